@@ -1,0 +1,69 @@
+/**
+ * Makes a fresh computer ready to run or test Ondraval: the locked packages, and the programs
+ * that they call. It runs on whatever Node.js there is, before any package is installed.
+ */
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const PROJECT = join(dirname(fileURLToPath(import.meta.url)), '..');
+const LOCK_FILE = join(PROJECT, 'package-lock.json');
+/** A copy of the lock file that the packages were last installed from. */
+const INSTALLED_FROM = join(PROJECT, 'node_modules', '.installed-from-lock');
+
+installThePackages();
+for (const program of programsNeeded()) makeSureOf(program);
+
+function installThePackages() {
+  const wanted = readFileSync(LOCK_FILE, 'utf8');
+  if (existsSync(INSTALLED_FROM) && readFileSync(INSTALLED_FROM, 'utf8') === wanted) return;
+  console.log('Installing the packages that Ondraval is built with.');
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  writeFileSync(INSTALLED_FROM, wanted);
+}
+
+function programsNeeded() {
+  return [{ name: 'ffmpeg', setting: 'ONDRAVAL_FFMPEG', debianPackage: 'ffmpeg' }];
+}
+
+function makeSureOf({ name, setting, debianPackage }) {
+  if (process.env[setting] || isOnThePath(name)) return;
+  if (process.platform === 'linux' && process.getuid?.() === 0 && isOnThePath('apt-get')) {
+    console.log(`Installing ${name}.`);
+    run('apt-get', ['update', '-qq']);
+    run('apt-get', ['install', '-y', '-qq', debianPackage], { DEBIAN_FRONTEND: 'noninteractive' });
+    return;
+  }
+  console.error(
+    `Ondraval needs ${name}: install it (on Debian: sudo apt-get install ${debianPackage}), ` +
+      `or set ${setting} to the path of one.`,
+  );
+  process.exit(1);
+}
+
+function isOnThePath(name) {
+  const fileName = process.platform === 'win32' ? `${name}.exe` : name;
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, fileName), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function run(program, programArguments, settings = {}) {
+  const { status, error } = spawnSync(program, programArguments, {
+    cwd: PROJECT,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    shell: process.platform === 'win32',
+    env: { ...process.env, ...settings },
+  });
+  if (status === 0) return;
+  console.error(
+    `${program} ${programArguments.join(' ')} failed${error ? `: ${error.message}` : '.'}`,
+  );
+  process.exit(1);
+}

@@ -1,0 +1,18 @@
+/** Writes a file so that a kill or a power cut leaves the old one or the new one, never a part. */
+import { open, rename } from 'node:fs/promises';
+
+export const BEING_WRITTEN = '.writing';
+
+/** Its callers keep two writes of one file from overlapping. */
+export async function writeWhole(path: string, text: string): Promise<void> {
+  const beingWritten = path + BEING_WRITTEN;
+  const file = await open(beingWritten, 'w');
+  try {
+    await file.writeFile(text, 'utf8');
+    // Renamed before it is on the disk, a power cut could leave an empty file under the name.
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  await rename(beingWritten, path);
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { exitWithin, LINES_SAID_KEPT, startProgram } from './runningProgram.ts';
+
+const script = (text: string, takesInput = false, errorLine: (line: string) => void = () => {}) =>
+  startProgram(process.execPath, ['-e', text], takesInput, errorLine);
+
+test('the exit comes after every byte, and every line is heard though only the last are kept', async () => {
+  const heard: string[] = [];
+  const program = script(
+    `for (let n = 0; n < 500; n += 1) console.error('line ' + n);
+     process.stdout.write(Buffer.alloc(3_000_000));`,
+    false,
+    (line) => heard.push(line),
+  );
+  let bytes = 0;
+  program.standardOutput.on('data', (chunk: Buffer) => (bytes += chunk.length));
+  expect(await program.exited).toEqual({ code: 0, signal: null });
+  expect(bytes).toBe(3_000_000);
+  expect(heard).toHaveLength(500);
+  expect(program.linesSaid()).toEqual(heard.slice(-LINES_SAID_KEPT));
+});
+
+test('a killed program that is still being written to ends, and this process does not', async () => {
+  const program = script('setInterval(() => {}, 1000)', true);
+  expect(await exitWithin(program.exited, 50)).toBe(null);
+  program.end();
+  const writing = setInterval(() => program.standardInput?.write(Buffer.alloc(100_000)), 1);
+  expect(await program.exited).toEqual({ code: null, signal: 'SIGKILL' });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  clearInterval(writing);
+});
+
+test('a program that is not there is an exit, and ending it signals nobody', async () => {
+  const program = startProgram('/nowhere/ffmpeg', [], true, () => {});
+  program.end();
+  expect(await program.exited).toMatchObject({ code: null, signal: null });
+  expect((await program.exited).couldNotStart).toContain('ENOENT');
+  expect(program.processId).toBe(null);
+});

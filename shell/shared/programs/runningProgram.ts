@@ -1,0 +1,113 @@
+/** Starts a child program (ffmpeg), hears everything it says, waits for its end, and ends it. */
+import { spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+
+export type ProgramExit = {
+  readonly code: number | null;
+  readonly signal: string | null;
+  /** The system's message, only for a program that never ran. */
+  readonly couldNotStart?: string;
+};
+
+export type RunningProgram = {
+  /** A copy of the last lines that it wrote to its error stream, oldest first. */
+  linesSaid(): string[];
+  /** Null when it could not be started, and for a sound made inside this process. */
+  readonly processId: number | null;
+  readonly standardInput: Writable | null;
+  readonly standardOutput: Readable;
+  end(): void;
+  /** Comes only once every byte that it wrote has been handed to whoever reads it. */
+  readonly exited: Promise<ProgramExit>;
+};
+
+/** Enough that the line of a failed open is still among them when ffmpeg ends. */
+export const LINES_SAID_KEPT = 40;
+/** A program that never ends its line must not fill the memory: past this, the line is cut here. */
+const LONGEST_LINE_CHARACTERS = 8192;
+
+export function startProgram(
+  programPath: string,
+  programArguments: readonly string[],
+  takesInput: boolean,
+  errorLine: (line: string) => void,
+): RunningProgram {
+  const child = spawn(programPath, programArguments, {
+    windowsHide: true,
+    stdio: [takesInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+  });
+  // Before anything can throw: an error of the child that nobody hears would end this process.
+  const exited = new Promise<ProgramExit>((resolve) => {
+    child.on('error', (error) => {
+      // A signal that could not be sent comes here too, and then the program is still running.
+      if (child.pid === undefined) {
+        resolve({ code: null, signal: null, couldNotStart: error.message });
+      }
+    });
+    child.on('close', (code, signal) => resolve({ code, signal }));
+  });
+  // A write to a program just killed fails by an event (EPIPE) besides its callback.
+  child.stdin?.on('error', () => {});
+  if (!child.stdout || !child.stderr) {
+    throw new Error(`${programPath} was started without its output streams`);
+  }
+  const linesSaid: string[] = [];
+  // Always read: a program whose pipe is full stops and waits.
+  readLines(child.stderr, (line) => {
+    linesSaid.push(line);
+    if (linesSaid.length > LINES_SAID_KEPT) linesSaid.shift();
+    errorLine(line);
+  });
+  return {
+    linesSaid: () => [...linesSaid],
+    processId: child.pid ?? null,
+    standardInput: child.stdin,
+    standardOutput: child.stdout,
+    end() {
+      // SIGTERM is ignored by an ffmpeg blocked on a pipe; and without a process number a signal
+      // would go to this process's own group.
+      if (child.pid !== undefined) child.kill('SIGKILL');
+    },
+    exited,
+  };
+}
+
+export function describeExit(exit: ProgramExit): string {
+  if (exit.couldNotStart !== undefined) return `it could not be started (${exit.couldNotStart})`;
+  return exit.signal === null ? `exit code ${exit.code}` : `signal ${exit.signal}`;
+}
+
+/** The exit, or null when it has not come within the time. It ends nothing. */
+export async function exitWithin(
+  exited: Promise<ProgramExit>,
+  milliseconds: number,
+): Promise<ProgramExit | null> {
+  let timer: NodeJS.Timeout | undefined;
+  const timeIsUp = new Promise<null>((resolve) => {
+    timer = setTimeout(() => resolve(null), milliseconds);
+  });
+  try {
+    return await Promise.race([exited, timeIsUp]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function readLines(stream: Readable, line: (text: string) => void): void {
+  let begun = '';
+  stream.setEncoding('utf8');
+  stream.on('data', (text: string) => {
+    const lines = (begun + text).split(/\r?\n|\r/);
+    begun = lines.pop() ?? '';
+    for (const whole of lines) if (whole !== '') line(whole);
+    if (begun.length > LONGEST_LINE_CHARACTERS) {
+      line(begun);
+      begun = '';
+    }
+  });
+  stream.on('end', () => {
+    if (begun !== '') line(begun);
+  });
+  // A broken pipe ends the program, and that is told by its exit.
+  stream.on('error', () => {});
+}

@@ -1,0 +1,22 @@
+/** The first steps of reading what came from outside: a file, a message, an answer. */
+
+export function isARecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A text's JSON as a record, or null when it is not JSON or not an object. */
+export function recordFromJson(text: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isARecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+export function isOneOf<Word extends string>(
+  words: readonly Word[],
+  value: unknown,
+): value is Word {
+  return words.some((word) => word === value);
+}

@@ -1,0 +1,29 @@
+import { existsSync } from 'node:fs';
+import { defineConfig } from 'vitest/config';
+
+/** Every program that is built, by the name that it gets in out/. */
+const PROGRAMS: Record<string, string> = {
+  capture: 'shell/capture/main.ts',
+  sendingThread: 'shell/capture/capture/sendingThread.ts',
+  finish: 'shell/finish/main.ts',
+};
+
+export default defineConfig({
+  build: {
+    outDir: 'out',
+    emptyOutDir: true,
+    target: 'node24',
+    ssr: true,
+    minify: false,
+    sourcemap: true,
+    rolldownOptions: {
+      input: Object.fromEntries(Object.entries(PROGRAMS).filter(([, path]) => existsSync(path))),
+      output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
+    },
+  },
+  test: {
+    include: ['{shell,practice,tests}/**/*.test.ts'],
+    testTimeout: 20_000,
+    hookTimeout: 60_000,
+  },
+});
