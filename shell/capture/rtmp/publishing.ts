@@ -1,0 +1,42 @@
+/**
+ * One attempt to publish the sound to Wowza, as its users know it: whether it runs in this thread
+ * or another, over TCP or TLS, is nothing to them.
+ */
+import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
+
+export type PublishCounts = {
+  framesSent: number;
+  /** Given while publishing and never written. */
+  framesNotSent: number;
+  bytesSent: number;
+  /** Null until Wowza acknowledges something. */
+  bytesAcknowledged: number | null;
+  acknowledgements: number;
+};
+
+export type RefusalKind = 'credentialWrong' | 'credentialNeeded' | 'other';
+
+/** "refused" and "notReached" come only before Wowza accepted the publish, "lost" only after it. */
+export type PublishEnding =
+  | { how: 'refused'; refusal: RefusalKind; wowzaSaid: string }
+  | { how: 'notReached'; why: string }
+  | { how: 'lost'; why: string }
+  | { how: 'stopped'; wowzaAnsweredTheStop: boolean };
+
+export type PublisherListener = {
+  /** At most once, and before `ended`. */
+  accepted(): void;
+  acknowledged(counts: PublishCounts): void;
+  /** At most once, and nothing is told after it. */
+  ended(ending: PublishEnding): void;
+  log(line: string): void;
+};
+
+export type Publisher = {
+  begin(): void;
+  /** A frame that cannot be sent now is dropped, never held for later. */
+  send(frame: SoundFrame): void;
+  /** At any time, as often as wished. The ending always comes, within seconds. */
+  stop(): void;
+  counts(): PublishCounts;
+};
