@@ -3,18 +3,11 @@
  * frames. Whatever happens to the input or the encoder, frames go on.
  */
 import type { FrameOrigin, SoundFrame } from '../../shared/sound/soundFormat.ts';
-import type { RunningProgram } from '../../shared/programs/runningProgram.ts';
 import type { SoundLevel } from './meter.ts';
-import type { ReaderFailure } from './reading/readerFailure.ts';
+import type { ReaderFailure } from './reading/readerSupervisor.ts';
 import type { SoundSource } from './soundSource.ts';
 import type { SecondTicks } from './ticks.ts';
 import type { TroublesListener } from './troubles.ts';
-
-/** The two programs that a sound path runs. Either start may throw. */
-export type Programs = {
-  startReader(source: SoundSource): RunningProgram;
-  startEncoder(): RunningProgram;
-};
 
 /** What stands in for the room once the gate is open; null gives the room as it is. */
 export type RoomReplacement = 'silence' | 'adjournmentSound' | null;
