@@ -14,6 +14,18 @@ export type PublishCounts = {
   acknowledgements: number;
 };
 
+/** A picture beside the sound. No broadcast has one. */
+export type PictureFormat = { width: number; height: number; framesPerSecond: number };
+
+export type PictureMessage = {
+  /** An FLV video tag body, sent exactly as the picture's source made it. */
+  readonly body: Uint8Array;
+  /** On the sound path's clock: from the beginning of its frame 0. */
+  readonly atMilliseconds: number;
+};
+
+export type PictureCounts = { framesSent: number; framesNotSent: number; headersSent: number };
+
 export type RefusalKind = 'credentialWrong' | 'credentialNeeded' | 'other';
 
 /** "refused" and "notReached" come only before Wowza accepted the publish, "lost" only after it. */
@@ -39,4 +51,7 @@ export type Publisher = {
   /** At any time, as often as wished. The ending always comes, within seconds. */
   stop(): void;
   counts(): PublishCounts;
+  /** The picture's two stand only on a publisher in its own thread. */
+  sendVideo?(message: PictureMessage): void;
+  videoCounts?(): PictureCounts;
 };
