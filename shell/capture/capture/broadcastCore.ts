@@ -9,10 +9,11 @@ import type {
 } from '../../shared/protocol/captureProtocol.ts';
 import type { RecorderCounts, RecorderFileSystem } from '../recording/recorder.ts';
 import type { Publisher, PublisherListener } from '../rtmp/publishing.ts';
-import type { ReaderFailure } from '../sound/reading/readerFailure.ts';
-import type { Programs, RoomReplacement, SoundPathCounts } from '../sound/soundPath.ts';
+import type { ReaderFailure } from '../sound/reading/readerSupervisor.ts';
+import type { RoomReplacement, SoundPathCounts } from '../sound/soundPath.ts';
 import type { SoundSource } from '../sound/soundSource.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
+import type { Programs } from './programs.ts';
 import type { LinkCounts, LinkState } from './wowzaLink.ts';
 
 export type CorePhase = 'idle' | 'prepared' | 'live' | 'stopping';
