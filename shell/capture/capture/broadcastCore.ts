@@ -14,6 +14,8 @@ import type { RoomReplacement, SoundPathCounts } from '../sound/soundPath.ts';
 import type { SoundSource } from '../sound/soundSource.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
 import type { Programs } from './programs.ts';
+import type { Programs } from './programs.ts';
+import type { MakePublisher } from './publisherThread.ts';
 import type { LinkCounts, LinkState } from './wowzaLink.ts';
 
 export type CorePhase = 'idle' | 'prepared' | 'live' | 'stopping';
@@ -37,22 +39,12 @@ export type BroadcastCoreSettings = {
 /** In decibels below full scale; null for silence. */
 export type CoreLevel = { readonly peak: number | null; readonly average: number | null };
 
-export type TryOptions = {
-  readonly acknowledgementWindowBytes: number;
-  readonly firstFrameMilliseconds: number;
-};
-
 export type BroadcastCoreParts = {
   readonly runFolder: string;
   readonly ticks: SecondTicks;
   /** Called once at each prepare. What it throws refuses the prepare. */
   programsFor(source: SoundSource | null): Programs;
-  makePublisher(
-    address: PublishAddress,
-    credential: PublishCredential | null,
-    listener: PublisherListener,
-    options: TryOptions,
-  ): Publisher;
+  readonly makePublisher: MakePublisher;
   log(line: string): void;
   /** Called from inside the operations too: `prepare` tells its status before it returns. */
   tell(status: BroadcastCoreStatus): void;
@@ -70,7 +62,7 @@ export type BroadcastCoreParts = {
   /** When given, a reader that failed is started again only by a new `readFrom`. */
   readerFailed?(failure: ReaderFailure): void;
   retryWaitIsOver?(): void;
-  readonly recordingFileSystem?: RecorderFileSystem;
+  readonly recordingFileSystem?: Partial<RecorderFileSystem>;
   readonly adjournmentSamples?: Uint8Array | null;
 };
 
