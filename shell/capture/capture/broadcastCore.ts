@@ -7,13 +7,12 @@ import type {
   PublishCredential,
   TestBroadcast,
 } from '../../shared/protocol/captureProtocol.ts';
-import type { RecorderCounts, RecorderFileSystem } from '../recording/recorder.ts';
-import type { Publisher, PublisherListener } from '../rtmp/publishing.ts';
+import type { RecorderFileSystem } from '../recording/partFile.ts';
+import type { RecorderCounts } from '../recording/recorder.ts';
 import type { ReaderFailure } from '../sound/reading/readerSupervisor.ts';
 import type { RoomReplacement, SoundPathCounts } from '../sound/soundPath.ts';
 import type { SoundSource } from '../sound/soundSource.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
-import type { Programs } from './programs.ts';
 import type { Programs } from './programs.ts';
 import type { MakePublisher } from './publisherThread.ts';
 import type { LinkCounts, LinkState } from './wowzaLink.ts';
