@@ -190,6 +190,28 @@ export const NOT_CAPTURING: CaptureStatus = {
   test: null,
 };
 
+/** What a network test is to reach, as the screens give it. */
+export type NetworkTestRequest = {
+  vorbelsAddress: string;
+  uploadAddress: string;
+  council: string;
+  /** The meeting's own, from which the address of the test's stream is made. */
+  publishAddress: string | null;
+  publishUser: string | null;
+  publishPassword: string | null;
+};
+
+/** One step's result. A test answers with four, in the order of NETWORK_TEST_STEPS. */
+export type NetworkTestResult = {
+  what: NetworkTestStep;
+  outcome: NetworkTestOutcome;
+  milliseconds: number;
+  /** Only when the step's connection opened. */
+  way?: NetworkTestWay;
+  /** Only for a failed step whose cause the computer can tell. */
+  because?: NetworkTestBecause;
+};
+
 /** Both in decibels below full scale, never below SILENCE_DECIBELS. */
 export type CaptureLevel = { peak: number; average: number };
 

@@ -1,0 +1,51 @@
+/**
+ * Finds a connection to Wowza that seems healthy while nothing arrives at the far end. When the
+ * path is broken past the local network, this computer can go on filling its send buffer with no
+ * error; the one sign is vorbels reading a rate of 0 at Wowza.
+ */
+import { isForARunningMeeting, type VorbelsStreamAnswer } from './vorbelsAnswers.ts';
+
+/** The rate that Wowza reports is averaged, and starts low on a new connection. */
+const CONNECTION_SETTLES_AFTER_MILLISECONDS = 20_000;
+/** So that a 0 reported wrongly, while Wowza does receive, cannot keep breaking a good broadcast. */
+const SETTLING_GROWS_BY = 2;
+const LONGEST_SETTLING_MILLISECONDS = 300_000;
+
+/** One for each broadcast. */
+export class QuietConnectionRule {
+  /** vorbels's check that read the first 0 of the two that are needed. */
+  #checkedAtOfLastZero: string | null = null;
+  #reconnectsNotCured = 0;
+
+  /** A 0 on a connection no older than this is not counted. */
+  settlingMilliseconds(): number {
+    return Math.min(
+      CONNECTION_SETTLES_AFTER_MILLISECONDS * SETTLING_GROWS_BY ** this.#reconnectsNotCured,
+      LONGEST_SETTLING_MILLISECONDS,
+    );
+  }
+
+  /** For a stream answer that came while connected: whether to connect again. */
+  shouldReconnect(answer: VorbelsStreamAnswer, connectionAgeMilliseconds: number): boolean {
+    if (answer.bytesInRate !== null && answer.bytesInRate > 0) this.#reconnectsNotCured = 0;
+
+    const counts =
+      isForARunningMeeting(answer) &&
+      answer.bytesInRate === 0 &&
+      connectionAgeMilliseconds > this.settlingMilliseconds();
+    const before = this.#checkedAtOfLastZero;
+    this.#checkedAtOfLastZero = counts ? answer.checkedAt : null;
+    if (!counts || answer.checkedAt === null) return false;
+
+    // One check of vorbels's can be reported in two answers, so the two must differ.
+    if (before === null || before === answer.checkedAt) return false;
+    this.#checkedAtOfLastZero = null;
+    this.#reconnectsNotCured += 1;
+    return true;
+  }
+
+  /** Zeros seen before a connection was replaced say nothing of the new one. */
+  forget(): void {
+    this.#checkedAtOfLastZero = null;
+  }
+}
