@@ -212,6 +212,35 @@ export type NetworkTestResult = {
   because?: NetworkTestBecause;
 };
 
+/** The meeting that prepare makes ready, and where its sound is published. */
+export type BroadcastToPrepare = {
+  vorbelsAddress: string;
+  council: string;
+  meetingId: number;
+  /** Empty when vorbels gave none. */
+  meetingTitle: string;
+} & PublishTo;
+
+/** Where the sound of a meeting carried on is published. */
+export type PublishTo = {
+  publishAddress: string;
+  publishUser: string | null;
+  publishPassword: string | null;
+};
+
+/** Null stands for what is not known. */
+export type ComputerCondition = {
+  onBattery: boolean | null;
+  /** A whole number from 0 to 100. */
+  batteryPercent: number | null;
+  thermalState: ThermalState | null;
+};
+
+/** The message is a finished sentence for the officer. */
+export type CaptureAnswer =
+  | { ok: true; status?: CaptureStatus; results?: NetworkTestResult[] }
+  | { ok: false; message: string };
+
 /** Both in decibels below full scale, never below SILENCE_DECIBELS. */
 export type CaptureLevel = { peak: number; average: number };
 
