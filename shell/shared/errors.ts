@@ -1,7 +1,12 @@
 /** Reads of whatever was thrown. */
 
 export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+  if (!(error instanceof Error)) return String(error);
+  // A host of several addresses fails with an error for each, and no message of its own.
+  if (error.message === '' && error instanceof AggregateError) {
+    return error.errors.map(messageOf).join('; ');
+  }
+  return error.message;
 }
 
 /** The system's word for a failure (ENOENT, ENOSPC), or null for any other failure. */
