@@ -3,7 +3,16 @@
  * or a restart, so that the meeting can be carried on and its recording joined, judged and sent.
  * No password or token is ever put in them.
  */
-import type { AnswerWanted } from '../../shared/protocol/captureProtocol.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import {
+  ANSWER_WANTED_BECAUSE,
+  isACouncilName,
+  type AnswerWanted,
+} from '../../shared/protocol/captureProtocol.ts';
+import { isARecord, isOneOf, recordFromJson } from '../../shared/records.ts';
+
+export const NOTES_FILE_NAME = 'journal.json';
 
 export const MADE_BY_A_BROADCAST = 'broadcast';
 /** The room recorded alone for a council, with no meeting and nothing sent. */
@@ -105,3 +114,216 @@ export type NotesClocks = {
   /** Since the process began, with its fraction. */
   processMilliseconds(): number;
 };
+
+const VERSION = 2;
+/** Still read: it lacks what the finishing process needs to know. */
+const VERSION_BEFORE_THE_FINISHING_JOB = 1;
+/** A tablet writes notes of its own, which no computer reads. */
+const DEVICE = 'computer';
+
+/** Every rate that an ADTS header can name. */
+export const RATES_A_RECORDING_CAN_HOLD: readonly number[] = [
+  96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000, 7350,
+];
+
+const EVIDENCE_KINDS: Record<keyof ComputerEvidence, (value: unknown) => boolean> = {
+  liveMilliseconds: isACount,
+  linkLossesWhileLive: isACount,
+  framesNotSentWhileLive: isACount,
+  framesRecorded: isACount,
+  framesNotRecorded: isACount,
+  partFailed: isTrueOrFalse,
+  timesVorbelsDroppedTheMeeting: isACount,
+  wentOnAir: isTrueOrFalse,
+  timesNotReachingAfterOnAir: isACount,
+  wowzaAnsweredTheStop: isTrueOrFalse,
+};
+
+/** What is written and in which order, of the notes and of every record within them. */
+const KEYS_WRITTEN = [
+  ['version', 'device', 'council', 'meetingId', 'meetingTitle', 'sampleRate', 'state'],
+  ['silenceBeforeMilliseconds', 'stopPressedAtClock'],
+  ['parts', 'file', 'beganAtClock', 'beganAtSinceBoot', 'bootedAtClock'],
+  ['beganBy', 'process', 'milliseconds', 'confirmed', 'sentToWowza'],
+  ['lastRanAtClock', 'lastRanBootedAtClock', 'powerEventsTakenIn', 'gapFoundAtClock'],
+  ['toldOf', 'what', 'atClock'],
+  ['answerWanted', 'because', 'lostAtClock', 'backAtClock'],
+  ['startedAtMs', 'evidence', ...Object.keys(EVIDENCE_KINDS)],
+  ['pausedAtClock', 'made'],
+].flat();
+
+export function notesToJson(notes: NotesOfARecording): string {
+  return JSON.stringify({ version: VERSION, device: DEVICE, ...notes }, KEYS_WRITTEN);
+}
+
+/** "part-n.aac", counted from 1. */
+export function partName(number: number): string {
+  return `part-${number}.aac`;
+}
+
+/** The notes in a recording's folder, or null when they cannot be read or aren't whole. */
+export async function readNotes(folder: string): Promise<NotesOfARecording | null> {
+  try {
+    return notesFromJson(await readFile(join(folder, NOTES_FILE_NAME), 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+/** Null for any text that breaks a rule: notes half understood could lose a part of a meeting. */
+export function notesFromJson(text: string): NotesOfARecording | null {
+  const record = recordFromJson(text);
+  if (record === null) return null;
+  try {
+    return notesFrom(record);
+  } catch (error) {
+    if (error instanceof NotNotes) return null;
+    throw error;
+  }
+}
+
+class NotNotes extends Error {}
+
+function notesFrom(record: Record<string, unknown>): NotesOfARecording {
+  const version = wanted(record, 'version', isAVersionRead);
+  const isFromBefore = version === VERSION_BEFORE_THE_FINISHING_JOB;
+  const made =
+    !isFromBefore && isOneOf(MADE, record['made']) ? record['made'] : MADE_BY_A_BROADCAST;
+  wanted(record, 'device', (value) => value === DEVICE);
+  return {
+    council: wanted(record, 'council', isACouncil),
+    meetingId: wanted(
+      record,
+      'meetingId',
+      (value): value is number =>
+        isACount(value) && (value !== NO_MEETING_YET || made !== MADE_BY_A_BROADCAST),
+    ),
+    meetingTitle: wanted(record, 'meetingTitle', isTextOrNull),
+    sampleRate: wanted(
+      record,
+      'sampleRate',
+      (value): value is number =>
+        isACount(value) &&
+        (RATES_A_RECORDING_CAN_HOLD.includes(value) ||
+          (value === RATE_NOT_KNOWN && made === MADE_BY_AN_IMPORT)),
+    ),
+    state: wanted(record, 'state', (value) => isOneOf(STATES, value)),
+    silenceBeforeMilliseconds: wanted(record, 'silenceBeforeMilliseconds', isALength),
+    stopPressedAtClock: wanted(record, 'stopPressedAtClock', isALength),
+    parts: wanted(record, 'parts', isAList).map((part, index) =>
+      partFrom(part, partName(index + 1), isFromBefore),
+    ),
+    lastRanAtClock: wanted(record, 'lastRanAtClock', isATime),
+    lastRanBootedAtClock: wanted(record, 'lastRanBootedAtClock', isATime),
+    powerEventsTakenIn: wanted(record, 'powerEventsTakenIn', isACount),
+    gapFoundAtClock: wanted(record, 'gapFoundAtClock', isATimeOrNull),
+    toldOf: toldOfFrom(wanted(record, 'toldOf', isARecordOrNull)),
+    answerWanted: answerWantedFrom(wanted(record, 'answerWanted', isARecordOrNull)),
+    startedAtMs: isFromBefore ? START_NOT_KNOWN : wanted(record, 'startedAtMs', isACount),
+    evidence: isFromBefore ? null : evidenceFrom(wanted(record, 'evidence', isThere)),
+    // An odd value never leaves a meeting paused.
+    pausedAtClock: isATime(record['pausedAtClock']) ? record['pausedAtClock'] : null,
+    made,
+    fromBeforeTheFinishingJob: isFromBefore,
+  };
+}
+
+function partFrom(value: unknown, name: string, isFromBefore: boolean): NotedPart {
+  if (!isARecord(value)) throw new NotNotes();
+  const beganBy = wanted(value, 'beganBy', isARecord);
+  return {
+    file: wanted(value, 'file', (file): file is string => file === name),
+    beganAtClock: wanted(value, 'beganAtClock', isATime),
+    beganAtSinceBoot: wanted(value, 'beganAtSinceBoot', isALength),
+    bootedAtClock: wanted(value, 'bootedAtClock', isATime),
+    beganBy: {
+      process: wanted(beganBy, 'process', isAProcessId),
+      milliseconds: wanted(beganBy, 'milliseconds', isALength),
+    },
+    confirmed: wanted(value, 'confirmed', isTrueOrFalse),
+    sentToWowza: isFromBefore || wanted(value, 'sentToWowza', isTrueOrFalse),
+  };
+}
+
+function toldOfFrom(record: Record<string, unknown> | null): NotesOfARecording['toldOf'] {
+  if (record === null) return null;
+  return {
+    what: wanted(record, 'what', (value) => isOneOf(TOLD_OF, value)),
+    atClock: wanted(record, 'atClock', isATime),
+  };
+}
+
+function answerWantedFrom(record: Record<string, unknown> | null): AnswerWanted | null {
+  if (record === null) return null;
+  return {
+    because: wanted(record, 'because', (value) => isOneOf(ANSWER_WANTED_BECAUSE, value)),
+    lostAtClock: wanted(record, 'lostAtClock', isATime),
+    backAtClock: wanted(record, 'backAtClock', isATime),
+  };
+}
+
+/** A partial evidence is none, and never costs the notes. */
+function evidenceFrom(value: unknown): ComputerEvidence | null {
+  if (!isARecord(value)) return null;
+  const kinds = Object.entries(EVIDENCE_KINDS);
+  if (!kinds.every(([name, isOfItsKind]) => isOfItsKind(value[name]))) return null;
+  return Object.fromEntries(kinds.map(([name]) => [name, value[name]])) as ComputerEvidence;
+}
+
+function wanted<Kind>(
+  record: Record<string, unknown>,
+  key: string,
+  isOfItsKind: (value: unknown) => value is Kind,
+): Kind {
+  const value = record[key];
+  if (!isOfItsKind(value)) throw new NotNotes();
+  return value;
+}
+
+function isAVersionRead(value: unknown): value is number {
+  return value === VERSION || value === VERSION_BEFORE_THE_FINISHING_JOB;
+}
+
+function isACouncil(value: unknown): value is string {
+  return typeof value === 'string' && isACouncilName(value);
+}
+
+function isAList(value: unknown): value is unknown[] {
+  return Array.isArray(value);
+}
+
+function isATime(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value);
+}
+
+function isATimeOrNull(value: unknown): value is number | null {
+  return value === null || isATime(value);
+}
+
+function isALength(value: unknown): value is number {
+  return isATime(value) && value >= 0;
+}
+
+function isACount(value: unknown): value is number {
+  return isALength(value) && Number.isSafeInteger(value);
+}
+
+function isTrueOrFalse(value: unknown): value is boolean {
+  return typeof value === 'boolean';
+}
+
+function isTextOrNull(value: unknown): value is string | null {
+  return value === null || typeof value === 'string';
+}
+
+function isAProcessId(value: unknown): value is string {
+  return typeof value === 'string' && value !== '';
+}
+
+function isARecordOrNull(value: unknown): value is Record<string, unknown> | null {
+  return value === null || isARecord(value);
+}
+
+function isThere(value: unknown): value is {} | null {
+  return value !== undefined;
+}

@@ -1,0 +1,72 @@
+/** Keeps one recording's notes on the disk: one write at a time, each of the notes as they stand. */
+import { join } from 'node:path';
+import { messageOf } from '../../shared/errors.ts';
+import { writeWhole } from '../../shared/files/writeWhole.ts';
+import { bootedAtClock } from './notesClocks.ts';
+import {
+  NOTES_FILE_NAME,
+  notesToJson,
+  type NotesClocks,
+  type NotesOfARecording,
+} from './recordingNotes.ts';
+
+export type NotesFileSystem = { writeWhole(path: string, text: string): Promise<void> };
+
+export type NotesWriter = {
+  /** True once the notes are on the disk. Asks made during a write share the next one. */
+  write(): Promise<boolean>;
+  /** Whether the last write failed. Nothing is tried again until the next ask. */
+  isOwed(): boolean;
+};
+
+/** It holds the record itself, not a copy, and stamps on it when it was last written. */
+export function createNotesWriter(
+  folder: string,
+  notes: NotesOfARecording,
+  parts: {
+    clocks: NotesClocks;
+    log: (line: string) => void;
+    fileSystem?: NotesFileSystem | undefined;
+  },
+): NotesWriter {
+  const { clocks, log, fileSystem = { writeWhole } } = parts;
+  let owed = false;
+  let underWay: Promise<boolean> | null = null;
+  let next: Promise<boolean> | null = null;
+
+  async function writeOnce(): Promise<boolean> {
+    notes.lastRanAtClock = clocks.clockMilliseconds();
+    notes.lastRanBootedAtClock = bootedAtClock(
+      notes.lastRanAtClock,
+      clocks.sinceBootMilliseconds(),
+    );
+    try {
+      await fileSystem.writeWhole(join(folder, NOTES_FILE_NAME), notesToJson(notes));
+    } catch (error) {
+      if (!owed) log(`the recording's notes could not be written: ${messageOf(error)}`);
+      owed = true;
+      return false;
+    }
+    if (owed) log("the recording's notes have now been written");
+    owed = false;
+    return true;
+  }
+
+  function begin(): Promise<boolean> {
+    underWay = writeOnce().finally(() => (underWay = null));
+    return underWay;
+  }
+
+  return {
+    write() {
+      if (next !== null) return next;
+      if (underWay === null) return begin();
+      next = underWay.then(() => {
+        next = null;
+        return begin();
+      });
+      return next;
+    },
+    isOwed: () => owed,
+  };
+}

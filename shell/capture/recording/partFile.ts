@@ -1,0 +1,124 @@
+/** One part's file: its bytes wait in a queue of their own, so that nobody waits for the disk. */
+import { open, readdir, rename } from 'node:fs/promises';
+
+export type RecorderFileSystem = {
+  /** Fails when there is a file of the name already: no recording is replaced or added to. */
+  createNew(path: string): Promise<NewFile>;
+  namesIn(folder: string): Promise<string[]>;
+  rename(from: string, to: string): Promise<void>;
+};
+
+export type NewFile = {
+  append(bytes: Uint8Array): Promise<void>;
+  sync(): Promise<void>;
+  /** Waits for what is under way on the file. */
+  close(): Promise<void>;
+};
+
+export const realFileSystem: RecorderFileSystem = {
+  async createNew(path) {
+    const file = await open(path, 'wx');
+    return {
+      append: (bytes) => file.appendFile(bytes),
+      sync: () => file.sync(),
+      close: () => file.close(),
+    };
+  },
+  namesIn: (folder) => readdir(folder),
+  rename,
+};
+
+export type PartFile = {
+  write(bytes: Uint8Array): void;
+  /** Forces what is written to the disk; nothing while the file isn't open. */
+  sync(): void;
+  /** What waits is still written and forced to the disk before the file is closed. */
+  end(): void;
+  /** None once the file has failed: nothing more of it will be written. */
+  bytesWaiting(): number;
+  /** Comes for a failed file too, and never fails. */
+  readonly closed: Promise<void>;
+};
+
+export type PartFileListener = {
+  opened(): void;
+  written(): void;
+  notSynced(error: unknown): void;
+  /** At most once, from the file's making to its closing. */
+  failed(error: unknown): void;
+};
+
+export function createPartFile(
+  path: string,
+  fileSystem: RecorderFileSystem,
+  listener: PartFileListener,
+): PartFile {
+  let waiting: Uint8Array[] = [];
+  let bytesWaiting = 0;
+  let file: NewFile | null = null;
+  let ended = false;
+  let failed = false;
+  let syncing = false;
+  let somethingCame: (() => void) | null = null;
+
+  function fail(error: unknown): void {
+    if (failed) return;
+    failed = true;
+    waiting = [];
+    bytesWaiting = 0;
+    listener.failed(error);
+  }
+
+  async function writeUntilTheEnd(to: NewFile): Promise<void> {
+    while (waiting.length > 0 || !ended) {
+      if (waiting.length === 0) {
+        await new Promise<void>((resolve) => (somethingCame = resolve));
+        continue;
+      }
+      const bytes = Buffer.concat(waiting);
+      waiting = [];
+      await to.append(bytes);
+      bytesWaiting -= bytes.length;
+      listener.written();
+    }
+    await to.sync();
+  }
+
+  async function run(): Promise<void> {
+    try {
+      file = await fileSystem.createNew(path);
+      listener.opened();
+      await writeUntilTheEnd(file);
+    } catch (error) {
+      fail(error);
+    }
+    const toClose = file;
+    file = null;
+    await toClose?.close().catch(fail);
+  }
+
+  const closed = run();
+  return {
+    write(bytes) {
+      if (failed) return;
+      waiting.push(bytes);
+      bytesWaiting += bytes.length;
+      somethingCame?.();
+    },
+    sync() {
+      // One at a time: a disk that hangs would otherwise take every thread that file work has.
+      if (file === null || syncing) return;
+      syncing = true;
+      file
+        .sync()
+        .catch((error: unknown) => listener.notSynced(error))
+        .finally(() => (syncing = false));
+    },
+    end() {
+      ended = true;
+      somethingCame?.();
+    },
+    bytesWaiting: () => bytesWaiting,
+    closed,
+  };
+}
