@@ -1,5 +1,6 @@
 /** What may be settled about one publish: plain data, as it crosses to the sending thread. */
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
+import type { PictureFormat } from './publishing.ts';
 
 export type PublisherOptions = {
   /** From the beginning until Wowza accepts the publish, across every connection. */
@@ -16,7 +17,7 @@ export type PublisherOptions = {
   /** Believed in place of the computer's certificate authorities, in PEM. */
   authorities?: string[];
   /** Given only for a publish that carries a picture, which no broadcast does. */
-  video?: { width: number; height: number; framesPerSecond: number };
+  video?: PictureFormat;
 };
 
 export const DEFAULT_ANSWER_DUE_MILLISECONDS = 20_000;

@@ -1,0 +1,48 @@
+import { execFile } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { createServer } from 'node:tls';
+import { promisify } from 'node:util';
+import { expect, onTestFinished, test } from 'vitest';
+import { certificateFor } from '../../testing/certificate.ts';
+import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+
+/** Run apart, as a process's authorities are its own: it connects before and after trusting. */
+const PROGRAM = `
+  import { connect } from 'node:tls';
+  import { trustedInWords, trustWhatTheComputerTrusts } from '${new URL('trustedAuthorities.ts', import.meta.url).href}';
+  const said = () => new Promise((resolve) => {
+    const connection = connect({ host: 'localhost', port: Number(process.argv[1]) }, () => {
+      connection.end();
+      resolve('believed');
+    }).on('error', (error) => resolve(error.code));
+  });
+  console.log(await said());
+  console.log(trustedInWords(trustWhatTheComputerTrusts()));
+  console.log(await said());
+`;
+
+test.skipIf(process.platform !== 'linux')(
+  'an authority that was added to the computer is believed beside the built-in ones',
+  async () => {
+    const { certificate, key } = certificateFor();
+    const server = createServer({ cert: certificate, key }, (connection) => connection.end());
+    server.on('tlsClientError', () => {});
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    onTestFinished(() => void server.close());
+    const systemsAuthorities = join(temporaryFolder(), 'authorities.pem');
+    writeFileSync(systemsAuthorities, certificate);
+    const { port } = server.address() as AddressInfo;
+    const run = await promisify(execFile)(
+      process.execPath,
+      ['--input-type=module', '-e', PROGRAM, String(port)],
+      { env: { SSL_CERT_FILE: systemsAuthorities, SSL_CERT_DIR: temporaryFolder() } },
+    );
+    expect(run.stdout.trim().split('\n')).toEqual([
+      'DEPTH_ZERO_SELF_SIGNED_CERT',
+      expect.stringMatching(/^the TLS library's own \d\d+ .* and the system's 1 are believed$/),
+      'believed',
+    ]);
+  },
+);

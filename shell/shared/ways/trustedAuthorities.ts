@@ -1,0 +1,45 @@
+/**
+ * Which certificate authorities this process believes: the runtime's own and the computer's, so
+ * that a council's firewall that reads TLS is believed here as it is in the window.
+ */
+import { isIP } from 'node:net';
+import { getCACertificates, setDefaultCACertificates } from 'node:tls';
+import { messageOf } from '../errors.ts';
+
+export type AuthoritiesBelieved = {
+  builtInCount: number;
+  /** Null when they could not be read, and then `why` says why. */
+  computers: number | null;
+  why: string | null;
+};
+
+/** Once for each process or thread, before anything connects: each has a list of its own. */
+export function trustWhatTheComputerTrusts(): AuthoritiesBelieved {
+  const builtIn = getCACertificates('bundled');
+  try {
+    const computers = getCACertificates('system');
+    setDefaultCACertificates(withoutRepeats([...builtIn, ...computers]));
+    return { builtInCount: builtIn.length, computers: computers.length, why: null };
+  } catch (error) {
+    return { builtInCount: builtIn.length, computers: null, why: messageOf(error) };
+  }
+}
+
+/** The two lists break the lines of the same certificate differently. */
+function withoutRepeats(certificates: string[]): string[] {
+  return [...new Map(certificates.map((text) => [text.replace(/\s/g, ''), text])).values()];
+}
+
+export function trustedInWords({ builtInCount, computers, why }: AuthoritiesBelieved): string {
+  return computers === null
+    ? `the system's certificate authorities could not be read (${why ?? 'no reason given'}): only the TLS library's own ${builtInCount} are believed`
+    : `the TLS library's own ${builtInCount} certificate authorities and the system's ${computers} are believed`;
+}
+
+/**
+ * What every TLS connection to a host is made with. The environment can turn verification off for
+ * a whole process, and must not; and a server name that is an IP address may not be sent.
+ */
+export function alwaysVerified(host: string) {
+  return { host, servername: isIP(host) ? '' : host, rejectUnauthorized: true };
+}

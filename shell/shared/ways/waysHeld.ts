@@ -1,0 +1,73 @@
+/**
+ * How each host is reached, as this process was last told it, and an HTTPS agent that goes by it.
+ * Only the main process can ask the system; a host that it has said nothing of is reached straight.
+ */
+import type { Agent } from 'node:https';
+import type { Duplex } from 'node:stream';
+import { connect, type ConnectionOptions } from 'node:tls';
+import { isARecord } from '../records.ts';
+import type { ConnectionParts } from './connections.ts';
+import { keyOf, readGoesStraight, waysFrom, type Way, type WaysToAHost } from './proxyAnswer.ts';
+import { openByTheWays } from './proxyWays.ts';
+import { alwaysVerified } from './trustedAuthorities.ts';
+
+export const STRAIGHT: WaysToAHost = { ways: [{ kind: 'direct' }], leftOut: [] };
+
+const HTTPS_PORT = 443;
+
+let held = new Map<string, string>();
+
+export function holdTheWays(table: unknown): void {
+  held = new Map(answersIn(table));
+}
+
+export function waysInWords(table: unknown): string {
+  return (
+    answersIn(table)
+      .map(([key, answer]) => `${key} ${answer}`)
+      .join(', ') || 'none'
+  );
+}
+
+function answersIn(table: unknown): [string, string][] {
+  if (!isARecord(table)) return [];
+  return Object.entries(table).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  );
+}
+
+export function waysTo(host: string, port: number): WaysToAHost {
+  const answer = held.get(keyOf(host, port));
+  return answer === undefined ? structuredClone(STRAIGHT) : waysFrom(answer);
+}
+
+/** Makes the agent's connections go by the ways, and gives the same agent back. */
+export function throughTheWays(
+  agent: Agent,
+  ways: (host: string, port: number) => WaysToAHost = waysTo,
+  parts: ConnectionParts & { wayTaken?(way: Way): void } = {},
+): Agent {
+  const connectAsBefore = agent.createConnection.bind(agent);
+  agent.createConnection = (options, connected) => {
+    const host = options.host ?? options.hostname ?? 'localhost';
+    const port = Number(options.port ?? HTTPS_PORT);
+    const waysToTheHost = ways(host, port);
+    if (readGoesStraight(waysToTheHost)) {
+      const connection = connectAsBefore({ ...options, rejectUnauthorized: true }, connected);
+      connection?.once('connect', () => parts.wayTaken?.({ kind: 'direct' }));
+      return connection;
+    }
+    const openTheConnection = async () => {
+      const lookup = parts.lookup ?? options.lookup;
+      const opened = await openByTheWays(waysToTheHost, host, port, { ...parts, lookup });
+      parts.wayTaken?.(opened.way);
+      const settings = options as ConnectionOptions;
+      return connect({ ...settings, socket: opened.connection, ...alwaysVerified(host) });
+    };
+    // The platform's types ask for a connection beside an error too.
+    const answer = connected as (error: Error | null, connection?: Duplex) => void;
+    openTheConnection().then((connection) => answer(null, connection), answer);
+    return undefined;
+  };
+  return agent;
+}
