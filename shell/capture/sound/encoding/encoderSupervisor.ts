@@ -2,7 +2,25 @@
  * Keeps one encoder running for the whole broadcast and numbers its frames. An encoder that fails
  * is replaced, and the next is given every sample that had not become a frame.
  */
-import type { SoundFrame } from '../../../shared/sound/soundFormat.ts';
+import type { Writable } from 'node:stream';
+import { messageOf } from '../../../shared/errors.ts';
+import {
+  describeExit,
+  exitWithin,
+  type RunningProgram,
+} from '../../../shared/programs/runningProgram.ts';
+import { createAdtsSplitter, type AdtsSplitter } from '../../../shared/sound/adts.ts';
+import {
+  BYTES_IN_A_SAMPLE,
+  SAMPLE_RATE,
+  SAMPLES_IN_A_FRAME,
+  type FrameOrigin,
+  type SoundFrame,
+} from '../../../shared/sound/soundFormat.ts';
+import { afterATick, givesNothing, newProgramWatch, type ProgramWatch } from '../programWatch.ts';
+import { ticksBeforeTheNextAttempt } from '../retrySchedule.ts';
+import type { Troubles } from '../troubles.ts';
+import { createSamplesKept } from './samplesKept.ts';
 
 export type EncoderEvents = {
   frame(frame: SoundFrame): void;
@@ -27,10 +45,285 @@ export type EncoderCounts = {
 export type EncoderSupervisor = {
   start(): void;
   /** Whole samples, whose bytes nobody changes from then on. */
-  take(samples: Uint8Array, from: SoundFrame['from']): void;
+  take(samples: Uint8Array, from: FrameOrigin): void;
   /** Once a second. */
   tick(): void;
   /** Done once no further frame can come; the last frames come before. */
   stop(waitMilliseconds: number): Promise<void>;
   counts(): EncoderCounts;
 };
+
+/**
+ * An encoder's first frame holds only its own delay. Were it handed on, a later encoder's first
+ * frame would cover the time of the last frame before it once more.
+ */
+const ENCODER_RUN_IN_FRAMES = 1;
+const SAMPLES_WAITING_BEFORE_THE_ENCODER_IS_REPLACED = 10 * SAMPLE_RATE;
+const SAMPLES_THAT_MAY_AWAIT_FRAMES = 60 * SAMPLE_RATE;
+
+type RunningEncoder = {
+  readonly program: RunningProgram;
+  readonly input: Writable;
+  readonly splitter: AdtsSplitter;
+  watch: ProgramWatch;
+  framesGiven: number;
+  /** Its own, so that the frames of the encoder before don't count as its opening. */
+  gaveSinceTheLastTick: boolean;
+  samplesInTheWrite: number;
+  inputIsClosed: boolean;
+  /** Null until it has given frames: while it begins, a backlog can only grow. */
+  unframedAtTheLastTick: number | null;
+};
+
+/**
+ * At most one encoder runs, as `running`. Whatever comes from any other (bytes, an exit, the end of
+ * a write) comes from one that was given up on, and is ignored.
+ */
+export function createEncoderSupervisor(
+  startEncoder: () => RunningProgram,
+  troubles: Troubles,
+  events: EncoderEvents,
+): EncoderSupervisor {
+  const kept = createSamplesKept();
+  let running: RunningEncoder | null = null;
+  let stopped = false;
+  let encodersStarted = 0;
+  let failuresInARow = 0;
+  let ticksUntilTheNextStart: number | null = null;
+  let nextFrameNumber = 0;
+  let framesCameSinceTheLastTick = false;
+  let samplesCameSinceTheLastTick = false;
+
+  let samplesGivenToEncoders = 0;
+  let samplesGivenAgain = 0;
+  let samplesLetGo = 0;
+  let samplesLostAtTheStop = 0;
+  let bytesSkipped = 0;
+  let framesOfAnotherFormat = 0;
+
+  function startAnother(): void {
+    ticksUntilTheNextStart = null;
+    encodersStarted += 1;
+    letGoOfWhatIsTooOld();
+    let program: RunningProgram;
+    try {
+      program = startEncoder();
+    } catch (error) {
+      failed(`the encoder could not be started: ${messageOf(error)}`);
+      return;
+    }
+    if (program.standardInput === null) {
+      program.end();
+      failed('the encoder has no standard input to take samples');
+      return;
+    }
+    const encoder: RunningEncoder = {
+      program,
+      input: program.standardInput,
+      splitter: createAdtsSplitter(),
+      watch: newProgramWatch(),
+      framesGiven: 0,
+      gaveSinceTheLastTick: false,
+      samplesInTheWrite: 0,
+      inputIsClosed: false,
+      unframedAtTheLastTick: null,
+    };
+    running = encoder;
+    events.log(`encoder started, process ${program.processId ?? 'none'}`);
+    program.standardOutput.on('data', (bytes: Uint8Array) => {
+      if (encoder === running) takeOutput(encoder, bytes);
+    });
+    program.standardOutput.on('error', (error) => {
+      if (encoder === running) events.log(`the encoder's output failed: ${error.message}`);
+    });
+    void replaceOnceItEnds(encoder);
+    giveWhatIsWaiting(encoder);
+  }
+
+  async function replaceOnceItEnds(encoder: RunningEncoder): Promise<void> {
+    const exit = await encoder.program.exited;
+    if (encoder === running && !stopped) failed(`the encoder ended: ${describeExit(exit)}`);
+  }
+
+  /** In whole frames, whose numbers are passed over, so that later frames keep their true times. */
+  function letGoOfWhatIsTooOld(): void {
+    const unframed = kept.samplesNotYetFramed();
+    const excess = unframed - SAMPLES_THAT_MAY_AWAIT_FRAMES;
+    if (excess <= 0) return;
+    const frames = Math.ceil(excess / SAMPLES_IN_A_FRAME);
+    const samples = kept.letTheOldestGo(unframed - frames * SAMPLES_IN_A_FRAME);
+    samplesLetGo += samples;
+    nextFrameNumber += frames;
+    events.log(
+      `let go of the oldest ${samples} samples, ${frames} frames' time: ` +
+        'no encoder had turned them into frames',
+    );
+  }
+
+  /** One write at a time, so that what the encoder has not taken is always known. */
+  function giveWhatIsWaiting(encoder: RunningEncoder): void {
+    if (encoder.samplesInTheWrite === 0 && !encoder.inputIsClosed) writeWhatIsWaiting(encoder);
+  }
+
+  function writeWhatIsWaiting(encoder: RunningEncoder): void {
+    const bytes = kept.takeAllNotYetGiven();
+    if (bytes === null) return;
+    const samples = bytes.length / BYTES_IN_A_SAMPLE;
+    encoder.samplesInTheWrite += samples;
+    samplesGivenToEncoders += samples;
+    encoder.input.write(bytes, (error) => {
+      encoder.samplesInTheWrite -= samples;
+      if (encoder !== running) return;
+      // Only told: a write fails because the encoder has ended, and its exit is acted on.
+      if (error) events.log(`a write to the encoder failed: ${error.message}`);
+      else giveWhatIsWaiting(encoder);
+    });
+  }
+
+  function takeOutput(encoder: RunningEncoder, bytes: Uint8Array): void {
+    const found = encoder.splitter.push(bytes);
+    if (found.bytesSkipped > 0) {
+      bytesSkipped += found.bytesSkipped;
+      events.log(`skipped ${found.bytesSkipped} bytes from the encoder that were not a frame`);
+    }
+    for (const reason of found.headersOfAnotherFormat) {
+      framesOfAnotherFormat += 1;
+      if (troubles.begin('encoderGaveAnotherFormat')) {
+        events.log(`the encoder gave a frame with ${reason}`);
+      }
+    }
+    for (const sound of found.frames) takeFrame(encoder, sound);
+  }
+
+  function takeFrame(encoder: RunningEncoder, sound: Uint8Array): void {
+    framesCameSinceTheLastTick = true;
+    encoder.framesGiven += 1;
+    encoder.gaveSinceTheLastTick = true;
+    if (encoder.framesGiven <= ENCODER_RUN_IN_FRAMES) return;
+    const from = kept.frameCame(encoder.inputIsClosed);
+    if (from === null) return;
+    const number = nextFrameNumber;
+    nextFrameNumber += 1;
+    events.frame({ number, sound, from });
+  }
+
+  function failed(reason: string): void {
+    events.log(reason);
+    running?.program.end();
+    running = null;
+    const samples = kept.forgetWhatWasGiven();
+    if (samples > 0) {
+      samplesGivenAgain += samples;
+      events.log(`${samples} samples had not become frames and will be given again`);
+    }
+    failuresInARow += 1;
+    const ticks = ticksBeforeTheNextAttempt(failuresInARow);
+    if (ticks === 0) {
+      startAnother();
+    } else {
+      ticksUntilTheNextStart = ticks;
+      events.log(`an encoder will be started again after ${ticks} ticks`);
+    }
+  }
+
+  function countDown(): void {
+    if (ticksUntilTheNextStart === null) return;
+    ticksUntilTheNextStart -= 1;
+    if (ticksUntilTheNextStart <= 0) startAnother();
+  }
+
+  function judge(encoder: RunningEncoder, samplesCame: boolean): void {
+    const gave = encoder.gaveSinceTheLastTick;
+    encoder.gaveSinceTheLastTick = false;
+    // An encoder that was given nothing is not to blame for giving nothing.
+    encoder.watch =
+      gave || samplesCame ? afterATick(encoder.watch, gave) : { ...encoder.watch, quietTicks: 0 };
+    if (givesNothing(encoder.watch)) {
+      failed(`the encoder gave no frames for ${encoder.watch.quietTicks} ticks and was ended`);
+      return;
+    }
+    const waiting = samplesWaiting();
+    // A new encoder may begin with a long backlog: while that gets smaller, it is catching up.
+    const isCatchingUp =
+      encoder.unframedAtTheLastTick === null ||
+      kept.samplesNotYetFramed() < encoder.unframedAtTheLastTick;
+    if (waiting > SAMPLES_WAITING_BEFORE_THE_ENCODER_IS_REPLACED && !isCatchingUp) {
+      failed(`the encoder fell behind, with ${waiting} samples waiting, and was ended`);
+    }
+  }
+
+  function samplesWaiting(): number {
+    return kept.samplesNotYetGiven() + (running?.samplesInTheWrite ?? 0);
+  }
+
+  return {
+    start() {
+      if (!stopped && running === null) startAnother();
+    },
+    take(samples, from) {
+      if (stopped) return;
+      kept.add(samples, from);
+      samplesCameSinceTheLastTick = true;
+      if (running !== null) giveWhatIsWaiting(running);
+    },
+    tick() {
+      if (stopped) return;
+      const framesCame = framesCameSinceTheLastTick;
+      const samplesCame = samplesCameSinceTheLastTick;
+      framesCameSinceTheLastTick = false;
+      samplesCameSinceTheLastTick = false;
+      if (framesCame) failuresInARow = 0;
+      if (running === null) countDown();
+      else judge(running, samplesCame);
+
+      const unframed = kept.samplesNotYetFramed();
+      if (running?.watch.hasGivenAnything) running.unframedAtTheLastTick = unframed;
+      if (unframed > SAMPLES_THAT_MAY_AWAIT_FRAMES) {
+        troubles.begin('encoderNotWorking');
+      } else if (framesCame) {
+        troubles.end('encoderNotWorking');
+        troubles.end('encoderGaveAnotherFormat');
+      }
+    },
+    async stop(waitMilliseconds) {
+      stopped = true;
+      ticksUntilTheNextStart = null;
+      const encoder = running;
+      if (encoder === null) {
+        events.log('stopped with no encoder running');
+      } else {
+        writeWhatIsWaiting(encoder);
+        encoder.inputIsClosed = true;
+        encoder.input.end();
+        const exit = await exitWithin(encoder.program.exited, waitMilliseconds);
+        running = null;
+        if (exit === null) {
+          events.log(
+            `the encoder had not ended ${waitMilliseconds} ms after its input was closed ` +
+              'and was ended',
+          );
+          encoder.program.end();
+        } else {
+          events.log(`the encoder ended at the stop: ${describeExit(exit)}`);
+        }
+      }
+      samplesLostAtTheStop = kept.samplesNotYetFramed();
+      if (samplesLostAtTheStop > 0) {
+        events.log(
+          `${samplesLostAtTheStop} samples had not become frames when the stop was over, ` +
+            'and are lost',
+        );
+      }
+    },
+    counts: () => ({
+      samplesGivenToEncoders,
+      samplesGivenAgain,
+      samplesWaiting: samplesWaiting(),
+      samplesLetGo,
+      samplesLostAtTheStop,
+      bytesSkipped,
+      framesOfAnotherFormat,
+      encoderRestarts: Math.max(encodersStarted - 1, 0),
+    }),
+  };
+}
