@@ -31,8 +31,8 @@ export type ToldOf = (typeof TOLD_OF)[number];
 
 /** `startedAtMs` until vorbels has given the start. */
 export const START_NOT_KNOWN = 0;
-/** `meetingId` of a recording that is not a broadcast's while no meeting is chosen for it. */
-export const NO_MEETING_YET = 0;
+/** The meeting of a recording made without one, until a person chooses it: no broadcast has it. */
+export const NO_MEETING = 0;
 /** `sampleRate` of an imported file. */
 export const RATE_NOT_KNOWN = 0;
 
@@ -196,7 +196,7 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
       record,
       'meetingId',
       (value): value is number =>
-        isACount(value) && (value !== NO_MEETING_YET || made !== MADE_BY_A_BROADCAST),
+        isACount(value) && (value !== NO_MEETING || made !== MADE_BY_A_BROADCAST),
     ),
     meetingTitle: wanted(record, 'meetingTitle', isTextOrNull),
     sampleRate: wanted(

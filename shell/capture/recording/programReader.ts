@@ -1,0 +1,72 @@
+/** What the system can say of a process number, and the end of the process that has it. */
+import { readFile, readlink } from 'node:fs/promises';
+import { codeOf } from '../../shared/errors.ts';
+
+export type ProgramNow = {
+  /** Its executable's real path. */
+  path: string;
+  /** By the calendar clock, in milliseconds. */
+  startedAtClock: number;
+};
+
+export type ProgramReader = {
+  /** "cannotTell" when the number is in use, and by what the system doesn't say. */
+  programWith(pid: number): Promise<ProgramNow | 'cannotTell' | 'notRunning'>;
+  /** Whether the signal was sent. */
+  end(pid: number): boolean;
+};
+
+const LINUX_TICKS_IN_A_SECOND = 100;
+/** Counted from 0 among the fields that follow the program's name. */
+const LINUX_START_FIELD_AFTER_THE_NAME = 19;
+
+/** Only Linux says enough of a process to take it for one that was noted. */
+export function programReaderFor(platform: NodeJS.Platform): ProgramReader {
+  return {
+    programWith: platform === 'linux' ? linuxProgramWith : async (pid) => whetherInUse(pid),
+    end(pid) {
+      try {
+        return process.kill(pid, 'SIGKILL');
+      } catch {
+        return false;
+      }
+    },
+  };
+}
+
+/** A process of another user's cannot be signalled, and is in use all the same. */
+export function isInUse(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return codeOf(error) !== 'ESRCH';
+  }
+}
+
+function whetherInUse(pid: number): 'cannotTell' | 'notRunning' {
+  return isInUse(pid) ? 'cannotTell' : 'notRunning';
+}
+
+async function linuxProgramWith(pid: number): Promise<ProgramNow | 'cannotTell' | 'notRunning'> {
+  try {
+    const path = await readlink(`/proc/${pid}/exe`);
+    const startedAtClock = linuxStart(
+      await readFile(`/proc/${pid}/stat`, 'utf8'),
+      await readFile('/proc/stat', 'utf8'),
+    );
+    return startedAtClock === null ? 'cannotTell' : { path, startedAtClock };
+  } catch (error) {
+    const isGone = codeOf(error) === 'ENOENT' || codeOf(error) === 'ESRCH';
+    return isGone ? whetherInUse(pid) : 'cannotTell';
+  }
+}
+
+/** From the process's stat line and the system's stat text, or null when they don't say it. */
+export function linuxStart(processStat: string, systemStat: string): number | null {
+  const bootedAtSeconds = /^btime (\d+)$/m.exec(systemStat)?.[1];
+  // The name stands in brackets, and may itself hold blanks and brackets.
+  const fields = processStat.slice(processStat.lastIndexOf(')') + 2).split(' ');
+  const start = fields[LINUX_START_FIELD_AFTER_THE_NAME];
+  if (bootedAtSeconds === undefined || start === undefined || !/^\d+$/.test(start)) return null;
+  return (Number(bootedAtSeconds) + Number(start) / LINUX_TICKS_IN_A_SECOND) * 1000;
+}
