@@ -23,9 +23,9 @@ export async function moveStraysAside(
   clockMilliseconds: () => number,
   listener: StrayPartsListener,
 ): Promise<boolean> {
-  let names: Set<string>;
+  let names: string[];
   try {
-    names = new Set(await fileSystem.namesIn(folder));
+    names = await fileSystem.namesIn(folder);
   } catch (error) {
     // Making the part's file will fail and say so.
     if (codeOf(error) === 'ENOENT') return true;
@@ -40,10 +40,8 @@ export async function moveStraysAside(
     const number = PART_FILE_NAME.exec(name)?.[1];
     if (number === undefined || Number(number) < firstPartNumber) continue;
     const found = `found ${name} already there, which the notes do not name: `;
-    const aside = nameAside(name, names, clockMilliseconds());
     try {
-      await fileSystem.rename(join(folder, name), join(folder, aside));
-      names.add(aside);
+      const aside = await moveAside(folder, name, fileSystem, clockMilliseconds());
       listener.log(`${found}moved aside as ${aside}`);
     } catch (error) {
       isClear = false;
@@ -56,9 +54,17 @@ export async function moveStraysAside(
   return isClear;
 }
 
-function nameAside(name: string, taken: ReadonlySet<string>, clock: number): string {
-  const first = `${name}.stray-${clock}`;
+/** Renames a file in its folder, and gives the name that it bears now. */
+export async function moveAside(
+  folder: string,
+  name: string,
+  fileSystem: RecorderFileSystem,
+  clockMilliseconds: number,
+): Promise<string> {
+  const taken = await fileSystem.namesIn(folder);
+  const first = `${name}.stray-${clockMilliseconds}`;
   let aside = first;
-  for (let next = 2; taken.has(aside); next += 1) aside = `${first}-${next}`;
+  for (let next = 2; taken.includes(aside); next += 1) aside = `${first}-${next}`;
+  await fileSystem.rename(join(folder, name), join(folder, aside));
   return aside;
 }
