@@ -1,0 +1,87 @@
+/** What a broadcast reads and why, and what of that the screens and the warnings are told. */
+import { NO_INPUT, type OfferedInput } from '../../shared/protocol/captureProtocol.ts';
+import { inputsForTheStatus, inputsOffered, type InputIds } from '../inputs/inputsOffered.ts';
+import type { SoundInput } from '../inputs/soundInputs.ts';
+import type { SoundSource } from '../sound/soundSource.ts';
+import type { InputState } from '../warnings/warningRules.ts';
+
+export type BroadcastInputs = {
+  /** The test tone is read in place of any input: nothing is listed or offered. */
+  readonly tone: boolean;
+  /** The name of the input chosen. */
+  choice: string | null;
+  /** The last listing that gave inputs. */
+  listing: readonly SoundInput[];
+  /** The input that the reader is told to read. */
+  reading: string | null;
+  /** Why nothing is read; "read" while something is. */
+  nothingBecause: InputState;
+  startWaits: WaitingStart | null;
+  ticksSinceTheLastListing: number;
+  ticksSinceAGoodListing: number;
+};
+
+/** A start of a reader that waits for a listing. */
+export type WaitingStart = {
+  readonly because: 'aFailure' | 'aChoice';
+  /** Only a listing numbered above this decides; none may while it is null. */
+  decidedByAListingAfter: number | null;
+  retryWaitIsOver: boolean;
+  /** The listing that was to decide could not be made. */
+  listingFailed: boolean;
+};
+
+/** What a start was able to decide: a refusal, or what is read first. */
+export type StartDecision =
+  | { readonly refusal: string; readonly why: string }
+  | { readonly source: SoundSource | null; readonly inputs: BroadcastInputs };
+
+export function offeredOf(inputs: BroadcastInputs, ids: InputIds): OfferedInput[] {
+  return inputs.tone ? [] : inputsOffered(inputs.listing, ids);
+}
+
+/** Whether or not the name can choose its input. */
+export function namesListed(inputs: BroadcastInputs): string[] {
+  return inputs.listing.map((input) => input.name);
+}
+
+export function namesOffered(inputs: BroadcastInputs, ids: InputIds): string[] {
+  return offeredOf(inputs, ids).map((input) => input.name);
+}
+
+export function inputStateOf(inputs: BroadcastInputs): InputState {
+  if (inputs.tone) return 'read';
+  if (inputs.startWaits !== null) {
+    return inputs.startWaits.listingFailed ? 'notListed' : 'waitingToStart';
+  }
+  return inputs.reading === null ? inputs.nothingBecause : 'read';
+}
+
+/**
+ * The input being read while it is listed and its name can no longer choose it. Its reader is left
+ * running, but no reader is ever started on the name.
+ */
+export function heldWhileListed(inputs: BroadcastInputs, ids: InputIds): string | null {
+  const reading = inputs.startWaits === null && !inputs.tone ? inputs.reading : null;
+  if (reading === null || namesOffered(inputs, ids).includes(reading)) return null;
+  return namesListed(inputs).includes(reading) ? reading : null;
+}
+
+/** The three fields of the status. */
+export function inputsAsTold(
+  inputs: BroadcastInputs,
+  ids: InputIds,
+  readerBlockedOnWindows: boolean,
+): { inputs: OfferedInput[]; inputChosen: number; inputInUse: number } {
+  const told = inputs.tone
+    ? []
+    : inputsForTheStatus(inputs.listing, ids, heldWhileListed(inputs, ids));
+  const idOf = (name: string | null) => told.find((input) => input.name === name)?.id ?? NO_INPUT;
+  // A reader that Windows turns away ends within the second, and would flicker in and out of use.
+  const readerRuns = inputs.startWaits === null && !readerBlockedOnWindows;
+  return {
+    inputs: told,
+    inputChosen: idOf(inputs.choice),
+    inputInUse: readerRuns ? idOf(inputs.reading) : NO_INPUT,
+  };
+}

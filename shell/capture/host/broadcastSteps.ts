@@ -1,0 +1,193 @@
+/** The small steps on the broadcast under way that more than one of the host's rules takes. */
+import { NOT_CAPTURING } from '../../shared/protocol/captureProtocol.ts';
+import { QuietConnectionRule } from '../onAir/quietConnectionRule.ts';
+import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
+import { confirmEveryPart } from '../recording/noteOperations.ts';
+import { createNotesWriter } from '../recording/notesWriter.ts';
+import type { NotesOfARecording } from '../recording/recordingNotes.ts';
+import type { RoomReplacement } from '../sound/soundPath.ts';
+import { createLowLevelCount, createZeroCount } from '../warnings/soundCounts.ts';
+import type { BroadcastInputs } from './broadcastInputs.ts';
+import type {
+  BroadcastPhase,
+  BroadcastUnderWay,
+  MeetingUnderWay,
+  RecordingUnderWay,
+  SeenSinceGoingLive,
+} from './broadcastUnderWay.ts';
+import type { Host } from './host.ts';
+import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
+import { tellTheScreens } from './status.ts';
+
+export function newBroadcast(
+  meeting: MeetingUnderWay,
+  phase: BroadcastPhase,
+  inputs: BroadcastInputs,
+  watch: VorbelsWatch,
+): BroadcastUnderWay {
+  const { promise: over, resolve: whenOver } = Promise.withResolvers<void>();
+  return {
+    meeting,
+    watch,
+    phase,
+    link: NOT_CAPTURING.link,
+    ticksConnected: 0,
+    connectionCameUpOrFailed: false,
+    lost: null,
+    backOnAir: null,
+    onAir: null,
+    ticksAsItIs: 0,
+    ticksLive: 0,
+    warnings: [],
+    battery: { onBattery: null, batteryPercent: null },
+    testTold: JSON.stringify(null),
+    ticksSinceStartAsked: null,
+    streamQuestion: null,
+    lastStreamAnswer: null,
+    ticksSinceLastStreamAnswer: 0,
+    vorbelsStillHasTheMeeting: true,
+    rowQuestionsBeforeGoingLive: 0,
+    rowQuestionsBeforeThePauseEnded: 0,
+    ticksUntilTheStartIsAskedAgain: null,
+    quietConnectionRule: new QuietConnectionRule(),
+    recording: null,
+    ticksSinceTheNotesWereWritten: 0,
+    recordingTheRoom: false,
+    silenceBeforeMilliseconds: 0,
+    framesInEarlierParts: 0,
+    firstPartBeganAtClock: 0,
+    heldFromGoingLive: false,
+    sinceGoingLive: nothingSeenYet(0, null, 0),
+    loss: null,
+    gapSeen: null,
+    asleepSince: null,
+    wakingOwed: false,
+    stoppedAtClock: 0,
+    beganAgainAtClock: 0,
+    inputs,
+    sound: {
+      lowLevel: createLowLevelCount(),
+      zeros: createZeroCount(),
+      peaks: [],
+      averages: [],
+      samplesRead: 0,
+      framesNotRecorded: 0,
+      roomFramesLeftOutInTheLastTick: false,
+      readerBlockedOnWindows: false,
+      freeBytes: null,
+      ticksSinceTheRoomWasRead: 0,
+      roomNotReadSaid: false,
+    },
+    paused: null,
+    ticksSinceThePauseEnded: null,
+    muted: false,
+    muteLetGo: null,
+    muteHeld: null,
+    adjournmentSound: false,
+    replacement: null,
+    publishAddressGiven: null,
+    stopPressed: null,
+    givingUp: false,
+    endingBecause: null,
+    isOver: false,
+    over,
+    whenOver,
+  };
+}
+
+/** Of a broadcast that records the room alone, and that no server knows of. */
+export const A_WATCH_THAT_ASKS_NOTHING: VorbelsWatch = {
+  watchTheControlRow() {},
+  watchTheStream() {},
+  askForTheControlRowOnce() {},
+  askWhenTheBroadcastStarted() {},
+  stopWatching() {},
+  shutDown() {},
+  rowQuestionsAsked: () => 0,
+};
+
+export function nothingSeenYet(
+  atMonotonicMilliseconds: number,
+  framesNotSentBefore: number | null,
+  linkLosses: number,
+): SeenSinceGoingLive {
+  return {
+    atMonotonicMilliseconds,
+    framesNotSentBefore,
+    linkLosses,
+    timesVorbelsDroppedTheMeeting: 0,
+    wentOnAir: false,
+    timesNotReachingAfterOnAir: 0,
+    onAirLeft: [],
+  };
+}
+
+export function kept(
+  host: Host,
+  id: string,
+  folder: string,
+  notes: NotesOfARecording,
+): RecordingUnderWay {
+  const { notesClocks: clocks, log, notesFileSystem: fileSystem } = host.parts;
+  return {
+    id,
+    folder,
+    notes,
+    writer: createNotesWriter(folder, notes, { clocks, log, fileSystem }),
+  };
+}
+
+/** Whether they were written. Only the end of a broadcast waits for it. */
+export async function writeTheNotes(under: BroadcastUnderWay): Promise<boolean> {
+  if (under.recording === null) return true;
+  under.ticksSinceTheNotesWereWritten = 0;
+  return under.recording.writer.write();
+}
+
+/** So that the join sets what is recorded from now by the clocks. */
+export function endThePart(host: Host, under: BroadcastUnderWay): void {
+  if (under.recordingTheRoom) host.capture.endThePart();
+}
+
+export function recordTheRoom(host: Host, under: BroadcastUnderWay, atClock: number): void {
+  if (under.recordingTheRoom || !host.capture.recordTheRoom()) return;
+  under.recordingTheRoom = true;
+  under.beganAgainAtClock = atClock;
+}
+
+export function stopRecordingTheRoom(host: Host, under: BroadcastUnderWay): void {
+  if (!under.recordingTheRoom) return;
+  host.capture.stopRecordingTheRoom();
+  under.recordingTheRoom = false;
+  under.beganAgainAtClock = 0;
+}
+
+/** vorbels or the officer has said so, or the connection lived through the gap. */
+export function meetingKnownToBeGoingOn(under: BroadcastUnderWay): void {
+  if (under.recording !== null) confirmEveryPart(under.recording.notes);
+  under.loss = null;
+}
+
+export function replacementFor(under: BroadcastUnderWay): RoomReplacement {
+  if (under.paused !== null || under.muted) return 'silence';
+  return under.adjournmentSound ? 'adjournmentSound' : null;
+}
+
+export function replaceTheRoomAsTheFlagsSay(host: Host, under: BroadcastUnderWay): void {
+  const replacement = replacementFor(under);
+  if (replacement === under.replacement) return;
+  under.replacement = replacement;
+  host.capture.replaceTheRoom(replacement);
+}
+
+/** After a change of the pause, Mute or the adjournment sound. */
+export function flagsChanged(host: Host, under: BroadcastUnderWay): void {
+  replaceTheRoomAsTheFlagsSay(host, under);
+  if (under.phase === 'live') judgeWhatTheOfficerIsTold(host, under);
+  tellTheScreens(host);
+}
+
+export function cancelTheLetGo(under: BroadcastUnderWay): void {
+  under.muteLetGo?.();
+  under.muteLetGo = null;
+}

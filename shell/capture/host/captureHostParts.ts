@@ -1,0 +1,133 @@
+/** What the capture host is given and what it offers: the calls of the screens, and the computer. */
+import type {
+  BroadcastToPrepare,
+  CaptureAnswer,
+  CaptureLevel,
+  CaptureStatus,
+  ComputerCondition,
+  NetworkTestRequest,
+  NetworkTestResult,
+  PowerEvent,
+  PublishTo,
+  StopAskedFrom,
+} from '../../shared/protocol/captureProtocol.ts';
+import type { Timers } from '../../shared/timers.ts';
+import type { BroadcastCoreParts } from '../capture/broadcastCore.ts';
+import type { Programs } from '../capture/programs.ts';
+import type { SoundInput } from '../inputs/soundInputs.ts';
+import type { VorbelsWatch, VorbelsWatchListener } from '../onAir/vorbelsWatch.ts';
+import type { NotesClocks } from '../recording/recordingNotes.ts';
+import type { NotesFileSystem } from '../recording/notesWriter.ts';
+import type { SoundSource } from '../sound/soundSource.ts';
+
+export type CaptureHostParts = Pick<
+  BroadcastCoreParts,
+  | 'runFolder'
+  | 'ticks'
+  | 'makePublisher'
+  | 'log'
+  | 'monotonicMilliseconds'
+  | 'memoryInUseBytes'
+  | 'recordingFileSystem'
+> & {
+  /** "win32" turns on the rule that Windows can keep the microphone. */
+  readonly platform: string;
+  chooseTheSource(): Promise<SourceChoice>;
+  /** One listing. `why` is empty when it gave inputs. */
+  listTheInputs(): Promise<{ inputs: readonly SoundInput[] | null; why: string }>;
+  /** The free bytes on the run folder's disk. */
+  roomOnTheDisk(): Promise<number>;
+  condition(): ComputerCondition;
+  /** The reader's own lines go to the second argument. Throws when there is no ffmpeg. */
+  programsFor(source: SoundSource | null, readerLog: (line: string) => void): Programs;
+  watchVorbels(
+    vorbelsAddress: string,
+    council: string,
+    listener: VorbelsWatchListener,
+  ): VorbelsWatch;
+  tell(status: CaptureStatus): void;
+  tellLevel(level: CaptureLevel): void;
+  /** The calendar clock: milliseconds since 1970. */
+  wallClockMilliseconds(): number;
+  readonly notesClocks: NotesClocks;
+  lastWokeAtClock(): Promise<LastWoke>;
+  /** The lines of the power-events file that are numbered above the one given. */
+  powerEventsAfter(takenIn: number): Promise<PowerEventsAfter>;
+  readonly powerEventsTakenInAtTheStart: number;
+  /** Of the capture processes that began these parts, or that hold the recording. */
+  writerMayStillBeRunning(processIds: readonly string[], recording: string): boolean;
+  /** Notes in running.json which recording this process holds. */
+  recordingIs(recording: string | null): void;
+  showTheWindow(): void;
+  readonly after: Timers['after'];
+  /** Null when the adjournment sound could not be read. */
+  readonly adjournmentSamples: Uint8Array | null;
+  testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
+  readonly notesFileSystem?: NotesFileSystem;
+};
+
+/** What there is to read: nothing, with the sentence for the officer; the tone; or inputs. */
+export type SourceChoice =
+  | { readonly refusal: string }
+  | { readonly source: SoundSource }
+  | {
+      /** The name that the environment setting puts in place of the choice kept. */
+      readonly setting: string | null;
+      readonly whyTheSettingCannotChoose: string | null;
+    };
+
+/** By the calendar clock; 0 when it has not woken since it started. */
+export type LastWoke = number | 'cannotTell';
+
+export type PowerEventLine = {
+  readonly number: number;
+  readonly what: PowerEvent;
+  readonly atClock: number;
+};
+
+export type PowerEventsAfter =
+  | 'cannotTell'
+  | {
+      /** The lowest-numbered of them. */
+      readonly first: PowerEventLine | null;
+      /** Of any line in the file; 0 without one. */
+      readonly highest: number;
+    };
+
+/** `operations.ts` says in which phase each of them acts. */
+export type CaptureHost = {
+  prepare(broadcast: BroadcastToPrepare): Promise<CaptureAnswer>;
+  /** The screens are asking vorbels to start the meeting. */
+  startAsked(): CaptureAnswer;
+  /** vorbels has started the meeting, the screens say. */
+  goLive(): CaptureAnswer;
+  stop(leavingOutTheUnconfirmed: boolean, askedFrom: StopAskedFrom): CaptureAnswer;
+  status(): CaptureStatus;
+  /** Takes up the recording of a meeting that a capture was lost in. Nothing is sent yet. */
+  resume(recording: string, vorbelsAddress: string): Promise<CaptureAnswer>;
+  /** vorbels still has the meeting that is being carried on. */
+  connect(to: PublishTo): Promise<CaptureAnswer>;
+  /** The officer's answer to the question whether the meeting is still going on. */
+  carryOnAfterTheQuestion(to: PublishTo): Promise<CaptureAnswer>;
+  /** The meeting that is being carried on is over. */
+  giveUp(): CaptureAnswer;
+  /** The question has waited twelve hours. */
+  letTheRecordingGo(): CaptureAnswer;
+  chooseInput(input: number): CaptureAnswer;
+  power(event: PowerEvent, atClock: number, number: number): void;
+  /** Done once nothing runs any more. A meeting can be carried on after it. */
+  stopEverything(why: string): Promise<void>;
+  testTheNetwork(what: NetworkTestRequest): Promise<CaptureAnswer>;
+  /** The room alone, for a council whose vorbels does not answer. */
+  recordOnly(council: string): Promise<CaptureAnswer>;
+  pause(): CaptureAnswer;
+  /** `startedAgain`: vorbels began the meeting again as a broadcast of its own. */
+  endThePause(startedAgain: boolean): CaptureAnswer;
+  /** Asked every half second for as long as the button is held. */
+  holdMute(): CaptureAnswer;
+  letGoOfMute(): CaptureAnswer;
+  adjournmentSoundOn(): CaptureAnswer;
+  adjournmentSoundOff(): CaptureAnswer;
+  sendATest(seconds: unknown): Promise<CaptureAnswer>;
+  endTheTest(): CaptureAnswer;
+};

@@ -1,0 +1,231 @@
+/**
+ * Every broadcast ends here, in two steps. First it is ending: the core stops, which takes seconds,
+ * and nothing changes the broadcast any more. Once the core is idle it is over: the notes are
+ * written a last time before the screens and the finishing side hear of the end.
+ */
+import {
+  NOT_CAPTURING,
+  type CaptureAnswer,
+  type StopAskedFrom,
+} from '../../shared/protocol/captureProtocol.ts';
+import { messageOf } from '../../shared/errors.ts';
+import type { BroadcastCoreStatus } from '../capture/broadcastCore.ts';
+import {
+  dropLastPart,
+  noteThatStopWasPressed,
+  noteWhatTheCaptureSaw,
+} from '../recording/noteOperations.ts';
+import type { ComputerEvidence } from '../recording/recordingNotes.ts';
+import { realFileSystem } from '../recording/partFile.ts';
+import { markTheStop } from '../recording/stopMarkers.ts';
+import { moveAside } from '../recording/strayParts.ts';
+import { TAKEN } from './answers.ts';
+import { cancelTheLetGo, writeTheNotes } from './broadcastSteps.ts';
+import type { BroadcastUnderWay, EndingReason, RecordingUnderWay } from './broadcastUnderWay.ts';
+import { stateInWords, type Host } from './host.ts';
+import { lastStatusOf, tellTheScreens } from './status.ts';
+
+export function stop(
+  host: Host,
+  leavingOutTheUnconfirmed: boolean,
+  askedFrom: StopAskedFrom,
+): CaptureAnswer {
+  const leavingOut = leavingOutTheUnconfirmed ? ', leaving out what is unconfirmed' : '';
+  host.parts.log(`stop asked for from ${askedFrom}${leavingOut}, while ${stateInWords(host)}`);
+  if (host.choosingTheSource) host.stopAskedWhileChoosing = true;
+  const under = host.broadcast;
+  if (under === null || under.endingBecause !== null) return TAKEN;
+  if (under.recording !== null) {
+    noteTheStop(host, under, under.recording, leavingOutTheUnconfirmed);
+  }
+  endBecause(host, under, 'stopped');
+  return TAKEN;
+}
+
+/** On its way to the disk before the core is asked to stop: a capture lost meanwhile has stopped. */
+function noteTheStop(
+  host: Host,
+  under: BroadcastUnderWay,
+  recording: RecordingUnderWay,
+  leavingOutTheUnconfirmed: boolean,
+): void {
+  const aQuestionWaits = recording.notes.answerWanted !== null;
+  const leavesOut = leavingOutTheUnconfirmed && under.phase === 'resuming';
+  under.stopPressed = {
+    atClock: host.parts.wallClockMilliseconds(),
+    atMonotonicMilliseconds: host.parts.monotonicMilliseconds(),
+    confirmsEveryPart: !aQuestionWaits && !leavesOut,
+  };
+  noteThatStopWasPressed(
+    recording.notes,
+    under.stopPressed.atClock,
+    under.stopPressed.confirmsEveryPart,
+  );
+  if (aQuestionWaits) {
+    host.parts.log('a question is waiting, so the Stop confirms nothing recorded since the loss');
+  }
+  void writeTheNotes(under);
+}
+
+export async function stopEverything(host: Host, why: string): Promise<void> {
+  host.parts.log(`stopping everything: ${why}`);
+  if (host.choosingTheSource) host.stopAskedWhileChoosing = true;
+  const under = host.broadcast;
+  if (under !== null) endBecause(host, under, 'theProcessIsEnding');
+  await host.capture.stop();
+  await under?.over;
+}
+
+export function endBecause(host: Host, under: BroadcastUnderWay, reason: EndingReason): void {
+  if (under.endingBecause !== null) return;
+  host.repeatedFailures.over();
+  under.endingBecause = reason;
+  under.ticksSinceStartAsked = null;
+  cancelTheLetGo(under);
+  under.watch.shutDown();
+  host.parts.log(`ending the broadcast: ${endingInWords(reason)}`);
+  void host.capture.stop();
+  tellTheScreens(host);
+}
+
+/** `core` is its last status, which holds its last counts. */
+export async function broadcastIsOver(
+  host: Host,
+  under: BroadcastUnderWay,
+  reason: EndingReason,
+  core: BroadcastCoreStatus,
+): Promise<void> {
+  if (host.broadcast !== under || under.isOver) return;
+  under.isOver = true;
+  host.repeatedFailures.over();
+  under.watch.shutDown();
+  if (under.recording !== null) await writeTheEnd(host, under, under.recording, core);
+  const lastStatus = lastStatusOf(host, under, reason, core);
+  cancelTheLetGo(under);
+  host.broadcast = null;
+  host.parts.recordingIs(null);
+  host.parts.log(`the broadcast is over: ${endingInWords(reason)}`);
+  host.parts.tell(lastStatus);
+  host.parts.tell(NOT_CAPTURING);
+  under.whenOver();
+}
+
+/** Waited for: the finishing side reads the notes as soon as it hears that the capture is idle. */
+async function writeTheEnd(
+  host: Host,
+  under: BroadcastUnderWay,
+  recording: RecordingUnderWay,
+  core: BroadcastCoreStatus,
+): Promise<void> {
+  if (under.givingUp) await setAsideWhatWasRecordedSinceTheLoss(host, under, recording);
+  noteWhatTheCaptureSaw(recording.notes, evidenceOf(host, under, recording, core));
+  const written = await writeTheNotes(under);
+  if (!written && under.stopPressed !== null) {
+    await markTheStop(recording.folder, under.stopPressed.confirmsEveryPart, host.parts.log);
+  }
+}
+
+/**
+ * The screens say that the meeting was over, so what came after the loss is no part of it. Its
+ * files are kept under other names: should the screens be wrong, they are the only copy.
+ */
+async function setAsideWhatWasRecordedSinceTheLoss(
+  host: Host,
+  under: BroadcastUnderWay,
+  { folder, notes }: RecordingUnderWay,
+): Promise<void> {
+  const fileSystem = { ...realFileSystem, ...host.parts.recordingFileSystem };
+  for (const file of (under.loss?.partsBegun ?? []).toReversed()) {
+    if (notes.parts.at(-1)?.file !== file) return;
+    dropLastPart(notes);
+    try {
+      await moveAside(folder, file, fileSystem, host.parts.wallClockMilliseconds());
+      host.parts.log(`moved aside ${file}, recorded after the meeting was over`);
+    } catch (error) {
+      host.parts.log(
+        `dropped ${file} from the notes; its file could not be moved aside (${messageOf(error)}), and is when the meeting is next carried on`,
+      );
+    }
+  }
+}
+
+/** Null unless this capture held the whole meeting, in one part, from going live to Stop. */
+function evidenceOf(
+  host: Host,
+  under: BroadcastUnderWay,
+  { notes }: RecordingUnderWay,
+  core: BroadcastCoreStatus,
+): ComputerEvidence | null {
+  const seen = under.sinceGoingLive;
+  const none = (because: string) => {
+    host.parts.log(`what this capture saw of the meeting is not kept: ${because}`);
+    return null;
+  };
+  if (!under.heldFromGoingLive) {
+    return none('this capture did not hold the meeting from going live to the end');
+  }
+  if (under.stopPressed === null) return none('Stop was not pressed on this broadcast');
+  const [part, ...others] = core.recording?.parts ?? [];
+  if (notes.parts.length !== 1 || !core.recording || part === undefined || others.length > 0) {
+    const counted = core.recording?.parts.length ?? 0;
+    return none(
+      `the recording is in ${notes.parts.length} parts by its notes, and ${counted} by the recorder`,
+    );
+  }
+  const framesNotSent = framesNotSentBy(core);
+  if (framesNotSent === null || seen.framesNotSentBefore === null) {
+    return none("the sending's counts are not known");
+  }
+  const evidence: ComputerEvidence = {
+    liveMilliseconds: Math.round(
+      under.stopPressed.atMonotonicMilliseconds - seen.atMonotonicMilliseconds,
+    ),
+    linkLossesWhileLive: seen.linkLosses,
+    framesNotSentWhileLive: framesNotSent - seen.framesNotSentBefore,
+    framesRecorded: part.frames,
+    framesNotRecorded: core.recording.framesNotRecorded,
+    partFailed: part.failed,
+    timesVorbelsDroppedTheMeeting: seen.timesVorbelsDroppedTheMeeting,
+    wentOnAir: seen.wentOnAir,
+    timesNotReachingAfterOnAir: seen.timesNotReachingAfterOnAir,
+    wowzaAnsweredTheStop: core.wowzaAnsweredTheStop,
+  };
+  host.parts.log(evidenceInWords(evidence));
+  for (const left of seen.onAirLeft) {
+    host.parts.log(`on air left for ${left.judgement} at ${left.secondsLive} s live`);
+  }
+  return evidence;
+}
+
+/** Left out by a connection that was behind, or given while there was none. */
+export function framesNotSentBy({ sending }: BroadcastCoreStatus): number | null {
+  return sending && sending.framesNotSent + sending.framesWithNoConnection;
+}
+
+function evidenceInWords(evidence: ComputerEvidence): string {
+  return [
+    `what this capture saw of the meeting: live for ${evidence.liveMilliseconds} ms`,
+    `${evidence.linkLossesWhileLive} losses of the connection`,
+    `${evidence.framesNotSentWhileLive} frames not sent`,
+    `${evidence.framesRecorded} frames recorded`,
+    `${evidence.framesNotRecorded} not recorded`,
+    `its part ${evidence.partFailed ? 'failed' : 'did not fail'}`,
+    `vorbels dropped the meeting ${evidence.timesVorbelsDroppedTheMeeting} times`,
+    `${evidence.wentOnAir ? 'went' : 'never went'} On air`,
+    `not reaching Wowza or listeners ${evidence.timesNotReachingAfterOnAir} times after On air`,
+    `Wowza ${evidence.wowzaAnsweredTheStop ? 'answered' : 'did not answer'} the stop`,
+  ].join(', ');
+}
+
+const ENDINGS_IN_WORDS: Partial<Record<EndingReason, string>> = {
+  sleptWhilePrepared:
+    'the computer slept while the broadcast was only prepared, so Broadcast this meeting begins it again',
+  theProcessIsEnding:
+    'the capture process is ending, and the meeting is not noted as stopped, so it can be carried on',
+  questionLeftTwelveHours:
+    "the question waited twelve hours with nothing recorded, and the meeting is left to the finishing job, as a lost capture's is",
+};
+
+function endingInWords(reason: EndingReason): string {
+  return ENDINGS_IN_WORDS[reason] ?? reason;
+}

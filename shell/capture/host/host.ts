@@ -1,0 +1,78 @@
+/** What every step of the capture host is given: its parts, and what outlives each broadcast. */
+import type { PowerEvent } from '../../shared/protocol/captureProtocol.ts';
+import type { BroadcastCore } from '../capture/broadcastCore.ts';
+import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
+import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
+import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
+import type { CaptureHostParts } from './captureHostParts.ts';
+import { readTheClocks, type Clocks } from './clocks.ts';
+
+export const MILLISECONDS_IN_A_TICK = 1000;
+
+export type Host = {
+  readonly parts: CaptureHostParts;
+  /** The one broadcast core of the process, which every broadcast runs on. */
+  readonly capture: BroadcastCore;
+  broadcast: BroadcastUnderWay | null;
+
+  /** A start is waiting to know what to read; there is no broadcast yet. */
+  choosingTheSource: boolean;
+  stopAskedWhileChoosing: boolean;
+  /** Told while choosing, for whatever the start makes. */
+  powerWhileStarting: PowerEventTold[];
+  /** The highest line of the power-events file that this process has taken in. */
+  powerEventsKnown: number;
+  networkTestRunning: boolean;
+
+  lastLook: Clocks;
+  /** How often ticks were found missed. */
+  ticksMissedFound: number;
+  /** The calendar clock at the last tick. */
+  lastTickClock: number;
+
+  readonly inputIds: InputIds;
+  /** The one listing of the inputs under way. */
+  listingUnderWay: { readonly number: number; readonly answer: Promise<unknown> } | null;
+  listingsBegun: number;
+  anotherListingOwed: boolean;
+  /** input.json is written one choice at a time, in the order in which they were made. */
+  choicesKept: Promise<unknown>;
+  readonly repeatedFailures: RepeatedFailures;
+  /** The core is starting a reader again, so its lines are folded with the reader's failures. */
+  stepOnesLinesAreARestarts: boolean;
+};
+
+export type PowerEventTold = {
+  readonly event: PowerEvent;
+  readonly atClock: number;
+  readonly number: number;
+};
+
+export function createHost(parts: CaptureHostParts, capture: BroadcastCore): Host {
+  return {
+    parts,
+    capture,
+    broadcast: null,
+    choosingTheSource: false,
+    stopAskedWhileChoosing: false,
+    powerWhileStarting: [],
+    powerEventsKnown: parts.powerEventsTakenInAtTheStart,
+    networkTestRunning: false,
+    lastLook: readTheClocks(parts),
+    ticksMissedFound: 0,
+    lastTickClock: parts.wallClockMilliseconds(),
+    inputIds: createInputIds(),
+    listingUnderWay: null,
+    listingsBegun: 0,
+    anotherListingOwed: false,
+    choicesKept: Promise.resolve(),
+    repeatedFailures: createRepeatedFailures(parts.log),
+    stepOnesLinesAreARestarts: false,
+  };
+}
+
+/** As every log line that names the host's state has it. */
+export function stateInWords({ broadcast, choosingTheSource }: Host): string {
+  if (broadcast === null) return choosingTheSource ? 'choosing what to read' : 'idle';
+  return broadcast.endingBecause === null ? broadcast.phase : `ending (${broadcast.endingBecause})`;
+}

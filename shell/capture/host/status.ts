@@ -1,0 +1,171 @@
+/** The capture status, worked out afresh each time from the broadcast and the core's own status. */
+import {
+  NOT_CAPTURING,
+  NO_INPUT,
+  SILENCE_DECIBELS,
+  type BroadcastEnded,
+  type CaptureStatus,
+  type LinkAsTold,
+} from '../../shared/protocol/captureProtocol.ts';
+import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
+import type { BroadcastCoreStatus, CoreLevel } from '../capture/broadcastCore.ts';
+import type { LinkState } from '../capture/wowzaLink.ts';
+import { unconfirmedSinceClock } from '../recording/noteOperations.ts';
+import { inputsAsTold } from './broadcastInputs.ts';
+import type { BroadcastUnderWay, EndingReason } from './broadcastUnderWay.ts';
+import type { Host } from './host.ts';
+
+const LINKS_THAT_SEND: readonly LinkState[] = ['connecting', 'connected'];
+
+const NOTHING_REPLACES_THE_ROOM = {
+  paused: false,
+  pausedForSeconds: 0,
+  muted: false,
+  adjournmentSound: false,
+};
+const NO_LOSS = { lostAt: 0, attempt: 0, backOnAirAt: 0, lostForSeconds: 0 };
+
+/** While no broadcast is under way nothing is told: the end of the last one has said so. */
+export function tellTheScreens(host: Host): void {
+  if (host.broadcast !== null) host.parts.tell(statusOf(host, host.broadcast));
+}
+
+export function statusOf(host: Host, under: BroadcastUnderWay): CaptureStatus {
+  const core = host.capture.status();
+  const { phase, recording } = under;
+  return {
+    ...NOT_CAPTURING,
+    phase,
+    link: under.link,
+    onAir: phase === 'live' ? under.onAir : null,
+    council: under.meeting.council,
+    meetingId: under.meeting.meetingId,
+    meetingTitle: under.meeting.meetingTitle,
+    forSeconds: under.ticksAsItIs,
+    recording: recording?.id ?? null,
+    stoppedAt: under.stoppedAtClock,
+    beganAgainAt: under.beganAgainAtClock,
+    unconfirmedSince: phase === 'resuming' ? unconfirmedSinceOf(under) : 0,
+    ...inputsAsTold(under.inputs, host.inputIds, under.sound.readerBlockedOnWindows),
+    warnings: [...under.warnings],
+    liveForSeconds: liveForSecondsOf(host, under),
+    answerWanted: recording?.notes.answerWanted ? { ...recording.notes.answerWanted } : null,
+    sendingToWowza: sendsToWowza(core.link),
+    ...under.battery,
+    ...(phase === 'live' || phase === 'resuming' ? replacingTheRoom(host, under) : {}),
+    ...(phase === 'live' ? lossOf(under, core) : {}),
+    recordedSeconds: recordedSecondsOf(under, core),
+    test: phase === 'prepared' ? core.test : null,
+  };
+}
+
+/** Told as the broadcast is over, when the core has nothing left to say but its last counts. */
+export function lastStatusOf(
+  host: Host,
+  under: BroadcastUnderWay,
+  reason: EndingReason,
+  core: BroadcastCoreStatus,
+): CaptureStatus {
+  return {
+    ...statusOf(host, under),
+    phase: 'idle',
+    onAir: null,
+    ended: endedForTheScreens(reason),
+    unconfirmedSince: unconfirmedSinceOf(under),
+    inputs: [],
+    inputChosen: NO_INPUT,
+    inputInUse: NO_INPUT,
+    warnings: [],
+    liveForSeconds: 0,
+    onBattery: null,
+    batteryPercent: null,
+    ...NOTHING_REPLACES_THE_ROOM,
+    ...NO_LOSS,
+    recordedSeconds: recordedSecondsOf(under, core),
+  };
+}
+
+/** A try to send is under way, or the room goes to Wowza. */
+export function sendsToWowza(link: LinkState): boolean {
+  return LINKS_THAT_SEND.includes(link);
+}
+
+/** Null for a link that is refused or closed, which leaves the word that the screens have. */
+export function linkForTheScreens(link: LinkState): LinkAsTold | null {
+  return link === 'refused' || link === 'closed' ? null : link;
+}
+
+export function tellTheLevel(host: Host, level: CoreLevel): void {
+  if (host.broadcast !== null) {
+    host.broadcast.sound.peaks.push(level.peak);
+    host.broadcast.sound.averages.push(level.average);
+  }
+  host.parts.tellLevel({
+    peak: decibelsForTheScreens(level.peak),
+    average: decibelsForTheScreens(level.average),
+  });
+}
+
+function decibelsForTheScreens(decibels: number | null): number {
+  return Math.max(decibels ?? SILENCE_DECIBELS, SILENCE_DECIBELS);
+}
+
+function endedForTheScreens(reason: EndingReason): BroadcastEnded {
+  return reason === 'refused' || reason === 'notCarriedOn' ? reason : 'stopped';
+}
+
+function unconfirmedSinceOf(under: BroadcastUnderWay): number {
+  return under.recording === null ? 0 : unconfirmedSinceClock(under.recording.notes);
+}
+
+/** A meeting carried on began before this capture did, so only the calendar knows how long ago. */
+function liveForSecondsOf(host: Host, under: BroadcastUnderWay): number {
+  if (under.phase !== 'live') return 0;
+  if (under.heldFromGoingLive) return under.ticksLive;
+  return secondsSince(host, under.firstPartBeganAtClock);
+}
+
+function replacingTheRoom(host: Host, under: BroadcastUnderWay): typeof NOTHING_REPLACES_THE_ROOM {
+  const { paused, muted, adjournmentSound } = under;
+  const pausedForSeconds = paused?.byThisCapture
+    ? paused.ticksSince
+    : paused && secondsSince(host, paused.atClock);
+  return {
+    paused: paused !== null,
+    pausedForSeconds: pausedForSeconds ?? 0,
+    muted,
+    adjournmentSound,
+  };
+}
+
+function lossOf(under: BroadcastUnderWay, core: BroadcastCoreStatus): typeof NO_LOSS {
+  const { lost, backOnAir } = under;
+  return {
+    lostAt: lost?.atClock ?? 0,
+    attempt:
+      lost === null || under.link === 'connected'
+        ? 0
+        : attemptSince(lost.attemptsBefore, under.link, core),
+    backOnAirAt: backOnAir?.atClock ?? 0,
+    lostForSeconds: backOnAir?.lostForSeconds ?? 0,
+  };
+}
+
+/** The try under way, or the one that is due while the link waits. */
+function attemptSince(before: number, link: LinkAsTold, core: BroadcastCoreStatus): number {
+  const made = (core.sending?.attempts ?? 0) - before;
+  return Math.max(link === 'retrying' ? made + 1 : made, 1);
+}
+
+/** By the frames written: the time since going live would count what was never recorded. */
+function recordedSecondsOf(under: BroadcastUnderWay, core: BroadcastCoreStatus): number {
+  if (under.recording === null) return 0;
+  const parts = core.recording?.parts ?? [];
+  const frames = parts.reduce((sum, part) => sum + part.frames, under.framesInEarlierParts);
+  return Math.floor((frames * SAMPLES_IN_A_FRAME) / SAMPLE_RATE);
+}
+
+/** Never below 0: the calendar clock may have been moved back since. */
+function secondsSince(host: Host, atClock: number): number {
+  return Math.max(Math.floor((host.parts.wallClockMilliseconds() - atClock) / 1000), 0);
+}
