@@ -42,25 +42,25 @@ export type BroadcastCoreParts = {
   readonly runFolder: string;
   readonly ticks: SecondTicks;
   /** Called once at each prepare. What it throws refuses the prepare. */
-  programsFor(source: SoundSource | null): Programs;
+  readonly programsFor: (source: SoundSource | null) => Programs;
   readonly makePublisher: MakePublisher;
-  log(line: string): void;
+  readonly log: (line: string) => void;
   /** Called from inside the operations too: `prepare` tells its status before it returns. */
-  tell(status: BroadcastCoreStatus): void;
-  tellLevel(level: CoreLevel): void;
-  monotonicMilliseconds(): number;
-  memoryInUseBytes(): number;
+  readonly tell: (status: BroadcastCoreStatus) => void;
+  readonly tellLevel: (level: CoreLevel) => void;
+  readonly monotonicMilliseconds: () => number;
+  readonly memoryInUseBytes: () => number;
   /**
    * Names the folder of the recording, once, as the meeting goes live. Without it the core runs by
    * itself, and numbers folders of its own in the run folder.
    */
-  recordingFolderAtGoLive?(): string;
-  partBegun?(fileName: string, frameNumber: number): void;
+  readonly recordingFolderAtGoLive?: () => string;
+  readonly partBegun?: (fileName: string, frameNumber: number) => void;
   /** A frame of that part went to Wowza live, for the first time. */
-  partSentToWowza?(fileName: string): void;
+  readonly partSentToWowza?: (fileName: string) => void;
   /** When given, a reader that failed is started again only by a new `readFrom`. */
-  readerFailed?(failure: ReaderFailure): void;
-  retryWaitIsOver?(): void;
+  readonly readerFailed?: (failure: ReaderFailure) => void;
+  readonly retryWaitIsOver?: () => void;
   readonly recordingFileSystem?: Partial<RecorderFileSystem>;
   readonly adjournmentSamples?: Uint8Array | null;
 };
