@@ -1,0 +1,29 @@
+/** This computer's own addresses, which say when a cable or a Wi-Fi has come back. */
+import { isIPv4, isIPv6 } from 'node:net';
+import { networkInterfaces } from 'node:os';
+
+export type NetworkAddress = {
+  interfaceName: string;
+  address: string;
+  /** Of this computer to itself. */
+  internal: boolean;
+};
+
+/** It asks nothing of any network. */
+export function addressesOfThisComputer(): NetworkAddress[] {
+  return Object.entries(networkInterfaces()).flatMap(([interfaceName, addresses = []]) =>
+    addresses.map(({ address, internal }) => ({ interfaceName, address, internal })),
+  );
+}
+
+/** A link-local address leads nowhere: a computer gives itself one when no network has. */
+export function couldBeAWayToWowza({ address, internal }: NetworkAddress): boolean {
+  if (internal) return false;
+  if (isIPv4(address)) return !address.startsWith('169.254.');
+  return !isIPv6(address) || (Number.parseInt(address, 16) & 0xffc0) !== 0xfe80;
+}
+
+/** The same address on another interface is another one: the cable in place of the Wi-Fi. */
+export function inWords({ interfaceName, address }: NetworkAddress): string {
+  return `${interfaceName} ${address}`;
+}
