@@ -8,7 +8,7 @@ export type ProgramWatch = {
 /** One quiet tick may be an accident of where the tick falls; two are over a second of nothing. */
 const QUIET_TICKS_ONCE_IT_HAS_GIVEN = 2;
 /** Opening an input takes seconds, and more while the system asks for the microphone. */
-const QUIET_TICKS_WHILE_IT_BEGINS = 10;
+export const QUIET_TICKS_WHILE_IT_BEGINS = 10;
 
 export function newProgramWatch(): ProgramWatch {
   return { hasGivenAnything: false, quietTicks: 0 };

@@ -1,0 +1,67 @@
+/** Which ffmpeg a development run uses. */
+import { join } from 'node:path';
+
+/** Names the ffmpeg of a development run; an installed copy ignores it. */
+export const FFMPEG_SETTING = 'ONDRAVAL_FFMPEG';
+
+export type FfmpegPlaces = {
+  /** An installed copy's own ffmpeg; only an installed copy has one. */
+  readonly packedFfmpeg: string | null;
+  readonly namedBySetting: string | null;
+  readonly resourcesFolder: string | null;
+  /** The system's own words for them, such as "win32" and "x64". */
+  readonly platform: string;
+  readonly architecture: string;
+  exists(path: string): boolean;
+};
+
+export type FfmpegChoice = {
+  readonly path: string;
+  /** A phrase for the log: where it was found. */
+  readonly from: string;
+};
+
+export const PACKED_WITH_THE_APP = 'packed with the app';
+
+const OWN_BUILDS: Partial<Record<string, string>> = {
+  'darwin arm64': 'mac-arm64',
+  'win32 x64': 'windows-x64',
+  'linux x64': 'linux-x64',
+};
+
+/** Where the system's own package of the name "ffmpeg" puts the program. */
+const DEVELOPMENT_PACKAGES: Partial<Record<string, string>> = {
+  'darwin arm64': '/opt/homebrew/bin/ffmpeg',
+  'darwin x64': '/usr/local/bin/ffmpeg',
+  'linux arm64': '/usr/bin/ffmpeg',
+  'linux x64': '/usr/bin/ffmpeg',
+};
+
+export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
+  const { namedBySetting, resourcesFolder, platform, architecture } = places;
+  // Not looked for: a wrong path is to fail when it is run, never to run another ffmpeg.
+  if (namedBySetting) return { path: namedBySetting, from: `named by ${FFMPEG_SETTING}` };
+  if (!resourcesFolder) return null;
+  const system = `${platform} ${architecture}`;
+  const fileName = ffmpegFileName(platform);
+  const ownBuild = OWN_BUILDS[system];
+  const inTheirOrder = [
+    { path: join(resourcesFolder, 'bin', fileName), from: PACKED_WITH_THE_APP },
+    {
+      path: ownBuild && join(resourcesFolder, 'ffmpeg-build', ownBuild, fileName),
+      from: "the app's own build, made by tools/ffmpeg",
+    },
+    {
+      path: DEVELOPMENT_PACKAGES[system],
+      from: "ffmpeg's, which may be run here and may not be shipped",
+    },
+  ];
+  for (const { path, from } of inTheirOrder) {
+    if (path !== undefined && places.exists(path)) return { path, from };
+  }
+  return null;
+}
+
+export function ffmpegFileName(platform: string): string {
+  return platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg';
+}
