@@ -34,6 +34,8 @@ export type StreamingServer = {
   readonly published: readonly PublishedStream[];
   /** Connections made so far, those of the credential exchange included. */
   connections(): number;
+  /** What a publisher sent that RTMP does not allow. Its connection was cut for it. */
+  readonly faults: readonly string[];
   /** From now on, for connections already open too; for one stream, or for all that have no conduct of their own. */
   behave(conduct: Conduct, streamName?: string): void;
   close(): Promise<void>;
