@@ -1,13 +1,94 @@
-/** One attempt to publish the sound to Wowza, without a socket, a timer or a clock. */
+/**
+ * One attempt to publish the sound to Wowza, as a machine without a socket, a timer or a clock:
+ * bytes and events go in, and bytes to write and other effects come out. The same machine runs
+ * under TCP, under TLS, through a proxy's tunnel and in the tests.
+ *
+ * The stages, in their order:
+ *
+ *   stage              we have                      it moves on when
+ *   notBegun           done nothing                 the owner begins
+ *   connecting         asked for a connection       it opens
+ *   handshake          sent C0 and C1               the server's whole handshake has come
+ *   connectSent        sent C2 and connect          Wowza accepts the connect; or it wants the
+ *                                                   credential: back to connecting, twice at most
+ *   streamAsked        sent releaseStream,          Wowza gives a stream to publish on
+ *                      FCPublish and createStream
+ *   publishSent        sent publish                 Wowza says NetStream.Publish.Start
+ *   publishing         sent metadata, send sound    the owner stops
+ *   lettingTheQueueGo  frames still to send         none waits, or "stopDrain" passes
+ *   stopSaid           sent FCUnpublish and         Wowza answers either
+ *                      deleteStream
+ *   ended              told how it ended            never
+ *
+ * What ends it, and how:
+ *
+ *   who         from connecting to publishSent      publishing     stopping
+ *   the owner   stopped                             (begins to     (nothing more)
+ *                                                   stop)
+ *   Wowza       refused: by an error to connect,    lost: by a     stopped: by an answer, or by
+ *               createStream, publish or nothing    status that    the same status while frames
+ *               we asked, or an error status; one   says it is     are still to send
+ *               to releaseStream or FCPublish only  over
+ *               counts if the connection breaks
+ *   the         notReached: not made, not RTMP,     lost           stopped
+ *   connection  unreadable or closed
+ *   the clock   notReached, when "answer" passes    -              stopped, when "stopAnswer" passes
+ *
+ * Wowza may send protocol control at any time after the handshake. Whatever else it says out of its
+ * turn is logged and passed over.
+ */
 import type { PublishAddress, PublishCredential } from '../../shared/protocol/captureProtocol.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
-import type {
-  PictureCounts,
-  PictureFormat,
-  PictureMessage,
-  PublishCounts,
-  PublisherListener,
+import type { Amf0Value } from './commands/amf0.ts';
+import {
+  CLIENT_CHALLENGE_BYTES,
+  clientChallengeFrom,
+  type CredentialGiven,
+  meaningOfRefusal,
+  nextStepOfTheExchange,
+  saysTheCredentialIsWrong,
+  strikeOutExchangeValues,
+} from './commands/credentialExchange.ts';
+import {
+  connectCommand,
+  createStreamCommand,
+  deleteStreamCommand,
+  describeArguments,
+  describeCommand,
+  fcPublishCommand,
+  fcUnpublishCommand,
+  publishCommand,
+  readCommand,
+  type ReceivedCommand,
+  releaseStreamCommand,
+  statusIn,
+  wordsIn,
+} from './commands/rtmpCommands.ts';
+import { metadataBody, sequenceHeaderBody } from './media/audioMessages.ts';
+import { createSoundSender } from './media/soundSender.ts';
+import { createVideoSender } from './media/videoSender.ts';
+import { shownSafely } from './outsideText.ts';
+import {
+  describeEnding,
+  type PictureCounts,
+  type PictureFormat,
+  type PictureMessage,
+  type PublishCounts,
+  type PublishEnding,
+  type PublisherListener,
 } from './publishing.ts';
+import { formsOfASecret, strikeOutSecrets } from './secrets.ts';
+import { createSessionConnection } from './sessionConnection.ts';
+import { VALUES_IN_32_BITS } from './wire/bytes.ts';
+import { clientSecondBytes, RANDOM_BYTES_IN_A_BLOCK, RTMP_VERSION } from './wire/handshake.ts';
+import { isProtocolControl } from './wire/protocolControl.ts';
+import {
+  AUDIO,
+  COMMAND_IN_AMF0,
+  DATA_IN_AMF0,
+  type RtmpMessage,
+  VIDEO,
+} from './wire/rtmpMessage.ts';
 
 export type PublishSessionSettings = {
   address: PublishAddress;
@@ -59,3 +140,498 @@ export type PublishSession = {
   socketIsClear(): void;
   deadlinePassed(deadline: PublishDeadline): void;
 };
+
+type Refusal = Extract<PublishEnding, { how: 'refused' }>;
+
+type Stage =
+  | 'notBegun'
+  | 'connecting'
+  | 'handshake'
+  | 'connectSent'
+  | 'streamAsked'
+  | 'publishSent'
+  | 'publishing'
+  | 'lettingTheQueueGo'
+  | 'stopSaid'
+  | 'ended';
+
+const STAGES_BEFORE_ACCEPTANCE: readonly Stage[] = [
+  'connecting',
+  'handshake',
+  'connectSent',
+  'streamAsked',
+  'publishSent',
+];
+
+/** Every message but a long picture fits in one chunk of this size. */
+const OUR_CHUNK_SIZE = 4096;
+const SOUND_CHUNK_STREAM = 4;
+const PICTURE_CHUNK_STREAM = 6;
+
+const PUBLISH_STARTED = 'NetStream.Publish.Start';
+const PUBLISH_CODES = 'NetStream.Publish.';
+const UNPUBLISH_CODES = 'NetStream.Unpublish.';
+const UNPUBLISH_SUCCEEDED = 'NetStream.Unpublish.Success';
+const CONNECTION_CLOSED = 'NetConnection.Connect.Closed';
+const ERROR_LEVEL = 'error';
+
+export function createPublishSession(
+  settings: PublishSessionSettings,
+  effects: PublishSessionEffects,
+): PublishSession {
+  const { address, credential, firstFrameMilliseconds, video } = settings;
+  const { streamName } = address;
+
+  let stage: Stage = 'notBegun';
+  let connectionsMade = 0;
+  let credentialGiven: CredentialGiven = 'nothing';
+  /** What the credential exchange puts after the application. */
+  let connectQuery = '';
+  const secrets = credential === null ? [] : formsOfASecret(credential.password);
+  const typesLogged = new Set<number>();
+  let framesGivenBeforeAcceptance = 0;
+  let wowzaAnsweredTheStop = false;
+  let lastCounts: PublishCounts | null = null;
+
+  // These three begin again with each connection.
+  let connection = createSessionConnection(write, log);
+  let messageStreamId = 0;
+  let refusalHeld: Refusal | null = null;
+
+  const sound = createSoundSender({
+    firstFrameMilliseconds,
+    socketIsClear: () => effects.nothingOfOursIsUnwritten(),
+    writeAudio: (timestamp, body) => writeSound(AUDIO, timestamp, body),
+    log,
+  });
+  const picture =
+    video === undefined
+      ? null
+      : createVideoSender({
+          firstFrameMilliseconds,
+          firstSoundMilliseconds: () => sound.firstSoundMilliseconds(),
+          writeVideo: (timestamp, body) =>
+            connection.write({
+              chunkStreamId: PICTURE_CHUNK_STREAM,
+              typeId: VIDEO,
+              messageStreamId,
+              timestamp,
+              body,
+            }),
+          log,
+        });
+
+  // A listener may end the attempt from within any call to it, and the step that called it goes on.
+  // So nothing is written, logged or moved on once the attempt has ended.
+
+  function write(bytes: Uint8Array): void {
+    if (stage !== 'ended') effects.write(bytes);
+  }
+
+  function log(line: string): void {
+    if (stage !== 'ended') effects.log(line);
+  }
+
+  function moveTo(next: Stage): void {
+    if (stage !== 'ended') stage = next;
+  }
+
+  function isIn(...stages: Stage[]): boolean {
+    return stages.includes(stage);
+  }
+
+  function isBeforeAcceptance(): boolean {
+    return STAGES_BEFORE_ACCEPTANCE.includes(stage);
+  }
+
+  function writeSound(typeId: number, timestamp: number, body: Uint8Array): void {
+    connection.write({
+      chunkStreamId: SOUND_CHUNK_STREAM,
+      typeId,
+      messageStreamId,
+      timestamp,
+      body,
+    });
+  }
+
+  /**
+   * Secrets first: each later step changes the text, and a changed secret would not be found. The
+   * cut comes last, as half a secret would not be found either.
+   */
+  function fromOutside(text: string): string {
+    return shownSafely(strikeOutExchangeValues(strikeOutSecrets(text, secrets)));
+  }
+
+  function wowzaSaid(command: ReceivedCommand): string {
+    return describeArguments(command.arguments, fromOutside);
+  }
+
+  // Connecting.
+
+  function openNextConnection(): void {
+    if (stage === 'ended') return;
+    connectionsMade += 1;
+    connection = createSessionConnection(write, log);
+    messageStreamId = 0;
+    refusalHeld = null;
+    moveTo('connecting');
+    effects.openConnection();
+  }
+
+  function takeHandshake(bytes: Uint8Array): void {
+    const whole = connection.takeHandshake(bytes);
+    if (whole === null) return;
+    const { version, serverBlock, echoedOurRandomPart } = whole.handshake;
+    if (version !== RTMP_VERSION) {
+      end({
+        how: 'notReached',
+        why: `the answer was not RTMP: its version byte was ${version}`,
+      });
+      return;
+    }
+    write(clientSecondBytes(serverBlock));
+    log(
+      echoedOurRandomPart
+        ? 'handshake done; S2 gave back our random bytes'
+        : 'handshake done; S2 did not give back our random bytes',
+    );
+    const app = address.application + connectQuery;
+    const tcUrl = `${address.insideTls ? 'rtmps' : 'rtmp'}://${address.host}:${address.port}/${app}`;
+    connection.sendCommand('connect', () => connectCommand(app, tcUrl));
+    log(`the connect was for app "${strikeOutExchangeValues(app)}"`);
+    moveTo('connectSent');
+    takeChunks(whole.rest);
+  }
+
+  function connectWasAccepted(): void {
+    connection.setChunkSize(OUR_CHUNK_SIZE);
+    if (settings.acknowledgementWindowBytes !== 0) {
+      connection.askForAcknowledgements(settings.acknowledgementWindowBytes);
+    }
+    connection.sendCommand('releaseStream', (id) => releaseStreamCommand(id, streamName));
+    connection.sendCommand('FCPublish', (id) => fcPublishCommand(id, streamName));
+    connection.sendCommand('createStream', createStreamCommand);
+    moveTo('streamAsked');
+  }
+
+  function connectWasRefused(command: ReceivedCommand): void {
+    const next = nextStepOfTheExchange(
+      meaningOfRefusal(wordsIn(command)),
+      credential,
+      credentialGiven,
+      () => clientChallengeFrom(settings.randomBytes(CLIENT_CHALLENGE_BYTES)),
+    );
+    if (next.step === 'refuse') {
+      end({ how: 'refused', refusal: next.refusal, wowzaSaid: wowzaSaid(command) });
+      return;
+    }
+    if (next.response !== null) secrets.push(...formsOfASecret(next.response));
+    connectQuery = next.query;
+    credentialGiven = next.given;
+    openNextConnection();
+  }
+
+  function createStreamWasAnswered(command: ReceivedCommand): void {
+    const [, streamId] = command.arguments;
+    if (!isMessageStreamId(streamId)) {
+      end({
+        how: 'refused',
+        refusal: 'other',
+        wowzaSaid: `createStream was answered with no stream to publish on: ${wowzaSaid(command)}`,
+      });
+      return;
+    }
+    messageStreamId = streamId;
+    connection.sendCommand('publish', (id) => publishCommand(id, streamName), messageStreamId);
+    moveTo('publishSent');
+  }
+
+  function publishWasAccepted(): void {
+    moveTo('publishing');
+    effects.cancelDeadline('answer');
+    writeSound(DATA_IN_AMF0, 0, metadataBody(video));
+    writeSound(AUDIO, 0, sequenceHeaderBody());
+    picture?.accepted();
+    log('Wowza accepted the publish; sent the metadata and the AudioSpecificConfig');
+    if (framesGivenBeforeAcceptance > 0) {
+      log(
+        `${framesGivenBeforeAcceptance} frames were given before Wowza accepted, and were left out`,
+      );
+    }
+    effects.accepted();
+  }
+
+  // What Wowza sends.
+
+  function takeChunks(bytes: Uint8Array): void {
+    if (bytes.length === 0 || isIn('ended')) return;
+    const { messages, fault } = connection.read(bytes);
+    for (const message of messages) {
+      takeMessage(message);
+      // The rest is of no account to an attempt that is over or has moved to its next connection.
+      if (isIn('ended', 'connecting')) return;
+    }
+    connection.acknowledge(bytes.length);
+    if (fault !== null) connectionBroke(`what Wowza sent could not be read: ${fault}`);
+    // Only now, so that every message that came with the answer has its log line.
+    if (isIn('stopSaid') && wowzaAnsweredTheStop) endStopped();
+  }
+
+  function takeMessage(message: RtmpMessage): void {
+    const { typeId, body } = message;
+    if (isProtocolControl(typeId)) {
+      const { kind } = connection.takeProtocolControl(message);
+      if (kind === 'acknowledgement' && !isIn('ended')) effects.acknowledged(counts());
+    } else if (typeId === COMMAND_IN_AMF0) {
+      takeCommand(body);
+    } else if (!typesLogged.has(typeId)) {
+      typesLogged.add(typeId);
+      log(
+        `received a message of type ${typeId}, ${body.length} bytes: skipped, and not logged again`,
+      );
+    }
+  }
+
+  function takeCommand(body: Uint8Array): void {
+    const command = readCommand(body);
+    if (command === null) {
+      log(`received a command of ${body.length} bytes that does not begin with a name: skipped`);
+      return;
+    }
+    log(`received ${describeCommand(command, fromOutside)}`);
+    if (command.name === '_result' || command.name === '_error') takeAnswer(command);
+    else if (command.name === 'onStatus') takeStatus(command);
+    else if (command.name === 'onFCUnpublish' && isIn('stopSaid')) wowzaAnsweredTheStop = true;
+  }
+
+  function takeAnswer(command: ReceivedCommand): void {
+    const isRefusal = command.name === '_error';
+    const answered = connection.commandAnsweredBy(command);
+    switch (answered) {
+      case 'connect':
+        if (isRefusal) connectWasRefused(command);
+        else connectWasAccepted();
+        break;
+      case 'createStream':
+        if (isRefusal) end(refusedBy(command));
+        else createStreamWasAnswered(command);
+        break;
+      case 'releaseStream':
+      case 'FCPublish':
+        // Some servers refuse these and then take the publish all the same.
+        if (isRefusal && isBeforeAcceptance()) refusalHeld = refusedBy(command);
+        break;
+      case 'FCUnpublish':
+      case 'deleteStream':
+        // Either answer shows that Wowza read the stop.
+        wowzaAnsweredTheStop = true;
+        break;
+      case 'publish':
+      case null:
+        if (isRefusal && isBeforeAcceptance()) end(refusedBy(command));
+        break;
+    }
+  }
+
+  function refusedBy(command: ReceivedCommand): Refusal {
+    const refusal = saysTheCredentialIsWrong(wordsIn(command)) ? 'credentialWrong' : 'other';
+    return { how: 'refused', refusal, wowzaSaid: wowzaSaid(command) };
+  }
+
+  function takeStatus(command: ReceivedCommand): void {
+    const status = statusIn(command);
+    const code = status?.code ?? '';
+    const isAnError = status?.level === ERROR_LEVEL;
+    if (isBeforeAcceptance()) {
+      const isAboutOurPublish = isIn('publishSent') && code.startsWith(PUBLISH_CODES);
+      if (isAboutOurPublish && code === PUBLISH_STARTED) publishWasAccepted();
+      else if (isAboutOurPublish || isAnError) end(refusedBy(command));
+    } else if (isIn('stopSaid')) {
+      if (code === UNPUBLISH_SUCCEEDED) wowzaAnsweredTheStop = true;
+    } else if (saysThePublishIsOver(code, isAnError)) {
+      connectionBroke(`Wowza sent onStatus: ${wowzaSaid(command)}`);
+    }
+  }
+
+  // The sound, and the picture beside it.
+
+  function writeWaitingFrames(): void {
+    if (!isIn('publishing', 'lettingTheQueueGo')) return;
+    while (picture !== null && picture.waiting() > 0 && effects.nothingOfOursIsUnwritten()) {
+      const nextSound = sound.nextTimestamp() ?? Infinity;
+      if ((picture.nextTimestamp() ?? 0) < nextSound) picture.writeOne();
+      else sound.writeOne();
+    }
+    sound.writeWhatCanGo();
+    if (isIn('lettingTheQueueGo') && sound.waiting() === 0) sayTheStreamIsOver();
+  }
+
+  function counts(): PublishCounts {
+    return (
+      lastCounts ?? {
+        framesSent: sound.framesSent(),
+        framesNotSent: sound.framesNotSent(),
+        ...connection.counts(),
+      }
+    );
+  }
+
+  function videoCounts(): PictureCounts {
+    return picture?.counts() ?? { framesSent: 0, framesNotSent: 0, headersSent: 0 };
+  }
+
+  // The stop and the ending.
+
+  function stop(): void {
+    if (isIn('notBegun') || isBeforeAcceptance()) {
+      endStopped();
+      return;
+    }
+    if (!isIn('publishing')) return;
+    moveTo('lettingTheQueueGo');
+    if (picture !== null && picture.leaveOutWhatWaits() > 0) {
+      log('picture frames still waiting at the stop were left out');
+    }
+    const waiting = sound.waiting();
+    log(`stop asked for, with ${waiting} frames waiting`);
+    if (waiting > 0) effects.startDeadline('stopDrain');
+    writeWaitingFrames();
+  }
+
+  function sayTheStreamIsOver(): void {
+    effects.cancelDeadline('stopDrain');
+    connection.sendCommand('FCUnpublish', (id) => fcUnpublishCommand(id, streamName));
+    connection.sendCommand('deleteStream', (id) => deleteStreamCommand(id, messageStreamId));
+    moveTo('stopSaid');
+    effects.startDeadline('stopAnswer');
+  }
+
+  function connectionBroke(why: string): void {
+    if (isBeforeAcceptance()) {
+      // A refusal may be final, where a server that was not reached is tried again.
+      end(
+        refusalHeld ?? {
+          how: 'notReached',
+          why: `the connection ended before Wowza accepted the publish: ${why}`,
+        },
+      );
+    } else if (isIn('publishing')) {
+      end({ how: 'lost', why });
+    } else if (isIn('lettingTheQueueGo', 'stopSaid')) {
+      log(`the connection ended while stopping: ${why}`);
+      endStopped();
+    }
+  }
+
+  function endStopped(): void {
+    end({ how: 'stopped', wowzaAnsweredTheStop });
+  }
+
+  /** The one way out of every attempt. */
+  function end(ending: PublishEnding): void {
+    if (isIn('ended')) return;
+    const hadBegun = !isIn('notBegun');
+    sound.logFramesLeftOut();
+    const soundWaiting = sound.leaveOutWhatWaits();
+    const pictureWaiting = picture?.leaveOutWhatWaits() ?? 0;
+    const last = counts();
+    lastCounts = last;
+    moveTo('ended');
+    if (hadBegun) {
+      effects.cancelDeadline('answer');
+      effects.cancelDeadline('stopDrain');
+      effects.cancelDeadline('stopAnswer');
+      // An orderly close waits for Wowza, so it is for a Wowza that has shown it is listening.
+      const inOrder = ending.how === 'stopped' && ending.wowzaAnsweredTheStop;
+      effects.closeConnection(inOrder ? 'inOrder' : 'atOnce');
+    }
+    const pictures = videoCounts();
+    effects.log(
+      [
+        `ended: ${describeEnding(ending)}; connections made to Wowza ${connectionsMade}`,
+        `sound frames sent ${last.framesSent}`,
+        `sound frames left out ${last.framesNotSent} (${soundWaiting} of them still waiting at the ending)`,
+        ...(picture === null
+          ? []
+          : [
+              `picture frames sent ${pictures.framesSent}`,
+              `picture frames left out ${pictures.framesNotSent} (${pictureWaiting} of them still waiting at the ending)`,
+            ]),
+        `bytes sent ${last.bytesSent}`,
+        `acknowledged ${last.bytesAcknowledged ?? 'never'} in ${last.acknowledgements} acknowledgements`,
+      ].join(', '),
+    );
+    effects.ended(ending);
+  }
+
+  return {
+    begin() {
+      if (!isIn('notBegun')) return;
+      effects.startDeadline('answer');
+      openNextConnection();
+    },
+    send(frame) {
+      if (isIn('publishing')) sound.give(frame);
+      else if (isIn('notBegun') || isBeforeAcceptance()) framesGivenBeforeAcceptance += 1;
+    },
+    sendVideo(message) {
+      if (picture === null || isIn('lettingTheQueueGo', 'stopSaid', 'ended')) return;
+      picture.give(message, isIn('publishing'));
+      writeWaitingFrames();
+    },
+    stop,
+    counts,
+    videoCounts,
+
+    connectionOpened(what) {
+      if (!isIn('connecting')) return;
+      const randomPart = settings.randomBytes(RANDOM_BYTES_IN_A_BLOCK);
+      log(`connection ${connectionsMade} of this attempt is open: ${what}`);
+      moveTo('handshake');
+      connection.beginHandshake(randomPart);
+    },
+    connectionFailed(error) {
+      if (!isIn('connecting')) return;
+      const why = error === null ? 'the connection closed' : fromOutside(error);
+      end({ how: 'notReached', why: `could not connect: ${why}` });
+    },
+    certificateNotBelieved(reason) {
+      if (!isIn('connecting')) return;
+      end({
+        how: 'notReached',
+        why: `could not connect: the server's certificate was not believed: ${fromOutside(reason)}`,
+      });
+    },
+    bytesReceived(bytes) {
+      if (isIn('handshake')) takeHandshake(bytes);
+      else if (!isIn('notBegun', 'connecting')) takeChunks(bytes);
+    },
+    connectionClosed(error) {
+      connectionBroke(error === null ? 'Wowza closed the connection' : fromOutside(error));
+    },
+    socketIsClear: writeWaitingFrames,
+    deadlinePassed(deadline) {
+      if (deadline === 'answer') {
+        if (isBeforeAcceptance()) end({ how: 'notReached', why: 'no answer from Wowza' });
+      } else if (deadline === 'stopDrain') {
+        if (!isIn('lettingTheQueueGo')) return;
+        const count = sound.leaveOutWhatWaits();
+        log(`${count} frames were still waiting when the time to let them go ran out: left out`);
+        sayTheStreamIsOver();
+      } else if (isIn('stopSaid')) {
+        log('Wowza did not answer the stop in time');
+        endStopped();
+      }
+    },
+  };
+}
+
+/** Four bytes carry it on the wire. */
+function isMessageStreamId(value: Amf0Value): value is number {
+  return Number.isInteger(value) && Number(value) >= 0 && Number(value) < VALUES_IN_32_BITS;
+}
+
+function saysThePublishIsOver(code: string, isAnError: boolean): boolean {
+  const isAboutTheStream = code.startsWith(PUBLISH_CODES) || code.startsWith(UNPUBLISH_CODES);
+  return code === CONNECTION_CLOSED || (isAboutTheStream && isAnError);
+}

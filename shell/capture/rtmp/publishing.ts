@@ -55,3 +55,13 @@ export type Publisher = {
   sendVideo?(message: PictureMessage): void;
   videoCounts?(): PictureCounts;
 };
+
+export function describeEnding(ending: PublishEnding): string {
+  if (ending.how === 'refused')
+    return `refused (${ending.refusal}), Wowza said ${ending.wowzaSaid}`;
+  if (ending.how === 'notReached') return `not reached: ${ending.why}`;
+  if (ending.how === 'lost') return `lost: ${ending.why}`;
+  return ending.wowzaAnsweredTheStop
+    ? 'stopped, and Wowza answered the stop'
+    : 'stopped, with no answer from Wowza to the stop';
+}
