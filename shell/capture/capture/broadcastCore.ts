@@ -54,7 +54,7 @@ export type BroadcastCoreParts = {
    * Names the folder of the recording, once, as the meeting goes live. Without it the core runs by
    * itself, and numbers folders of its own in the run folder.
    */
-  readonly recordingFolderAtGoLive?: () => string;
+  readonly recordingFolderAtGoLive?: (() => string) | undefined;
   readonly partBegun?: (fileName: string, frameNumber: number) => void;
   /** A frame of that part went to Wowza live, for the first time. */
   readonly partSentToWowza?: (fileName: string) => void;

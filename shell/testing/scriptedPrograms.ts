@@ -1,0 +1,63 @@
+/** A sound path's reader and encoder, without ffmpeg: the test says when the room gives sound. */
+import { PassThrough, Transform, type Duplex } from 'node:stream';
+import type { Programs } from '../capture/capture/programs.ts';
+import type { ProgramExit, RunningProgram } from '../shared/programs/runningProgram.ts';
+import { adtsHeaderFor } from '../shared/sound/adts.ts';
+import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../shared/sound/soundFormat.ts';
+
+export type ScriptedPrograms = Programs & {
+  /** The samples of that many frames, from the reader now running. */
+  readFrames(frames: number): void;
+};
+
+export function createScriptedPrograms(): ScriptedPrograms {
+  let reader = new PassThrough();
+  return {
+    startReader() {
+      reader = new PassThrough();
+      return runningProgram(reader, null);
+    },
+    startEncoder() {
+      const encoder = createEncoder();
+      return runningProgram(encoder, encoder);
+    },
+    readFrames: (frames) =>
+      void reader.write(Buffer.alloc(frames * SAMPLES_IN_A_FRAME * BYTES_IN_A_SAMPLE, 1)),
+  };
+}
+
+/** As ffmpeg does, it gives one frame of nothing but its own delay before the first. */
+function createEncoder(): Duplex {
+  let samples = 0;
+  let frames = 0;
+  const giveFramesUpTo = (encoder: Transform, wanted: number): void => {
+    for (; frames < wanted; frames += 1) {
+      const frame = Uint8Array.of(frames >> 8, frames & 0xff, 1, 2, 3);
+      encoder.push(Buffer.concat([adtsHeaderFor(frame.length), frame]));
+    }
+  };
+  return new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      samples += chunk.length / BYTES_IN_A_SAMPLE;
+      giveFramesUpTo(this, 1 + Math.floor(samples / SAMPLES_IN_A_FRAME));
+      done();
+    },
+    flush(done) {
+      giveFramesUpTo(this, 1 + Math.ceil(samples / SAMPLES_IN_A_FRAME));
+      done();
+    },
+  });
+}
+
+function runningProgram(output: Duplex, input: Duplex | null): RunningProgram {
+  const { promise: exited, resolve } = Promise.withResolvers<ProgramExit>();
+  output.on('end', () => resolve({ code: 0, signal: null }));
+  return {
+    linesSaid: () => [],
+    processId: null,
+    standardInput: input,
+    standardOutput: output,
+    end: () => void output.end(),
+    exited,
+  };
+}
