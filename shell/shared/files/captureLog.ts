@@ -40,7 +40,7 @@ export type LogFileSystem = {
   rename(from: string, to: string): void;
 };
 
-const realFileSystem: LogFileSystem = {
+export const realFileSystem: LogFileSystem = {
   openForAppending: (path) => openSync(path, 'a'),
   write: (descriptor, bytes) => writeSync(descriptor, bytes),
   close: closeSync,
