@@ -33,9 +33,10 @@ test('the user is named, and then the challenge is answered', () => {
   });
 });
 
+const answer = (salt: string | null, challenge: string | null, opaque: string | null) =>
+  responseToChallenge(CREDENTIAL, { salt, challenge, opaque }, '0a0b0c0d');
+
 test('what Wowza left out counts as nothing, and the challenge stands in for the opaque', () => {
-  const answer = (salt: string | null, challenge: string | null, opaque: string | null) =>
-    responseToChallenge(CREDENTIAL, { salt, challenge, opaque }, '0a0b0c0d');
   expect(answer('s', 'c', null)).toBe(answer('s', 'other', 'c'));
   expect(answer(null, 'c', '')).toBe(answer('', null, null));
 });

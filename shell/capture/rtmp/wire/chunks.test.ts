@@ -38,9 +38,11 @@ test('a time that fills the 3-byte field stands in four bytes of its own, in eve
   writer.setChunkSize(2);
   const chunksAt = (timestamp: number) =>
     hex(writer.chunksOf(message({ timestamp, body: counting(3) })));
-  expect(chunksAt(0xfffffe)).toBe('03fffffe000003140000000000' + '01' + 'c302');
-  expect(chunksAt(0xffffff)).toBe('03ffffff0000031400000000' + '00ffffff0001' + 'c300ffffff02');
-  expect(chunksAt(2 ** 32 + 5)).toBe('030000050000031400000000' + '0001' + 'c302');
+  expect(chunksAt(0xfffffe)).toBe(hex(bytesOf('03fffffe0000031400000000 0001 c302')));
+  expect(chunksAt(0xffffff)).toBe(
+    hex(bytesOf('03ffffff0000031400000000 00ffffff0001 c300ffffff02')),
+  );
+  expect(chunksAt(2 ** 32 + 5)).toBe(hex(bytesOf('030000050000031400000000 0001 c302')));
 });
 
 test.each([
@@ -104,24 +106,27 @@ const SAID = [
   [3, 20, 0, 0, ''],
 ];
 
+function whatIsSaidBy(pieces: Uint8Array[]) {
+  const { messages, fault } = readIn(pieces);
+  expect(fault).toBeNull();
+  return messages.map((one) => [
+    one.chunkStreamId,
+    one.typeId,
+    one.messageStreamId,
+    one.timestamp,
+    hex(one.body),
+  ]);
+}
+
 test('the same bytes say the same, wherever they are split', () => {
-  const shortly = (pieces: Uint8Array[]) => {
-    const { messages, fault } = readIn(pieces);
-    expect(fault).toBeNull();
-    return messages.map((one) => [
-      one.chunkStreamId,
-      one.typeId,
-      one.messageStreamId,
-      one.timestamp,
-      hex(one.body),
-    ]);
-  };
   // Stream 5 became whole first.
   const inOrder = [SAID[1], SAID[0], ...SAID.slice(2)];
-  expect(shortly([CONVERSATION])).toEqual(inOrder);
-  expect(shortly(Array.from(CONVERSATION, (byte) => Uint8Array.of(byte)))).toEqual(inOrder);
+  expect(whatIsSaidBy([CONVERSATION])).toEqual(inOrder);
+  expect(whatIsSaidBy(Array.from(CONVERSATION, (byte) => Uint8Array.of(byte)))).toEqual(inOrder);
   for (let at = 1; at < CONVERSATION.length; at += 1) {
-    expect(shortly([CONVERSATION.subarray(0, at), CONVERSATION.subarray(at)])).toEqual(inOrder);
+    expect(whatIsSaidBy([CONVERSATION.subarray(0, at), CONVERSATION.subarray(at)])).toEqual(
+      inOrder,
+    );
   }
 });
 
