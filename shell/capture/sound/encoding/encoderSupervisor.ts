@@ -66,7 +66,8 @@ type RunningEncoder = {
   readonly input: Writable;
   readonly splitter: AdtsSplitter;
   watch: ProgramWatch;
-  framesGiven: number;
+  /** Its run-in and its lead-in, which hold no sound that is still to be framed. */
+  framesToDrop: number;
   /** Its own, so that the frames of the encoder before don't count as its opening. */
   gaveSinceTheLastTick: boolean;
   samplesInTheWrite: number;
@@ -122,7 +123,7 @@ export function createEncoderSupervisor(
       input: program.standardInput,
       splitter: createAdtsSplitter(),
       watch: newProgramWatch(),
-      framesGiven: 0,
+      framesToDrop: ENCODER_RUN_IN_FRAMES + kept.leadInFrames(),
       gaveSinceTheLastTick: false,
       samplesInTheWrite: 0,
       inputIsClosed: false,
@@ -197,9 +198,11 @@ export function createEncoderSupervisor(
 
   function takeFrame(encoder: RunningEncoder, sound: Uint8Array): void {
     framesCameSinceTheLastTick = true;
-    encoder.framesGiven += 1;
     encoder.gaveSinceTheLastTick = true;
-    if (encoder.framesGiven <= ENCODER_RUN_IN_FRAMES) return;
+    if (encoder.framesToDrop > 0) {
+      encoder.framesToDrop -= 1;
+      return;
+    }
     const from = kept.frameCame(encoder.inputIsClosed);
     if (from === null) return;
     const number = nextFrameNumber;

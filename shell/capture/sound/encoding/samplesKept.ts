@@ -1,4 +1,11 @@
-/** The samples that no frame covers yet: kept so that another encoder can be given them again. */
+/**
+ * The samples that no frame covers yet, kept so that another encoder can be given them again; and
+ * before them, a few that the last frames covered.
+ *
+ * An encoder takes sound that begins at full height for a sudden noise, and its first frames then
+ * don't fit those of the encoder before: a click. So the next encoder begins a little earlier, on
+ * sound that is framed already, and the frames that it makes of that are dropped.
+ */
 import {
   BYTES_IN_A_SAMPLE,
   SAMPLES_IN_A_FRAME,
@@ -9,9 +16,11 @@ export type SamplesKept = {
   add(samples: Uint8Array, from: FrameOrigin): void;
   /** In one piece, or null when the encoder in use has been given everything. */
   takeAllNotYetGiven(): Uint8Array | null;
-  /** Removes the samples that the encoder's next frame holds. Null when it holds none of ours. */
+  /** How many frames of sound that is framed already the next encoder is given first. */
+  leadInFrames(): number;
+  /** What the encoder's next frame covers is framed. Null when it covers none of ours. */
   frameCame(encoderInputIsClosed: boolean): FrameOrigin | null;
-  /** The next encoder is given everything. Gives how many samples will be given again. */
+  /** The next encoder is given everything. Gives how many unframed samples are given again. */
   forgetWhatWasGiven(): number;
   /** Gives how many samples went. */
   letTheOldestGo(samplesThatMayStay: number): number;
@@ -19,7 +28,10 @@ export type SamplesKept = {
   samplesNotYetFramed(): number;
 };
 
-type Run = { samples: Uint8Array; from: FrameOrigin };
+type Run = { readonly samples: Uint8Array; readonly from: FrameOrigin };
+
+/** Fewer can be heard; more change nothing. */
+const LEAD_IN_SAMPLES = 2 * SAMPLES_IN_A_FRAME;
 
 /** A frame made of several is the first of these among them. */
 const ORIGINS_IN_ORDER = ['room', 'filler', 'silence'] as const;
@@ -27,26 +39,40 @@ const ORIGINS_IN_ORDER = ['room', 'filler', 'silence'] as const;
 export function createSamplesKept(): SamplesKept {
   const runs: Run[] = [];
   let samplesHeld = 0;
-  /** How many of them, from the oldest on, the encoder in use has been given. */
+  /** Both are counted from the oldest sample held. */
+  let samplesFramed = 0;
   let samplesGiven = 0;
 
-  function removeTheOldest(samples: number): Set<FrameOrigin> {
-    const origins = new Set<FrameOrigin>();
-    let bytesLeft = samples * BYTES_IN_A_SAMPLE;
-    while (bytesLeft > 0) {
-      const oldest = runs[0];
-      if (oldest === undefined) throw new Error('more samples were removed than are held');
-      origins.add(oldest.from);
-      if (oldest.samples.length > bytesLeft) {
-        oldest.samples = oldest.samples.subarray(bytesLeft);
-        break;
+  function runsFrom(firstSample: number, samples = Infinity): Run[] {
+    const found: Run[] = [];
+    let begin = firstSample * BYTES_IN_A_SAMPLE;
+    let end = begin + samples * BYTES_IN_A_SAMPLE;
+    for (const run of runs) {
+      if (end <= 0) break;
+      if (begin < run.samples.length) {
+        found.push({ ...run, samples: run.samples.subarray(Math.max(begin, 0), end) });
       }
-      bytesLeft -= oldest.samples.length;
+      begin -= run.samples.length;
+      end -= run.samples.length;
+    }
+    return found;
+  }
+
+  function removeTheOldest(samples: number): void {
+    if (samples <= 0) return;
+    let bytesLeft = samples * BYTES_IN_A_SAMPLE;
+    for (let oldest = runs[0]; oldest !== undefined && bytesLeft > 0; oldest = runs[0]) {
       runs.shift();
+      const rest = oldest.samples.subarray(bytesLeft);
+      if (rest.length > 0) runs.unshift({ ...oldest, samples: rest });
+      bytesLeft -= oldest.samples.length;
     }
     samplesHeld -= samples;
-    return origins;
+    samplesFramed = Math.max(samplesFramed - samples, 0);
+    samplesGiven = Math.max(samplesGiven - samples, 0);
   }
+
+  const samplesNotYetFramed = () => samplesHeld - samplesFramed;
 
   return {
     add(samples, from) {
@@ -56,35 +82,32 @@ export function createSamplesKept(): SamplesKept {
     },
     takeAllNotYetGiven() {
       if (samplesGiven === samplesHeld) return null;
-      const pieces: Uint8Array[] = [];
-      let bytesToPass = samplesGiven * BYTES_IN_A_SAMPLE;
-      for (const { samples } of runs) {
-        if (samples.length > bytesToPass) pieces.push(samples.subarray(bytesToPass));
-        bytesToPass = Math.max(bytesToPass - samples.length, 0);
-      }
+      const notYetGiven = runsFrom(samplesGiven).map((run) => run.samples);
       samplesGiven = samplesHeld;
-      return pieces.length === 1 ? (pieces[0] ?? null) : Buffer.concat(pieces);
+      return notYetGiven.length === 1 ? (notYetGiven[0] ?? null) : Buffer.concat(notYetGiven);
     },
+    leadInFrames: () => samplesFramed / SAMPLES_IN_A_FRAME,
     frameCame(encoderInputIsClosed) {
-      const samples = Math.min(samplesGiven, SAMPLES_IN_A_FRAME);
+      const samples = Math.min(samplesGiven - samplesFramed, SAMPLES_IN_A_FRAME);
       // Only the last frame may be short: the encoder fills it out with silence.
-      if (samples === 0 || (samples < SAMPLES_IN_A_FRAME && !encoderInputIsClosed)) return null;
-      const origins = removeTheOldest(samples);
-      samplesGiven -= samples;
-      return ORIGINS_IN_ORDER.find((origin) => origins.has(origin)) ?? null;
+      if (samples <= 0 || (samples < SAMPLES_IN_A_FRAME && !encoderInputIsClosed)) return null;
+      const origins = runsFrom(samplesFramed, samples).map((run) => run.from);
+      samplesFramed += samples;
+      removeTheOldest(samplesFramed - LEAD_IN_SAMPLES);
+      return ORIGINS_IN_ORDER.find((origin) => origins.includes(origin)) ?? null;
     },
     forgetWhatWasGiven() {
-      const samples = samplesGiven;
+      const unframed = Math.max(samplesGiven - samplesFramed, 0);
       samplesGiven = 0;
-      return samples;
+      return unframed;
     },
     letTheOldestGo(samplesThatMayStay) {
-      const samples = Math.max(samplesHeld - samplesThatMayStay, 0);
-      removeTheOldest(samples);
-      samplesGiven = Math.max(samplesGiven - samples, 0);
+      const samples = Math.max(samplesNotYetFramed() - samplesThatMayStay, 0);
+      // What was framed before them no longer leads up to what is left.
+      if (samples > 0) removeTheOldest(samplesFramed + samples);
       return samples;
     },
-    samplesNotYetGiven: () => samplesHeld - samplesGiven,
-    samplesNotYetFramed: () => samplesHeld,
+    samplesNotYetGiven: () => samplesHeld - Math.max(samplesGiven, samplesFramed),
+    samplesNotYetFramed,
   };
 }
