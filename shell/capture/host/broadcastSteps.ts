@@ -7,16 +7,15 @@ import { createNotesWriter } from '../recording/notesWriter.ts';
 import type { NotesOfARecording } from '../recording/recordingNotes.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import { createLowLevelCount, createZeroCount } from '../warnings/soundCounts.ts';
-import type { BroadcastInputs } from './broadcastInputs.ts';
+import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import type {
   BroadcastPhase,
   BroadcastUnderWay,
   MeetingUnderWay,
-  RecordingUnderWay,
   SeenSinceGoingLive,
 } from './broadcastUnderWay.ts';
 import type { Host } from './host.ts';
-import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
+import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
 import { tellTheScreens } from './status.ts';
 
 export function newBroadcast(
@@ -122,19 +121,18 @@ export function nothingSeenYet(
   };
 }
 
-export function kept(
+/** The recording is this broadcast's, and this process's, from now on. */
+export function keepTheRecording(
   host: Host,
+  under: BroadcastUnderWay,
   id: string,
   folder: string,
   notes: NotesOfARecording,
-): RecordingUnderWay {
+): void {
   const { notesClocks: clocks, log, notesFileSystem: fileSystem } = host.parts;
-  return {
-    id,
-    folder,
-    notes,
-    writer: createNotesWriter(folder, notes, { clocks, log, fileSystem }),
-  };
+  const writer = createNotesWriter(folder, notes, { clocks, log, fileSystem });
+  under.recording = { id, folder, notes, writer };
+  host.parts.recordingIs(id);
 }
 
 /** Whether they were written. Only the end of a broadcast waits for it. */

@@ -19,8 +19,8 @@ import type { NotesOfARecording } from '../recording/recordingNotes.ts';
 import type { NotesWriter } from '../recording/notesWriter.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import type { LowLevelCount, ZeroCount } from '../warnings/soundCounts.ts';
-import type { BroadcastInputs } from './broadcastInputs.ts';
-import type { Clocks } from './clocks.ts';
+import type { BroadcastInputs } from './sound/broadcastInputs.ts';
+import type { Clocks } from './losses/clocks.ts';
 
 export type BroadcastPhase = Exclude<CapturePhase, 'idle'>;
 

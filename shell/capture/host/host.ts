@@ -5,7 +5,7 @@ import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
 import type { CaptureHostParts } from './captureHostParts.ts';
-import { readTheClocks, type Clocks } from './clocks.ts';
+import { readTheClocks, type Clocks } from './losses/clocks.ts';
 
 export const MILLISECONDS_IN_A_TICK = 1000;
 

@@ -11,7 +11,7 @@ import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.
 import type { BroadcastCoreStatus, CoreLevel } from '../capture/broadcastCore.ts';
 import type { LinkState } from '../capture/wowzaLink.ts';
 import { unconfirmedSinceClock } from '../recording/noteOperations.ts';
-import { inputsAsTold } from './broadcastInputs.ts';
+import { inputsAsTold } from './sound/broadcastInputs.ts';
 import type { BroadcastUnderWay, EndingReason } from './broadcastUnderWay.ts';
 import type { Host } from './host.ts';
 

@@ -1,9 +1,9 @@
 /** The word that the officer is told about a live meeting, and what is kept of how it changed. */
-import type { OnAirJudgement } from '../../shared/protocol/captureProtocol.ts';
-import { ANSWER_FRESH_FOR_MILLISECONDS, judgeOnAir } from '../onAir/onAirJudge.ts';
-import type { BroadcastUnderWay, SeenSinceGoingLive } from './broadcastUnderWay.ts';
-import { timeSince } from './clocks.ts';
-import { MILLISECONDS_IN_A_TICK, type Host } from './host.ts';
+import type { OnAirJudgement } from '../../../shared/protocol/captureProtocol.ts';
+import { ANSWER_FRESH_FOR_MILLISECONDS, judgeOnAir } from '../../onAir/onAirJudge.ts';
+import type { BroadcastUnderWay, SeenSinceGoingLive } from '../broadcastUnderWay.ts';
+import { timeSince } from '../losses/clocks.ts';
+import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
 
 export function judgeWhatTheOfficerIsTold(host: Host, under: BroadcastUnderWay): void {
   const judged = judgeOnAir({

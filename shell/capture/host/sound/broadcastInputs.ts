@@ -1,9 +1,9 @@
 /** What a broadcast reads and why, and what of that the screens and the warnings are told. */
-import { NO_INPUT, type OfferedInput } from '../../shared/protocol/captureProtocol.ts';
-import { inputsForTheStatus, inputsOffered, type InputIds } from '../inputs/inputsOffered.ts';
-import type { SoundInput } from '../inputs/soundInputs.ts';
-import type { SoundSource } from '../sound/soundSource.ts';
-import type { InputState } from '../warnings/warningRules.ts';
+import { NO_INPUT, type OfferedInput } from '../../../shared/protocol/captureProtocol.ts';
+import { inputsForTheStatus, inputsOffered, type InputIds } from '../../inputs/inputsOffered.ts';
+import type { SoundInput } from '../../inputs/soundInputs.ts';
+import type { SoundSource } from '../../sound/soundSource.ts';
+import type { InputState } from '../../warnings/warningRules.ts';
 
 export type BroadcastInputs = {
   /** The test tone is read in place of any input: nothing is listed or offered. */

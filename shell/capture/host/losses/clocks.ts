@@ -2,7 +2,7 @@
  * The host judges by its own ticks. They make up for no second in which the process did not run, so
  * two clocks stand beside them: they can only make vorbels's last answer older, never fresher.
  */
-import type { Host } from './host.ts';
+import type { Host } from '../host.ts';
 
 export type Clocks = {
   readonly monotonicMilliseconds: number;
@@ -57,4 +57,10 @@ export function lookAtTheClocks(host: Host): void {
   under.lastStreamAnswer = null;
   // A reading of nothing from before the gap and one from after it are not two checks running.
   under.quietConnectionRule.forget();
+}
+
+/** For the log. Notes and messages can hold a number that no calendar has a time for. */
+export function timeInWords(atClock: number): string {
+  const time = new Date(atClock);
+  return Number.isNaN(time.getTime()) ? String(atClock) : time.toISOString();
 }

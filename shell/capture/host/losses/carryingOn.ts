@@ -1,0 +1,365 @@
+/**
+ * Carries a meeting on whose capture was lost: killed, quit, asleep or gone down with the computer.
+ * `resume` records the room again at once and sends nothing. The meeting goes live again when
+ * vorbels still has it, or, where the computer cannot show that it stayed up and awake, only on the
+ * officer's own answer.
+ */
+import { messageOf } from '../../../shared/errors.ts';
+import type { CaptureAnswer, PublishTo } from '../../../shared/protocol/captureProtocol.ts';
+import {
+  MESSAGE_NOT_CARRIED_ON,
+  readTheConnectRequest,
+  readTheResumeRequest,
+} from '../../callReaders.ts';
+import {
+  askForAnAnswer,
+  notePowerEventsTakenIn,
+  theAnswerIsGiven,
+} from '../../recording/noteOperations.ts';
+import { countThePart } from '../../recording/partContents.ts';
+import { isOver } from '../../recording/recordingIsOver.ts';
+import {
+  MADE_WITHOUT_ONDRAVAL,
+  readNotes,
+  type NotesOfARecording,
+} from '../../recording/recordingNotes.ts';
+import { recordingFolder } from '../../recording/recordingsFolder.ts';
+import { lastSoundAt } from '../../recording/recordingTimes.ts';
+import {
+  MESSAGE_ANSWER_WANTED,
+  MESSAGE_NOT_CARRIED_ON_NOW,
+  MESSAGE_NOT_PREPARED,
+  MESSAGE_STOPPED_BEFORE_IT_BEGAN,
+  MESSAGE_WRITER_STILL_RUNNING,
+  TAKEN,
+  refuse,
+} from '../answers.ts';
+import type { StartDecision } from '../sound/broadcastInputs.ts';
+import {
+  keepTheRecording,
+  meetingKnownToBeGoingOn,
+  recordTheRoom,
+  replaceTheRoomAsTheFlagsSay,
+  writeTheNotes,
+} from '../broadcastSteps.ts';
+import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import { timeInWords } from './clocks.ts';
+import { endBecause } from '../ending.ts';
+import { beLive } from '../goingLive.ts';
+import type { Host } from '../host.ts';
+import { decideAtTheStart } from '../sound/inputs.ts';
+import { lastWokeInWords } from './lastWake.ts';
+import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
+import {
+  begun,
+  chooseTheSourceOrSayWhy,
+  inItsTurn,
+  newMeetingsBroadcast,
+  newRecordingOnly,
+  prepareTheCore,
+} from '../starting.ts';
+import { sendsToWowza } from '../status.ts';
+import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
+
+/** Lost for less, the room is recorded while the question waits; it may be the meeting's. */
+export const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
+
+/** What a resume reads before it decides, all of it before anything is written. */
+type Found = {
+  readonly folder: string;
+  readonly notes: NotesOfARecording;
+  readonly framesBefore: number;
+  readonly shows: ComputerShows;
+  readonly decision: StartDecision;
+  readonly stoppedAtClock: number;
+};
+
+export async function resume(
+  host: Host,
+  recording: string,
+  vorbelsAddress: string,
+): Promise<CaptureAnswer> {
+  const request = readTheResumeRequest(recording, vorbelsAddress);
+  if ('refusal' in request) return refused(host, request.why, request.refusal);
+  const id = request.recording;
+  let found: Found | CaptureAnswer;
+  try {
+    found = await inItsTurn(host, () => findTheRecording(host, id));
+  } catch (error) {
+    return refused(host, `${id} could not be read: ${messageOf(error)}`, MESSAGE_NOT_CARRIED_ON);
+  }
+  if ('ok' in found) return found;
+
+  const { folder, notes, shows, decision } = found;
+  const isTheRoomOnly = notes.made === MADE_WITHOUT_ONDRAVAL;
+  if (!isTheRoomOnly) askIfTheMeetingMayHaveEnded(host, found);
+  // A line above the old count has led to a question by now, which stands for every loss up to it.
+  if (shows.powerEvents !== 'cannotTell') {
+    notePowerEventsTakenIn(notes, shows.powerEvents.highest);
+  }
+  if ('refusal' in decision) return refused(host, decision.why, decision.refusal);
+  if (host.stopAskedWhileChoosing) {
+    return refused(host, 'it was stopped before it began', MESSAGE_STOPPED_BEFORE_IT_BEGAN);
+  }
+  const under = isTheRoomOnly
+    ? newRecordingOnly(notes.council, decision.inputs)
+    : newMeetingsBroadcast(host, 'resuming', { ...notes, vorbelsAddress }, decision.inputs);
+  const settings = {
+    source: decision.source,
+    recordingFolder: folder,
+    firstPartNumber: notes.parts.length + 1,
+  };
+  if (!prepareTheCore(host, under, settings)) {
+    return refused(host, "step 1's capture could not prepare", MESSAGE_NOT_PREPARED);
+  }
+  keepTheRecording(host, under, id, folder, notes);
+  under.stoppedAtClock = found.stoppedAtClock;
+  under.framesInEarlierParts = found.framesBefore;
+  if (isTheRoomOnly) goOnRecordingTheRoomOnly(host, under);
+  else recordTheMeetingAgain(host, under, found);
+  return begun(host, under);
+}
+
+async function findTheRecording(host: Host, id: string): Promise<Found | CaptureAnswer> {
+  const folder = recordingFolder(host.parts.runFolder, id);
+  const notes = await readNotes(folder);
+  if (notes === null) {
+    return refused(host, `${id} has no notes that can be read`, MESSAGE_NOT_CARRIED_ON);
+  }
+  if (await isOver(folder, notes)) {
+    const why = `${id} is over: Stop was pressed, or the app has decided its meeting will not be carried on`;
+    return refused(host, why, MESSAGE_NOT_CARRIED_ON);
+  }
+  const writers = notes.parts.map((part) => part.beganBy.process);
+  if (host.parts.writerMayStillBeRunning(writers, id)) {
+    const why = `a capture process that wrote ${id} may still be running`;
+    return refused(host, why, MESSAGE_WRITER_STILL_RUNNING);
+  }
+  const framesBefore = await framesInTheParts(host, folder, notes);
+  const [shows, choice] = await Promise.all([
+    whatTheComputerShows(host, notes.powerEventsTakenIn),
+    chooseTheSourceOrSayWhy(host),
+  ]);
+  const decision = await decideAtTheStart(host, choice, true);
+  const stoppedAtClock = await lastSoundAt(folder, notes);
+  return { folder, notes, framesBefore, shows, decision, stoppedAtClock };
+}
+
+async function whatTheComputerShows(host: Host, takenIn: number): Promise<ComputerShows> {
+  const { parts } = host;
+  const [powerEvents, lastWoke] = await Promise.all([
+    parts.powerEventsAfter(takenIn),
+    parts.lastWokeAtClock(),
+  ]);
+  return {
+    nowClock: parts.notesClocks.clockMilliseconds(),
+    sinceBootMilliseconds: parts.notesClocks.sinceBootMilliseconds(),
+    powerEvents,
+    lastWoke,
+  };
+}
+
+/** For the recording's length. A part that cannot be counted never holds a meeting up. */
+async function framesInTheParts(
+  host: Host,
+  folder: string,
+  notes: NotesOfARecording,
+): Promise<number> {
+  let frames = 0;
+  let failureSaid = false;
+  for (const { file } of notes.parts) {
+    try {
+      frames += (await countThePart(folder, file)).frames;
+    } catch (error) {
+      if (!failureSaid) {
+        host.parts.log(
+          `${file} could not be counted for the recording's length, and counts as none: ${messageOf(error)}`,
+        );
+      }
+      failureSaid = true;
+    }
+  }
+  return frames;
+}
+
+/**
+ * Judged on the notes as they were read: each write says anew when the capture last ran, after
+ * which a restart of the computer could no longer be told.
+ */
+function askIfTheMeetingMayHaveEnded(host: Host, { notes, shows }: Found): void {
+  const { log } = host.parts;
+  const reason = whyAnAnswerIsWanted(notes, shows);
+  log(
+    `the capture last ran at ${timeInWords(notes.lastRanAtClock)}; the system says ${lastWokeInWords(shows.lastWoke)}`,
+  );
+  if (reason !== null) {
+    const asked = askForAnAnswer(notes, reason.because, reason.lostAtClock, shows.nowClock);
+    log(`${reason.inWords}: nothing is sent until someone answers (${asked.because})`);
+  } else if (notes.answerWanted !== null) {
+    log(
+      `the question asked before is still waiting (${notes.answerWanted.because}): nothing is sent until someone answers`,
+    );
+  } else {
+    log(
+      'the computer stayed up and awake since the capture last ran: the meeting may be carried on without asking',
+    );
+  }
+}
+
+function recordTheMeetingAgain(host: Host, under: BroadcastUnderWay, found: Found): void {
+  const { notes, shows } = found;
+  const { log } = host.parts;
+  if (notes.pausedAtClock !== null) {
+    under.paused = { ticksSince: 0, atClock: notes.pausedAtClock, byThisCapture: false };
+    log(
+      `the notes say this device's pause began at ${timeInWords(notes.pausedAtClock)}: the meeting is carried on paused, with silence in place of the room`,
+    );
+    replaceTheRoomAsTheFlagsSay(host, under);
+  }
+  under.loss = { partsBegun: [] };
+  const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
+  void writeTheNotes(under);
+  const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
+  if (notes.answerWanted === null || wasLostRecently) {
+    recordTheRoom(host, under, shows.nowClock);
+    log(`${carryingOn}: recording the room, not yet sending it`);
+  } else {
+    log(
+      `${carryingOn}: lost ten minutes or more ago, so nothing is recorded until someone answers`,
+    );
+  }
+  if (notes.answerWanted !== null) host.parts.showTheWindow();
+}
+
+/** A calendar clock moved back, which puts the last run after now, makes no loss recent. */
+export function lostRecently(lastRanAtClock: number, nowClock: number): boolean {
+  const lostFor = nowClock - lastRanAtClock;
+  return lostFor >= 0 && lostFor < RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
+}
+
+function goOnRecordingTheRoomOnly(host: Host, under: BroadcastUnderWay): void {
+  const now = host.parts.wallClockMilliseconds();
+  under.firstPartBeganAtClock = firstPartBeganAt(under) ?? now;
+  void writeTheNotes(under);
+  recordTheRoom(host, under, now);
+  host.parts.log(
+    `carrying on recording the room only for ${under.meeting.council}: recorded with Ondraval not answering, so nothing is asked and nothing is sent`,
+  );
+}
+
+function firstPartBeganAt(under: BroadcastUnderWay): number | null {
+  return under.recording?.notes.parts[0]?.beganAtClock ?? null;
+}
+
+/** vorbels still has the meeting. */
+export async function connect(
+  host: Host,
+  under: BroadcastUnderWay,
+  to: PublishTo,
+): Promise<CaptureAnswer> {
+  const question = under.recording?.notes.answerWanted ?? null;
+  if (question !== null) {
+    const why = `asked to connect while a question waits (${question.because}): refused, as only the officer's answer may carry this meeting on`;
+    return refuse(host.parts.log, why, MESSAGE_ANSWER_WANTED);
+  }
+  return carryOn(host, under, to, 'vorbels still has the meeting');
+}
+
+export async function carryOnAfterTheQuestion(
+  host: Host,
+  under: BroadcastUnderWay,
+  to: PublishTo,
+): Promise<CaptureAnswer> {
+  const { log } = host.parts;
+  const notes = under.recording?.notes;
+  if (!notes?.answerWanted) {
+    log("the officer's Carry on broadcasting came with no question waiting: nothing done");
+    return TAKEN;
+  }
+  // First of all: an answer that leads nowhere must leave the question as it is.
+  const whereToSend = readTheConnectRequest(to);
+  if ('refusal' in whereToSend) {
+    const why = `the officer's Carry on broadcasting could not be acted on: ${whereToSend.why}; the question still waits`;
+    return refuse(log, why, whereToSend.refusal);
+  }
+  log(`the officer answers Carry on broadcasting to the question (${notes.answerWanted.because})`);
+  theAnswerIsGiven(notes);
+  return carryOn(host, under, to, 'the officer says the meeting is still going on');
+}
+
+async function carryOn(
+  host: Host,
+  under: BroadcastUnderWay,
+  to: PublishTo,
+  reason: string,
+): Promise<CaptureAnswer> {
+  const { log } = host.parts;
+  const whereToSend = readTheConnectRequest(to);
+  if ('refusal' in whereToSend) {
+    return refuse(log, `asked to connect, and refused: ${whereToSend.why}`, whereToSend.refusal);
+  }
+  const now = host.parts.wallClockMilliseconds();
+  recordTheRoom(host, under, now);
+  if (!under.recordingTheRoom) {
+    const why = 'the room could not be recorded, so the meeting is not carried on from here';
+    return refuse(log, why, MESSAGE_NOT_CARRIED_ON_NOW);
+  }
+  log(`${reason}: everything recorded is the meeting's, and connecting`);
+  meetingKnownToBeGoingOn(under);
+  void writeTheNotes(under);
+  under.firstPartBeganAtClock = firstPartBeganAt(under) ?? now;
+  under.heldFromGoingLive = false;
+  beLive(host, under);
+  // An earlier capture may have been lost before it learnt of the start.
+  askVorbelsWhenTheBroadcastStarted(under);
+
+  const connected = await host.capture.connectTo(whereToSend.address, whereToSend.credential);
+  const isStillUnderWay = host.broadcast === under && under.endingBecause === null;
+  if (isStillUnderWay && under.phase === 'resuming') {
+    log('a sleep was found while connecting: nothing is sent until someone answers');
+    await host.capture.stopSending();
+    return { ok: false, message: MESSAGE_ANSWER_WANTED };
+  }
+  if (isStillUnderWay && !connected) {
+    const why = "the capture would not connect: step 1's capture said why";
+    return refuse(log, why, MESSAGE_NOT_CARRIED_ON_NOW);
+  }
+  return TAKEN;
+}
+
+/**
+ * The notes stay live, with any question in them: until the screens have finished the recording, a
+ * reloaded page leads back to the question and not to a meeting carried on without asking.
+ */
+export function giveUp(host: Host, under: BroadcastUnderWay): CaptureAnswer {
+  under.givingUp = true;
+  host.parts.log(
+    'the meeting is over, the screens say: what was recorded since the loss is dropped',
+  );
+  endBecause(host, under, 'notCarriedOn');
+  return TAKEN;
+}
+
+/** What keeps a recording from being let go, as the log has it; empty when nothing does. */
+export function whyItIsNotLetGo(host: Host): string {
+  if (!host.broadcast?.recording?.notes.answerWanted) return ', with no question waiting';
+  return sendsToWowza(host.capture.status().link) ? ', sending to Wowza' : '';
+}
+
+/** Every part is kept: one may hold the only recording of that stretch of the meeting. */
+export function letTheRecordingGo(host: Host, under: BroadcastUnderWay): CaptureAnswer {
+  const why = whyItIsNotLetGo(host);
+  if (why !== '') {
+    host.parts.log(`asked to let the recording go while ${under.phase}${why}: nothing done`);
+    return TAKEN;
+  }
+  host.parts.log(
+    "the question has waited twelve hours with nothing recorded, the main process says: the recording is let go as a lost capture's is, every part kept and none confirmed, the notes left live with the question in them",
+  );
+  endBecause(host, under, 'questionLeftTwelveHours');
+  return TAKEN;
+}
+
+function refused(host: Host, why: string, message: string): CaptureAnswer {
+  return refuse(host.parts.log, `asked to carry a meeting on, and refused: ${why}`, message);
+}

@@ -1,0 +1,142 @@
+/** What the host makes of vorbels's answers about the broadcast under way. */
+import { ANSWER_FRESH_FOR_MILLISECONDS } from '../../onAir/onAirJudge.ts';
+import {
+  isBroadcastingMeeting,
+  isForARunningMeeting,
+  isStreamingMeeting,
+  type VorbelsControlRow,
+  type VorbelsStreamAnswer,
+} from '../../onAir/vorbelsAnswers.ts';
+import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
+import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import { lookAtTheClocks, timeSince } from '../losses/clocks.ts';
+import { goLiveBecause } from '../goingLive.ts';
+import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
+import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
+import { noteWhenTheBroadcastStarted } from './startAtVorbels.ts';
+import { tellTheScreens } from '../status.ts';
+
+const NOTHING_ARRIVES = 'vorbels reads nothing arriving on two checks running';
+
+/** A watch is shut down with its broadcast, so every answer is for the one under way. */
+export function vorbelsListenerOf(host: Host): VorbelsWatchListener {
+  const notEnding = () => (host.broadcast?.endingBecause === null ? host.broadcast : null);
+  return {
+    onStreamAsked() {
+      // First, so that ticks missed before the question do not count against its answer.
+      lookAtTheClocks(host);
+      if (host.broadcast === null) return;
+      host.broadcast.streamQuestion = {
+        askedAt: host.lastLook,
+        ticksMissedBefore: host.ticksMissedFound,
+      };
+    },
+    onStreamAnswer(answer) {
+      lookAtTheClocks(host);
+      const under = notEnding();
+      if (under === null) return;
+      const isTaken = answer !== null && questionIsFresh(host, under);
+      under.streamQuestion = null;
+      if (under.phase === 'live') streamAnswered(host, under, isTaken ? answer : null);
+    },
+    onControlRow(row, questionNumber) {
+      lookAtTheClocks(host);
+      const under = notEnding();
+      if (under === null) return;
+      if (row === null) noteWhenTheBroadcastStarted(host, under, null);
+      else rowAnswered(host, under, row, questionNumber);
+    },
+    onAnswerAboutTheStart(row) {
+      const under = notEnding();
+      if (under !== null) noteWhenTheBroadcastStarted(host, under, row);
+    },
+  };
+}
+
+/** An answer that waited out a gap, or was long on its way, speaks of another moment. */
+function questionIsFresh(host: Host, under: BroadcastUnderWay): boolean {
+  const question = under.streamQuestion;
+  if (question === null) return false;
+  if (question.ticksMissedBefore !== host.ticksMissedFound) {
+    host.parts.log(
+      "vorbels' answer to a question asked before the gap is not taken (ticks late or missed); the next question's answer is",
+    );
+    return false;
+  }
+  const { byTheClocks } = timeSince(host, question.askedAt);
+  if (byTheClocks <= ANSWER_FRESH_FOR_MILLISECONDS) return true;
+  host.parts.log(
+    `vorbels took ${byTheClocks} ms to answer, more than the ${ANSWER_FRESH_FOR_MILLISECONDS} ms an answer is fresh for: vorbels slow to answer, so its answer is not taken; the next question's answer is`,
+  );
+  return false;
+}
+
+function streamAnswered(
+  host: Host,
+  under: BroadcastUnderWay,
+  answer: VorbelsStreamAnswer | null,
+): void {
+  if (answer !== null) {
+    under.lastStreamAnswer = { answer, cameAt: host.lastLook, lateTicksSaid: false };
+    under.ticksSinceLastStreamAnswer = 0;
+    if (isForARunningMeeting(answer)) {
+      under.vorbelsStillHasTheMeeting = true;
+      connectAgainIfNothingArrives(host, under, answer);
+    } else {
+      // Only the row says whether the meeting is still vorbels's to broadcast.
+      under.watch.askForTheControlRowOnce();
+    }
+  }
+  judgeWhatTheOfficerIsTold(host, under);
+  tellTheScreens(host);
+}
+
+function connectAgainIfNothingArrives(
+  host: Host,
+  under: BroadcastUnderWay,
+  answer: VorbelsStreamAnswer,
+): void {
+  if (under.link !== 'connected') return;
+  const rule = under.quietConnectionRule;
+  if (!rule.shouldReconnect(answer, under.ticksConnected * MILLISECONDS_IN_A_TICK)) return;
+  host.parts.log(
+    `connected, and ${NOTHING_ARRIVES}: connecting again; the next connection is left ${rule.settlingMilliseconds() / 1000} s to settle before this is asked again`,
+  );
+  host.capture.connectAgain(NOTHING_ARRIVES);
+}
+
+function rowAnswered(
+  host: Host,
+  under: BroadcastUnderWay,
+  row: VorbelsControlRow,
+  questionNumber: number,
+): void {
+  const { meetingId } = under.meeting;
+  if (under.phase === 'live') {
+    if (questionNumber <= under.rowQuestionsBeforeGoingLive) {
+      host.parts.log(
+        "vorbels' control row, asked for before the meeting went live, is not taken now that it is live",
+      );
+      return;
+    }
+    // vorbels shows a meeting that this device pauses as paused, not as streaming.
+    const mayBePaused =
+      under.paused !== null || questionNumber <= under.rowQuestionsBeforeThePauseEnded;
+    const showsIt = (mayBePaused ? isBroadcastingMeeting : isStreamingMeeting)(row, meetingId);
+    if (under.vorbelsStillHasTheMeeting && !showsIt) {
+      host.parts.log("vorbels' control row no longer shows this meeting being broadcast");
+      under.sinceGoingLive.timesVorbelsDroppedTheMeeting += 1;
+    }
+    under.vorbelsStillHasTheMeeting = showsIt;
+    noteWhenTheBroadcastStarted(host, under, row);
+    judgeWhatTheOfficerIsTold(host, under);
+    tellTheScreens(host);
+    return;
+  }
+  const ticksSinceStartAsked = under.phase === 'prepared' ? under.ticksSinceStartAsked : null;
+  if (ticksSinceStartAsked === null || !isStreamingMeeting(row, meetingId)) return;
+  const alreadyGone = ticksSinceStartAsked * MILLISECONDS_IN_A_TICK;
+  if (goLiveBecause(host, under, 'vorbels shows the meeting started', alreadyGone)) {
+    noteWhenTheBroadcastStarted(host, under, row);
+  }
+}

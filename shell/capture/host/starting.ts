@@ -1,0 +1,229 @@
+/** The two starts from nothing: a meeting's broadcast made ready, and the room recorded alone. */
+import { mkdir } from 'node:fs/promises';
+import { codeOf, messageOf } from '../../shared/errors.ts';
+import {
+  isACouncilName,
+  type BroadcastToPrepare,
+  type CaptureAnswer,
+} from '../../shared/protocol/captureProtocol.ts';
+import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
+import { readTheRequest } from '../callReaders.ts';
+import type { BroadcastCoreSettings } from '../capture/broadcastCore.ts';
+import { newRecordingNotes } from '../recording/noteOperations.ts';
+import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../recording/recordingNotes.ts';
+import { recordingFolder, recordingId, recordingsFolder } from '../recording/recordingsFolder.ts';
+import { DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES } from '../rtmp/publisherOptions.ts';
+import {
+  MESSAGE_NOT_A_COUNCIL,
+  MESSAGE_NOT_PREPARED,
+  MESSAGE_STOPPED_BEFORE_IT_BEGAN,
+  TAKEN,
+  refuse,
+} from './answers.ts';
+import {
+  A_WATCH_THAT_ASKS_NOTHING,
+  keepTheRecording,
+  newBroadcast,
+  recordTheRoom,
+  writeTheNotes,
+} from './broadcastSteps.ts';
+import type { BroadcastInputs } from './sound/broadcastInputs.ts';
+import type { BroadcastUnderWay, MeetingUnderWay } from './broadcastUnderWay.ts';
+import type { SourceChoice } from './captureHostParts.ts';
+import type { Host } from './host.ts';
+import { decideAtTheStart } from './sound/inputs.ts';
+import { power } from './losses/sleeps.ts';
+import { readTheRoomOnTheDisk, workOutTheWarnings } from './sound/soundAndWarnings.ts';
+import { tellTheScreens } from './status.ts';
+import { vorbelsListenerOf } from './onAir/vorbelsListener.ts';
+
+const MILLISECONDS_IN_A_STAMP = 1000;
+/** A recording of the room alone takes the name of one of as many seconds from now. */
+const STAMPS_TRIED_AT_MOST = 60;
+
+export async function prepare(host: Host, broadcast: BroadcastToPrepare): Promise<CaptureAnswer> {
+  const { log } = host.parts;
+  const request = readTheRequest(broadcast);
+  if ('refusal' in request) {
+    return refuse(
+      log,
+      `asked to prepare a broadcast, and refused: ${request.why}`,
+      request.refusal,
+    );
+  }
+  const decision = await inItsTurn(host, async () =>
+    decideAtTheStart(host, await chooseTheSourceOrSayWhy(host), false),
+  );
+  if ('refusal' in decision) {
+    const why = `nothing to read, so the broadcast is refused: ${decision.why}`;
+    return refuse(log, why, decision.refusal);
+  }
+  if (host.stopAskedWhileChoosing) {
+    const why = 'the broadcast was stopped before it began: nothing was started';
+    return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
+  }
+  const { meeting, address, credential } = request;
+  const under = newMeetingsBroadcast(host, 'prepared', meeting, decision.inputs);
+  under.publishAddressGiven = broadcast.publishAddress;
+  const settings = { source: decision.source, address, credential };
+  if (!prepareTheCore(host, under, settings)) return { ok: false, message: MESSAGE_NOT_PREPARED };
+  log(`prepared ${meeting.council} meeting ${meeting.meetingId}, connecting and sending silence`);
+  return begun(host, under);
+}
+
+export async function recordOnly(host: Host, council: string): Promise<CaptureAnswer> {
+  const { log } = host.parts;
+  if (typeof council !== 'string' || !isACouncilName(council)) {
+    const why = "asked to record the room only, for no council's name: refused";
+    return refuse(log, why, MESSAGE_NOT_A_COUNCIL);
+  }
+  const { decision, recording } = await inItsTurn(host, async () => {
+    const decision = await decideAtTheStart(host, await chooseTheSourceOrSayWhy(host), false);
+    const recording = 'refusal' in decision ? null : await aFolderOfItsOwn(host, council);
+    return { decision, recording };
+  });
+  if ('refusal' in decision) {
+    const why = `nothing to read, so recording the room only is refused: ${decision.why}`;
+    return refuse(log, why, decision.refusal);
+  }
+  if (host.stopAskedWhileChoosing) {
+    const why = 'recording the room only was stopped before it began: nothing was started';
+    return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
+  }
+  if (recording === null) return { ok: false, message: MESSAGE_NOT_PREPARED };
+
+  const { id, folder } = recording;
+  const under = newRecordingOnly(council, decision.inputs);
+  const settings = { source: decision.source, recordingFolder: folder, firstPartNumber: 1 };
+  if (!prepareTheCore(host, under, settings)) return { ok: false, message: MESSAGE_NOT_PREPARED };
+  const notes = newRecordingNotes(
+    {
+      council,
+      meetingId: NO_MEETING,
+      meetingTitle: null,
+      sampleRate: SAMPLE_RATE,
+      silenceBeforeMilliseconds: 0,
+      made: MADE_WITHOUT_ONDRAVAL,
+    },
+    host.parts.notesClocks,
+    host.powerEventsKnown,
+  );
+  keepTheRecording(host, under, id, folder, notes);
+  // On its way to the disk before the first part begins.
+  void writeTheNotes(under);
+  recordTheRoom(host, under, 0);
+  under.firstPartBeganAtClock = host.parts.wallClockMilliseconds();
+  log(
+    `recording the room only, for ${council}: Ondraval is not answering, and nothing is sent anywhere`,
+  );
+  return begun(host, under);
+}
+
+/**
+ * While a start chooses what to read it holds the turn: every other start is refused, a Stop is
+ * remembered for it, and power events wait for what it makes.
+ */
+export async function inItsTurn<Chosen>(
+  host: Host,
+  choose: () => Promise<Chosen>,
+): Promise<Chosen> {
+  host.choosingTheSource = true;
+  host.stopAskedWhileChoosing = false;
+  try {
+    return await choose();
+  } finally {
+    host.choosingTheSource = false;
+  }
+}
+
+export function powerToldWhileStarting(host: Host): void {
+  const told = host.powerWhileStarting;
+  host.powerWhileStarting = [];
+  for (const { event, atClock, number } of told) power(host, event, atClock, number);
+}
+
+export async function chooseTheSourceOrSayWhy(host: Host): Promise<SourceChoice> {
+  try {
+    return await host.parts.chooseTheSource();
+  } catch (error) {
+    host.parts.log(`what to read could not be chosen: ${messageOf(error)}`);
+    return { refusal: MESSAGE_NOT_PREPARED };
+  }
+}
+
+export function newMeetingsBroadcast(
+  host: Host,
+  phase: 'prepared' | 'resuming',
+  { vorbelsAddress, council, meetingId, meetingTitle }: MeetingUnderWay,
+  inputs: BroadcastInputs,
+): BroadcastUnderWay {
+  const watch = host.parts.watchVorbels(vorbelsAddress, council, vorbelsListenerOf(host));
+  const meeting = { vorbelsAddress, council, meetingId, meetingTitle };
+  return newBroadcast(meeting, phase, inputs, watch);
+}
+
+export function newRecordingOnly(council: string, inputs: BroadcastInputs): BroadcastUnderWay {
+  const meeting = { vorbelsAddress: '', council, meetingId: NO_MEETING, meetingTitle: '' };
+  return newBroadcast(meeting, 'recordingOnly', inputs, A_WATCH_THAT_ASKS_NOTHING);
+}
+
+/** Makes the broadcast the one under way, unless the core cannot prepare, which it has logged. */
+export function prepareTheCore(
+  host: Host,
+  under: BroadcastUnderWay,
+  settings: Pick<BroadcastCoreSettings, 'source'> & Partial<BroadcastCoreSettings>,
+): boolean {
+  host.broadcast = under;
+  host.capture.prepare({
+    address: null,
+    credential: null,
+    acknowledgementWindowBytes: DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES,
+    firstFrameMilliseconds: 0,
+    keepSamplesSeconds: 0,
+    ...settings,
+  });
+  if (host.capture.status().phase === 'prepared') return true;
+  host.broadcast = null;
+  under.watch.shutDown();
+  return false;
+}
+
+/** The last steps of every start. */
+export function begun(host: Host, under: BroadcastUnderWay): CaptureAnswer {
+  readTheRoomOnTheDisk(host, under);
+  workOutTheWarnings(host, under);
+  tellTheScreens(host);
+  return TAKEN;
+}
+
+/** Without a meeting's number, two recordings of one second would share a name. */
+async function aFolderOfItsOwn(
+  host: Host,
+  council: string,
+): Promise<{ id: string; folder: string } | null> {
+  const { runFolder, log } = host.parts;
+  const now = host.parts.wallClockMilliseconds();
+  try {
+    await mkdir(recordingsFolder(runFolder), { recursive: true });
+    for (let tried = 0; tried < STAMPS_TRIED_AT_MOST; tried += 1) {
+      const id = recordingId(council, NO_MEETING, now + tried * MILLISECONDS_IN_A_STAMP);
+      const folder = recordingFolder(runFolder, id);
+      if (await madeAnew(folder)) return { id, folder };
+    }
+    log(`no recording's folder could be made: ${STAMPS_TRIED_AT_MOST} seconds' names were taken`);
+  } catch (error) {
+    log(`the recording's folder could not be made: ${messageOf(error)}`);
+  }
+  return null;
+}
+
+/** False when there is one of that name. */
+async function madeAnew(folder: string): Promise<boolean> {
+  try {
+    await mkdir(folder);
+    return true;
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') return false;
+    throw error;
+  }
+}

@@ -1,0 +1,66 @@
+/**
+ * The capture process has no loop of its own: this is it, once a second. Nothing here waits. What
+ * takes time is asked for, and its answer comes in a turn of its own.
+ */
+import { TICKS_BETWEEN_SYNCS } from '../recording/recorder.ts';
+import { writeTheNotes } from './broadcastSteps.ts';
+import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
+import { lookAtTheClocks } from './losses/clocks.ts';
+import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
+import { waitForTheStart } from './goingLive.ts';
+import type { Host } from './host.ts';
+import { listTheInputsWhenDue } from './sound/inputs.ts';
+import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
+import {
+  countTheSound,
+  readTheRoomOnTheDiskWhenDue,
+  workOutTheWarnings,
+} from './sound/soundAndWarnings.ts';
+import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';
+import { tellTheScreens } from './status.ts';
+
+/** Before the core's tick: what it finds must be known before the link makes another try. */
+export function beforeTheCoresTick(host: Host): void {
+  endTheFailuresOnSound(host);
+  lookForAGapInTheTicks(host);
+}
+
+/** After the core's tick, whose link and counts are then this second's. */
+export function tick(host: Host): void {
+  lookAtTheClocks(host);
+  const under = host.broadcast;
+  if (under === null) return;
+  if (under.endingBecause === null) tickOf(host, under);
+  // While it ends too: a capture that is stopping is not one that has stopped answering.
+  tellTheScreens(host);
+}
+
+function tickOf(host: Host, under: BroadcastUnderWay): void {
+  under.ticksAsItIs += 1;
+  under.ticksConnected += 1;
+  under.ticksSinceLastStreamAnswer += 1;
+  if (under.phase === 'live') under.ticksLive += 1;
+  if (under.paused !== null) under.paused.ticksSince += 1;
+  if (under.ticksSinceThePauseEnded !== null) under.ticksSinceThePauseEnded += 1;
+  waitForTheStart(host, under);
+  if (under.recording !== null) {
+    under.ticksSinceTheNotesWereWritten += 1;
+    if (under.ticksSinceTheNotesWereWritten >= TICKS_BETWEEN_SYNCS) void writeTheNotes(under);
+  }
+  if (under.phase === 'live') {
+    judgeWhatTheOfficerIsTold(host, under);
+    askAgainForTheStartWhenDue(under);
+  }
+  listTheInputsWhenDue(host, under);
+  readTheRoomOnTheDiskWhenDue(host, under);
+  countTheSound(host, under);
+  workOutTheWarnings(host, under);
+}
+
+/** Ahead of the core's own word that the input is mended, so that the log's lines keep their order. */
+function endTheFailuresOnSound(host: Host): void {
+  const samplesRead = host.capture.status().sound?.samplesRead ?? 0;
+  if (host.broadcast !== null && samplesRead > host.broadcast.sound.samplesRead) {
+    host.repeatedFailures.over();
+  }
+}
