@@ -174,7 +174,7 @@ export function createCapture(parts: BroadcastCoreParts): BroadcastCore {
     const isTheTests = broadcast.test.takeTheLinksChange(state);
     if (!isTheTests && state === 'refused' && phase === 'prepared') {
       broadcast.isRefused = true;
-      ending = endRefused(broadcast);
+      void end(endRefused, broadcast);
       return;
     }
     tell();
@@ -211,13 +211,20 @@ export function createCapture(parts: BroadcastCoreParts): BroadcastCore {
       log(`asked to stop while ${phase}: nothing to stop`);
       return Promise.resolve();
     }
-    ending = stopInOrder(broadcast);
-    return ending;
+    return end(stopInOrder, broadcast);
+  }
+
+  /** Held as under way before it begins, as whoever is told of it may ask to stop again. */
+  function end(inOrder: (held: CoreBroadcast) => Promise<void>, held: CoreBroadcast) {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    ending = promise;
+    phase = 'stopping';
+    resolve(inOrder(held));
+    return promise;
   }
 
   /** In this order the encoder's last frames reach both the part file and Wowza. */
   async function stopInOrder(held: CoreBroadcast): Promise<void> {
-    phase = 'stopping';
     // Now, so that the time which the stop takes is not set against the sound.
     const clockLine = held.clockLine();
     held.link.makeNoMoreTries();
@@ -247,7 +254,6 @@ export function createCapture(parts: BroadcastCoreParts): BroadcastCore {
   }
 
   async function endRefused(held: CoreBroadcast): Promise<void> {
-    phase = 'stopping';
     await held.soundPath.stop();
     await held.recorder.stop();
     await held.link.close();
