@@ -1,0 +1,84 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { until } from '../../testing/until.ts';
+import { createInputLister } from './inputLister.ts';
+
+/** A program that answers a listing as ffmpeg does on a system that this machine is not. */
+function standInFfmpeg(shellLines: string): string {
+  const path = join(temporaryFolder(), 'ffmpeg');
+  writeFileSync(path, `#!/bin/sh\n${shellLines}\n`, { mode: 0o755 });
+  return path;
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
+}
+
+function begin(platform: string, withinMilliseconds = 5000) {
+  const said: string[] = [];
+  const lister = createInputLister(
+    platform,
+    (line) => void said.push(line),
+    withinMilliseconds,
+    () => 0,
+  );
+  return { lister, said };
+}
+
+test('a listing is logged whole once, and again when an input comes or goes', async () => {
+  const { lister, said } = begin('win32');
+  // Each run writes another address, as each ffmpeg does.
+  const ffmpeg = standInFfmpeg(`
+    [ "$*" = '-hide_banner -f dshow -list_devices true -i dummy' ] || exit 2
+    printf '[dshow @ 0000%08x] "Réunion" (audio)\\n' $$ >&2
+    [ -e "$0.more" ] && echo '[dshow @ 00000000] "a:b" (audio)' >&2
+    exit 1`);
+  const first = { name: 'Réunion', whyItCannotBeChosen: null };
+  expect(await lister.list(ffmpeg)).toEqual({ inputs: [first], why: '' });
+  await lister.list(ffmpeg);
+  writeFileSync(`${ffmpeg}.more`, '');
+  await lister.list(ffmpeg);
+  expect(said).toEqual([
+    expect.stringMatching(
+      /^ffmpeg's own list of inputs, as it wrote it:\n\[dshow @ [0-9a-f]{12}\] "Réunion" \(audio\)\n$/,
+    ),
+    'inputs read from it: "Réunion"',
+    'that listing took 0 ms',
+    'ffmpeg listed 1 inputs in 0 ms, as in the listing last logged',
+    expect.stringContaining('"a:b"'),
+    'inputs read from it: "Réunion", ' +
+      '"a:b" (cannot be chosen: ffmpeg would cut the name at its colon)',
+    'that listing took 0 ms',
+  ]);
+});
+
+test('a listing that hangs is killed, and the one before it stays in force', async () => {
+  const { lister, said } = begin('darwin', 300);
+  const good = standInFfmpeg('echo "[AVFoundation @ 0x1] AVFoundation audio devices:" >&2');
+  await lister.list(good);
+  const processFile = join(temporaryFolder(), 'process');
+  const hanging = standInFfmpeg(`trap '' TERM; echo $$ > ${processFile}; while :; do :; done`);
+  const why = 'ffmpeg did not list them within 300 ms, and was ended';
+  expect(await lister.list(hanging)).toEqual({ inputs: null, why });
+  expect(said.at(-1)).toBe(`the inputs could not be listed, in 0 ms: ${why}`);
+  expect(lister.newestGood()).toEqual([]);
+  const processId = Number(readFileSync(processFile, 'utf8'));
+  await until('its end', () => !isRunning(processId));
+});
+
+test('no ffmpeg, a flood of text and a system without inputs are failures in words', async () => {
+  const missing = await begin('darwin').lister.list('/no/such/ffmpeg');
+  expect(missing.why).toMatch(/^the inputs could not be listed: .*ENOENT/);
+  const flood = await begin('darwin').lister.list(standInFfmpeg('exec yes >&2'));
+  expect(flood.why).toBe('the inputs could not be listed: ffmpeg wrote more than 65536 bytes');
+  expect(await begin('linux').lister.list('/no/such/ffmpeg')).toEqual({
+    inputs: null,
+    why: 'inputs can be read only on a Mac or on Windows, and this is linux',
+  });
+});
