@@ -14,7 +14,7 @@ import {
   type BigIntStats,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { messageOf } from '../errors.ts';
+import { codeOf, messageOf } from '../errors.ts';
 
 export const LOG_FILE_NAME = 'capture.log';
 /** The log as it stood when it was last rotated: never more than these two files are kept. */
@@ -100,14 +100,23 @@ export function createCaptureLog(
     }
   }
 
+  /**
+   * The other process may have rotated just now: the file that it began isn't renamed over the
+   * capture.previous.log that it made, nor is a file that has gone meanwhile any trouble.
+   */
+  function rotate(path: string, measured: FileNow): void {
+    if (!isTheSameFile(measured, fileAt(path))) return;
+    try {
+      fileSystem.rename(path, join(dirname(path), PREVIOUS_LOG_FILE_NAME));
+    } catch (error) {
+      if (codeOf(error) !== 'ENOENT') throw error;
+    }
+  }
+
   function descriptorToWriteTo(path: string): number {
     let file = fileAt(path);
     if (file !== null && file.size > LARGEST_LOG_BYTES) {
-      // The other process may have rotated it just now: the file it began isn't renamed over its
-      // capture.previous.log.
-      if (isTheSameFile(file, fileAt(path))) {
-        fileSystem.rename(path, join(dirname(path), PREVIOUS_LOG_FILE_NAME));
-      }
+      rotate(path, file);
       file = null;
     }
     if (descriptor !== null && !isTheSameFile(fileSystem.fileOf(descriptor), file)) letGo();

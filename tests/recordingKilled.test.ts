@@ -1,0 +1,50 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { readNotes } from '../shell/capture/recording/recordingNotes.ts';
+import { readAdtsFrames } from '../shell/shared/sound/adts.ts';
+import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+
+const KILLS = 30;
+const AT_ONCE = 6;
+const RUNS_FOR_AT_MOST_MILLISECONDS = 400;
+
+test('a kill at any moment leaves whole notes, and costs under a second of sound', async () => {
+  const folders = Array.from({ length: KILLS }, temporaryFolder);
+  const lost: number[] = [];
+  async function killOneAfterAnother(): Promise<void> {
+    for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
+      lost.push(await millisecondsLostByAKill(folder));
+    }
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, killOneAfterAnother));
+  expect(lost).toHaveLength(KILLS);
+  expect(Math.max(...lost)).toBeLessThan(1000);
+}, 60_000);
+
+async function millisecondsLostByAKill(folder: string): Promise<number> {
+  const program = join(import.meta.dirname, 'recordUntilKilled.ts');
+  const child = spawn(process.execPath, [program, folder], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await once(child.stdout, 'data');
+  await setTimeout(Math.random() * RUNS_FOR_AT_MOST_MILLISECONDS);
+  const killedAt = Date.now();
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+
+  const notes = await readNotes(folder);
+  const frames = (notes?.parts ?? []).flatMap(({ file }) => framesIn(join(folder, file)));
+  expect(frames.map(({ number }) => number)).toEqual([...frames.keys()]);
+  return killedAt - (frames.at(-1)?.madeAt ?? 0);
+}
+
+function framesIn(path: string): { number: number; madeAt: number }[] {
+  return readAdtsFrames(readFileSync(path)).frames.map((sound) => {
+    const [number, madeAt] = Buffer.from(sound).toString().split(' ').map(Number);
+    return { number: number ?? NaN, madeAt: madeAt ?? NaN };
+  });
+}
