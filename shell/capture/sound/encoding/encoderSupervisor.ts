@@ -173,11 +173,14 @@ export function createEncoderSupervisor(
     encoder.samplesInTheWrite += samples;
     samplesGivenToEncoders += samples;
     encoder.input.write(bytes, (error) => {
-      encoder.samplesInTheWrite -= samples;
       if (encoder !== running) return;
-      // Only told: a write fails because the encoder has ended, and its exit is acted on.
-      if (error) events.log(`a write to the encoder failed: ${error.message}`);
-      else giveWhatIsWaiting(encoder);
+      if (error) {
+        // It has ended or is ending, and its exit is acted on. Nothing more is written to it.
+        events.log(`a write to the encoder failed: ${error.message}`);
+        return;
+      }
+      encoder.samplesInTheWrite -= samples;
+      giveWhatIsWaiting(encoder);
     });
   }
 
