@@ -41,7 +41,7 @@ test.skipIf(process.platform !== 'linux')(
     );
     expect(run.stdout.trim().split('\n')).toEqual([
       'DEPTH_ZERO_SELF_SIGNED_CERT',
-      expect.stringMatching(/^the TLS library's own \d\d+ .* and the system's 1 are believed$/),
+      expect.stringMatching(/^believing the TLS library's own \d\d+ .* and the system's 1$/),
       'believed',
     ]);
   },

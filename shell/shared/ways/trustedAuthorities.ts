@@ -30,10 +30,12 @@ function withoutRepeats(certificates: string[]): string[] {
   return [...new Map(certificates.map((text) => [text.replace(/\s/g, ''), text])).values()];
 }
 
+/** Reads on after "is" too: each thread says it of itself. */
 export function trustedInWords({ builtInCount, computers, why }: AuthoritiesBelieved): string {
+  const builtIn = `the TLS library's own ${builtInCount} certificate authorities`;
   return computers === null
-    ? `the system's certificate authorities could not be read (${why ?? 'no reason given'}): only the TLS library's own ${builtInCount} are believed`
-    : `the TLS library's own ${builtInCount} certificate authorities and the system's ${computers} are believed`;
+    ? `believing only ${builtIn}, as the system's could not be read (${why ?? 'no reason given'})`
+    : `believing ${builtIn} and the system's ${computers}`;
 }
 
 /**

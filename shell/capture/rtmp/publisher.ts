@@ -1,0 +1,181 @@
+/**
+ * One attempt to publish over real connections. Everything that RTMP decides is the session's;
+ * here are its sockets, straight or by the ways through the council's proxy, and its three clocks.
+ */
+import { randomBytes } from 'node:crypto';
+import { connect, type Socket } from 'node:net';
+import { connect as connectInsideTls, TLSSocket } from 'node:tls';
+import { messageOf } from '../../shared/errors.ts';
+import type { PublishAddress, PublishCredential } from '../../shared/protocol/captureProtocol.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
+import {
+  readGoesStraight,
+  wayInWords,
+  type Way,
+  type WaysToAHost,
+} from '../../shared/ways/proxyAnswer.ts';
+import { openByTheWays } from '../../shared/ways/proxyWays.ts';
+import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
+import {
+  CLOSE_IN_ORDER_MILLISECONDS,
+  DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES,
+  DEFAULT_ANSWER_DUE_MILLISECONDS,
+  DEFAULT_STOP_ANSWER_MILLISECONDS,
+  DEFAULT_STOP_DRAIN_MILLISECONDS,
+  type PublisherOptions,
+} from './publisherOptions.ts';
+import type { Publisher, PublisherListener } from './publishing.ts';
+import { createPublishSession, type PublishDeadline } from './publishSession.ts';
+
+export function createPublisher(
+  address: PublishAddress,
+  credential: PublishCredential | null,
+  listener: PublisherListener,
+  options: PublisherOptions & { timers?: Timers } = {},
+): Publisher {
+  const { host, port, insideTls } = address;
+  const { ways, authorities, timers = realTimers } = options;
+  const deadlineMilliseconds: Record<PublishDeadline, number> = {
+    answer: options.answerDueMilliseconds ?? DEFAULT_ANSWER_DUE_MILLISECONDS,
+    stopDrain: options.stopDrainMilliseconds ?? DEFAULT_STOP_DRAIN_MILLISECONDS,
+    stopAnswer: options.stopAnswerMilliseconds ?? DEFAULT_STOP_ANSWER_MILLISECONDS,
+  };
+  const deadlines = new Map<PublishDeadline, () => void>();
+  /** What any other connection still does is of no account. */
+  let inUse: Socket | null = null;
+  /** While a way is being opened: the connection that it has come to, if any. */
+  let opening: { connection: Socket | null } | null = null;
+
+  const session = createPublishSession(
+    {
+      address,
+      credential,
+      acknowledgementWindowBytes:
+        options.acknowledgementWindowBytes ?? DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES,
+      firstFrameMilliseconds: options.firstFrameMilliseconds ?? 0,
+      randomBytes,
+      video: options.video,
+    },
+    {
+      ...listener,
+      openConnection() {
+        closeConnection('atOnce');
+        if (insideTls && ways && !readGoesStraight(ways)) {
+          void connectByTheWays(ways);
+          return;
+        }
+        try {
+          use(insideTls ? startTls({ port }) : connect({ host, port }), null);
+        } catch (error) {
+          session.connectionFailed(messageOf(error));
+        }
+      },
+      closeConnection,
+      write(bytes) {
+        const connection = inUse;
+        connection?.write(bytes, (error) => {
+          if (!error && connection === inUse && nothingOfOursIsUnwritten()) session.socketIsClear();
+        });
+      },
+      nothingOfOursIsUnwritten,
+      startDeadline(name) {
+        const cancel = timers.after(deadlineMilliseconds[name], () => {
+          deadlines.delete(name);
+          session.deadlinePassed(name);
+        });
+        deadlines.set(name, cancel);
+      },
+      cancelDeadline(name) {
+        deadlines.get(name)?.();
+        deadlines.delete(name);
+      },
+    },
+  );
+
+  async function connectByTheWays(ways: WaysToAHost): Promise<void> {
+    const thisOpening: typeof opening = { connection: null };
+    opening = thisOpening;
+    try {
+      const { connection, way } = await openByTheWays(ways, host, port, {
+        connectionMade: (made) => (thisOpening.connection = made),
+        cancelled: () => opening !== thisOpening,
+      });
+      use(startTls({ socket: connection }), way);
+      opening = null;
+    } catch (error) {
+      if (opening !== thisOpening) return;
+      closeConnection('atOnce');
+      session.connectionFailed(messageOf(error));
+    }
+  }
+
+  function startTls(over: { port: number } | { socket: Socket }): TLSSocket {
+    return connectInsideTls({
+      ...over,
+      ...alwaysVerified(host),
+      ...(authorities && { ca: authorities }),
+    });
+  }
+
+  function use(connection: Socket, way: Way | null): void {
+    inUse = connection;
+    let hasOpened = false;
+    let lastError: string | null = null;
+    connection.once(insideTls ? 'secureConnect' : 'connect', () => {
+      if (connection !== inUse) return;
+      const reason = insideTls ? whyNotBelieved(connection) : null;
+      if (reason !== null) {
+        session.certificateNotBelieved(reason);
+        return;
+      }
+      hasOpened = true;
+      // Each frame leaves the moment it is written, however small it is.
+      connection.setNoDelay(true);
+      const words = [`${host}:${port}`, tlsInWords(connection), ...(way ? [wayInWords(way)] : [])];
+      session.connectionOpened(words.join(', '));
+    });
+    connection.on('data', (bytes) => {
+      if (connection === inUse) session.bytesReceived(bytes);
+    });
+    // The close that follows every error tells it.
+    connection.on('error', (error) => (lastError = messageOf(error)));
+    connection.once('close', () => {
+      if (connection !== inUse) return;
+      inUse = null;
+      if (hasOpened) session.connectionClosed(lastError);
+      else session.connectionFailed(lastError);
+    });
+  }
+
+  function closeConnection(how: 'inOrder' | 'atOnce'): void {
+    opening?.connection?.destroy();
+    opening = null;
+    const connection = inUse;
+    inUse = null;
+    if (how === 'atOnce') {
+      connection?.destroy();
+    } else if (connection) {
+      connection.end();
+      connection.once(
+        'close',
+        timers.after(CLOSE_IN_ORDER_MILLISECONDS, () => connection.destroy()),
+      );
+    }
+  }
+
+  function nothingOfOursIsUnwritten(): boolean {
+    return inUse !== null && !inUse.destroyed && inUse.writableLength === 0;
+  }
+
+  return session;
+}
+
+function whyNotBelieved(connection: Socket): string | null {
+  if (!(connection instanceof TLSSocket)) return 'the connection is not inside TLS';
+  return connection.authorized ? null : messageOf(connection.authorizationError);
+}
+
+function tlsInWords(connection: Socket): string {
+  if (!(connection instanceof TLSSocket)) return 'no TLS';
+  return connection.getProtocol() ?? 'TLS of an unknown version';
+}
