@@ -5,9 +5,10 @@ import type { PublishAddress } from '../../shared/protocol/captureProtocol.ts';
 import { readAdtsFrames } from '../../shared/sound/adts.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
 import { createScriptedPrograms } from '../../testing/scriptedPrograms.ts';
+import { createScriptedPublishers, type ScriptedTry } from '../../testing/scriptedPublishers.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
-import type { PublishCounts, PublishEnding, PublisherListener } from '../rtmp/publishing.ts';
+import type { PublishEnding } from '../rtmp/publishing.ts';
 import { THE_TONE } from '../sound/soundSource.ts';
 import type {
   BroadcastCoreParts,
@@ -21,22 +22,19 @@ const MEETING: PublishAddress = {
   port: 1935,
   insideTls: false,
   application: 'live',
-  streamName: 'stdavids',
+  streamName: 'harbour',
 };
-const TEST_STREAM = { ...MEETING, streamName: 'stdavids-test' };
+const TEST_STREAM = { ...MEETING, streamName: 'harbour-test' };
 
 const SETTINGS: BroadcastCoreSettings = {
   source: THE_TONE,
   address: MEETING,
-  credential: { user: 'stdavids', password: 'cathedral' },
+  credential: { user: 'harbour', password: 'lighthouse' },
   acknowledgementWindowBytes: 4096,
   firstFrameMilliseconds: 0,
   keepSamplesSeconds: 0,
 };
 const CARRIED_ON = { ...SETTINGS, address: null, credential: null };
-
-/** One attempt to publish, whose outcome the test says. */
-type ScriptedTry = PublisherListener & { to: string; counts: PublishCounts };
 
 function startACore(given: Partial<BroadcastCoreParts> = {}) {
   const runFolder = temporaryFolder();
@@ -44,34 +42,18 @@ function startACore(given: Partial<BroadcastCoreParts> = {}) {
   const programs = createScriptedPrograms();
   const lines: string[] = [];
   const told: BroadcastCoreStatus[] = [];
-  const tries: ScriptedTry[] = [];
+  const { tries, lastTry, makePublisher } = createScriptedPublishers();
   const core = createCapture({
     runFolder,
     ticks,
     programsFor: () => programs,
-    makePublisher(address, _credential, listener) {
-      const counts: PublishCounts = {
-        framesSent: 0,
-        framesNotSent: 0,
-        bytesSent: 0,
-        bytesAcknowledged: null,
-        acknowledgements: 0,
-      };
-      const attempt: ScriptedTry = { ...listener, to: address.streamName, counts };
-      tries.push(attempt);
-      return {
-        begin() {},
-        send: () => void (counts.framesSent += 1),
-        stop: () => listener.ended({ how: 'stopped', wowzaAnsweredTheStop: true }),
-        counts: () => counts,
-      };
-    },
+    makePublisher,
     log: (line) => void lines.push(line),
     tell: (status) => void told.push(status),
     tellLevel() {},
     monotonicMilliseconds: () => 0,
     memoryInUseBytes: () => 0,
-    recordingFolderAtGoLive: () => join(runFolder, 'recordings', 'stdavids-7'),
+    recordingFolderAtGoLive: () => join(runFolder, 'recordings', 'harbour-7'),
     ...given,
   });
   const framesOut = () => {
@@ -85,11 +67,7 @@ function startACore(given: Partial<BroadcastCoreParts> = {}) {
     lines,
     told,
     tries,
-    lastTry: (): ScriptedTry => {
-      const last = tries.at(-1);
-      if (!last) throw new Error('no try has been made');
-      return last;
-    },
+    lastTry,
     /** Waits until that many frames of the room's sound have come out of the encoder. */
     read: async (frames: number): Promise<void> => {
       const wanted = framesOut() + frames;
@@ -120,12 +98,12 @@ test('a broadcast sends silence until it is live, then records and sends the roo
   expect(told.at(-1)).toMatchObject({ phase: 'idle', ended: null, wowzaAnsweredTheStop: true });
   expect(core.status().phase).toBe('idle');
   expect(lastTry().counts.framesSent).toBe(9);
-  const part = readFileSync(join(runFolder, 'recordings', 'stdavids-7', 'part-1.aac'));
+  const part = readFileSync(join(runFolder, 'recordings', 'harbour-7', 'part-1.aac'));
   expect(readAdtsFrames(part).frames).toHaveLength(5);
   expect(said('figures, the frames')).toContain('every sample is in a frame');
   expect(said('figures, the recording')).toContain('every room frame is accounted for');
   expect(said('figures, the sending')).toContain('every frame is accounted for');
-  expect(lines.join('\n')).not.toContain('cathedral');
+  expect(lines.join('\n')).not.toContain('lighthouse');
 });
 
 test('a broadcast that Wowza refuses before its start ends by itself', async () => {
@@ -154,7 +132,7 @@ test('a recording folder that cannot be made at go live is made as soon as it ca
   await read(3);
   await until('the recording', () => !isInTrouble());
   await core.stop();
-  expect(existsSync(join(inTheWay, 'stdavids-7', 'part-2.aac'))).toBe(true);
+  expect(existsSync(join(inTheWay, 'harbour-7', 'part-2.aac'))).toBe(true);
 });
 
 test('a meeting carried on records at once, and is sent once it is told where to', async () => {
@@ -201,7 +179,7 @@ test('a test sends the room for its seconds, records nothing, and gives the meet
   lastTry().accepted();
   expect(await core.sendATest(TEST_STREAM, 10)).toBe(true);
   expect(await core.sendATest(TEST_STREAM, 10)).toBe(false);
-  expect(lastTry().to).toBe('stdavids-test');
+  expect(lastTry().streamName).toBe('harbour-test');
   lastTry().accepted();
   await read(4);
   ticks.tick(10);
@@ -213,7 +191,7 @@ test('a test sends the room for its seconds, records nothing, and gives the meet
   expect(core.status().phase).toBe('prepared');
 
   await until('the meeting to have the link', () => !core.sendsToATest());
-  expect(tries.map(({ to }) => to)).toEqual(['stdavids', 'stdavids-test', 'stdavids']);
+  expect(tries.map(({ streamName }) => streamName)).toEqual(['harbour', 'harbour-test', 'harbour']);
   core.goLive();
   expect(core.status().phase).toBe('prepared');
   lastTry().accepted();
@@ -242,7 +220,7 @@ test.each([
   expect(core.status().test?.ended).toBe(ended);
   await until('the meeting to have the link', () => !core.sendsToATest());
   expect(core.status().phase).toBe('prepared');
-  expect(lastTry().to).toBe('stdavids');
+  expect(lastTry().streamName).toBe('harbour');
   await core.stop();
 });
 
@@ -253,7 +231,7 @@ test('a test ended while the meeting is still being disconnected is never tried'
   core.endTheTest();
   expect(await taken).toBe(true);
   await until('the meeting to have the link', () => !core.sendsToATest());
-  expect(tries.map(({ to }) => to)).toEqual(['stdavids', 'stdavids']);
+  expect(tries.map(({ streamName }) => streamName)).toEqual(['harbour', 'harbour']);
   await core.stop();
 });
 
