@@ -420,9 +420,9 @@ test('sound goes when the socket is clear, at the time of its number, and the ol
   expect(session.counts()).toMatchObject({ framesSent: 95, framesNotSent: 2 });
   const sound = harness.sent().slice(8);
   expect(sound.map((one) => one.body[0])).toEqual(sound.map(() => 0xaf));
-  expect(sound[0]?.body).toEqual(Uint8Array.of(0xaf, 0, 0x11, 0x88));
-  expect(sound[1]).toMatchObject({ timestamp: 0, body: Uint8Array.of(0xaf, 1, 10) });
-  expect(sound[2]).toMatchObject({ timestamp: 106, body: Uint8Array.of(0xaf, 1, 15) });
+  expect(sound[0]?.body).toEqual(Buffer.of(0xaf, 0, 0x11, 0x88));
+  expect(sound[1]).toMatchObject({ timestamp: 0, body: Buffer.of(0xaf, 1, 10) });
+  expect(sound[2]).toMatchObject({ timestamp: 106, body: Buffer.of(0xaf, 1, 15) });
 });
 
 test('the stop lets the waiting sound go, and leaves out what cannot', () => {
@@ -493,7 +493,7 @@ test('bytes are acknowledged in both directions, and pings answered', () => {
   expect(sent().at(-1)).toMatchObject({ chunkStreamId: 2, typeId: 3 });
   session.bytesReceived(control(5, unsigned32(0)));
   session.bytesReceived(control(4, Uint8Array.of(0, 6, 1, 2, 3, 4)));
-  expect(sent().at(-1)?.body).toEqual(Uint8Array.of(0, 7, 1, 2, 3, 4));
+  expect(sent().at(-1)?.body).toEqual(Buffer.of(0, 7, 1, 2, 3, 4));
   expect(lines.at(-1)).toBe('received PingRequest 01020304, and answered it');
 });
 

@@ -1,12 +1,4 @@
 /** AMF0, the form in which RTMP's commands and metadata carry their values. */
-import {
-  joinBytes,
-  readUnsigned16,
-  readUnsigned32,
-  unsigned16,
-  unsigned32,
-} from '../wire/bytes.ts';
-
 /** `undefined` is a value of its own here, apart from null. */
 export type Amf0Value = number | boolean | string | null | undefined | Amf0Value[] | Amf0Object;
 
@@ -36,6 +28,9 @@ const LONGEST_SHORT_STRING_BYTES = 0xffff;
 const LONGEST_LONG_STRING_BYTES = 0xffffffff;
 /** Bounds the stack that a server's bytes can take. */
 const DEEPEST_NESTING = 16;
+/** Enough for most commands. */
+const LAST_ASCII_CODE = 0x7f;
+const FIRST_ROOM_BYTES = 256;
 
 export function amf0Object(properties: Record<string, Amf0Value>): Amf0Object {
   return { type: 'object', properties: new Map(Object.entries(properties)) };
@@ -50,61 +45,103 @@ export function isAmf0Object(value: Amf0Value): value is Amf0Object {
 }
 
 export function encodeAmf0(values: readonly Amf0Value[]): Uint8Array {
-  const pieces: Uint8Array[] = [];
-  for (const value of values) writeValue(value, pieces);
-  return joinBytes(pieces);
-}
+  let bytes = Buffer.allocUnsafe(FIRST_ROOM_BYTES);
+  let length = 0;
 
-function writeValue(value: Amf0Value, pieces: Uint8Array[]): void {
-  if (value === null) {
-    pieces.push(Uint8Array.of(NULL_MARKER));
-  } else if (value === undefined) {
-    pieces.push(Uint8Array.of(UNDEFINED_MARKER));
-  } else if (typeof value === 'number') {
-    const bytes = Buffer.allocUnsafe(1 + BYTES_IN_A_NUMBER);
-    bytes[0] = NUMBER_MARKER;
-    bytes.writeDoubleBE(value, 1);
-    pieces.push(bytes);
-  } else if (typeof value === 'boolean') {
-    pieces.push(Uint8Array.of(BOOLEAN_MARKER, value ? 1 : 0));
-  } else if (typeof value === 'string') {
-    writeText(value, pieces);
-  } else if (Array.isArray(value)) {
-    pieces.push(Uint8Array.of(STRICT_ARRAY_MARKER), unsigned32(value.length));
-    for (const member of value) writeValue(member, pieces);
-  } else {
-    if (value.type === 'ecmaArray') {
-      pieces.push(Uint8Array.of(ECMA_ARRAY_MARKER), unsigned32(value.properties.size));
+  /** Makes room for the next bytes, and gives where they begin. */
+  function add(count: number): number {
+    const from = length;
+    length += count;
+    if (length > bytes.length) {
+      const larger = Buffer.allocUnsafe(Math.max(length, bytes.length * 2));
+      bytes.copy(larger, 0, 0, from);
+      bytes = larger;
+    }
+    return from;
+  }
+  // The place always comes first, as making room may put other bytes in place of these.
+  function addByte(value: number): void {
+    const at = add(1);
+    bytes[at] = value;
+  }
+  function addUnsigned(value: number, byteCount: 2 | 4): void {
+    const at = add(byteCount);
+    bytes.writeUIntBE(value, at, byteCount);
+  }
+  function addNumber(value: number): void {
+    const at = add(BYTES_IN_A_NUMBER);
+    bytes.writeDoubleBE(value, at);
+  }
+
+  function addValue(value: Amf0Value): void {
+    if (value === null) {
+      addByte(NULL_MARKER);
+    } else if (value === undefined) {
+      addByte(UNDEFINED_MARKER);
+    } else if (typeof value === 'number') {
+      addByte(NUMBER_MARKER);
+      addNumber(value);
+    } else if (typeof value === 'boolean') {
+      addByte(BOOLEAN_MARKER);
+      addByte(value ? 1 : 0);
+    } else if (typeof value === 'string') {
+      addText(value);
+    } else if (Array.isArray(value)) {
+      addByte(STRICT_ARRAY_MARKER);
+      addUnsigned(value.length, 4);
+      for (const member of value) addValue(member);
+    } else if (value.type === 'ecmaArray') {
+      addByte(ECMA_ARRAY_MARKER);
+      addUnsigned(value.properties.size, 4);
+      addProperties(value.properties);
     } else {
-      pieces.push(Uint8Array.of(OBJECT_MARKER));
+      addByte(OBJECT_MARKER);
+      addProperties(value.properties);
     }
-    writeProperties(value.properties, pieces);
   }
-}
 
-function writeText(text: string, pieces: Uint8Array[]): void {
-  const bytes = Buffer.from(text);
-  if (bytes.length > LONGEST_LONG_STRING_BYTES) {
-    throw new Error(`a string of ${bytes.length} bytes is too long for AMF0`);
-  }
-  if (bytes.length > LONGEST_SHORT_STRING_BYTES) {
-    pieces.push(Uint8Array.of(LONG_STRING_MARKER), unsigned32(bytes.length), bytes);
-  } else {
-    pieces.push(Uint8Array.of(STRING_MARKER), unsigned16(bytes.length), bytes);
-  }
-}
-
-function writeProperties(properties: Map<string, Amf0Value>, pieces: Uint8Array[]): void {
-  for (const [name, value] of properties) {
-    const bytes = Buffer.from(name);
-    // No name may be empty: that is the sign of the end.
-    if (bytes.length === 0 || bytes.length > LONGEST_SHORT_STRING_BYTES) {
-      throw new Error(`a property name of ${bytes.length} bytes cannot be written in AMF0`);
+  function addText(text: string): void {
+    const textBytes = Buffer.byteLength(text);
+    if (textBytes > LONGEST_LONG_STRING_BYTES) {
+      throw new Error(`a string of ${textBytes} bytes is too long for AMF0`);
     }
-    pieces.push(unsigned16(bytes.length), bytes);
-    writeValue(value, pieces);
+    if (textBytes > LONGEST_SHORT_STRING_BYTES) {
+      addByte(LONG_STRING_MARKER);
+      addUnsigned(textBytes, 4);
+    } else {
+      addByte(STRING_MARKER);
+      addUnsigned(textBytes, 2);
+    }
+    addTextBytes(text, textBytes);
   }
-  pieces.push(Uint8Array.of(0, 0, OBJECT_END_MARKER));
+
+  function addTextBytes(text: string, textBytes: number): void {
+    const at = add(textBytes);
+    if (textBytes > text.length) {
+      bytes.write(text, at);
+    } else {
+      // All ASCII, and nearly always so short that a call to the encoder would cost more.
+      for (let each = 0; each < textBytes; each += 1) bytes[at + each] = text.charCodeAt(each);
+    }
+  }
+
+  function addProperties(properties: Map<string, Amf0Value>): void {
+    for (const [name, value] of properties) {
+      const nameBytes = Buffer.byteLength(name);
+      // No name may be empty: that is the sign of the end.
+      if (nameBytes === 0 || nameBytes > LONGEST_SHORT_STRING_BYTES) {
+        throw new Error(`a property name of ${nameBytes} bytes cannot be written in AMF0`);
+      }
+      addUnsigned(nameBytes, 2);
+      addTextBytes(name, nameBytes);
+      addValue(value);
+    }
+    addUnsigned(0, 2);
+    addByte(OBJECT_END_MARKER);
+  }
+
+  for (const value of values) addValue(value);
+  return bytes.subarray(0, length);
 }
 
 class Refused extends Error {}
@@ -112,6 +149,8 @@ class Refused extends Error {}
 /** Never throws, whatever a server sent. */
 export function decodeAmf0(given: Uint8Array): Amf0Reading {
   const bytes = Buffer.from(given.buffer, given.byteOffset, given.length);
+  /** Texts are short and nearly always ASCII: cut out of this they cost far less than decoded. */
+  const allAsAscii = bytes.toString('latin1');
   const values: Amf0Value[] = [];
   let at = 0;
 
@@ -123,11 +162,14 @@ export function decodeAmf0(given: Uint8Array): Amf0Reading {
     return from;
   }
   const takeByte = () => bytes[take(1)] ?? 0;
-  const takeUnsigned16 = () => readUnsigned16(bytes, take(2));
-  const takeUnsigned32 = () => readUnsigned32(bytes, take(4));
+  const takeUnsigned16 = () => bytes.readUInt16BE(take(2));
+  const takeUnsigned32 = () => bytes.readUInt32BE(take(4));
   function takeText(length: number): string {
     const from = take(length);
-    return bytes.toString('utf8', from, at);
+    for (let each = from; each < at; each += 1) {
+      if ((bytes[each] ?? 0) > LAST_ASCII_CODE) return bytes.toString('utf8', from, at);
+    }
+    return allAsAscii.slice(from, at);
   }
 
   function readValue(depth: number): Amf0Value {

@@ -54,7 +54,10 @@ type ChunkStreamState = {
   typeId: number;
   messageStreamId: number;
   lastHeaderHadExtendedTimestamp: boolean;
-  /** For the message half received, or null between messages. */
+  /**
+   * For the message half received, or null between messages. It begins with whatever the memory
+   * held, as the message is given only once its bytes have filled it.
+   */
   room: Uint8Array | null;
   bytesSoFar: number;
 };
@@ -63,6 +66,7 @@ export function createChunkReader(): ChunkReader {
   const streams = new Map<number, ChunkStreamState>();
   const header = new Uint8Array(LONGEST_HEADER_BYTES);
   let headerBytes = 0;
+  let headerBytesNeeded = 1;
   /** The chunk whose data is arriving, or null while a header is. */
   let chunk: { stream: ChunkStreamState; bytesToCome: number } | null = null;
   let chunkSize = FIRST_CHUNK_SIZE;
@@ -73,11 +77,15 @@ export function createChunkReader(): ChunkReader {
     let at = 0;
     while (at < bytes.length && fault === null) {
       if (chunk === null) {
-        header[headerBytes] = bytes[at] ?? 0;
-        headerBytes += 1;
-        at += 1;
-        if (headerBytes === headerBytesNeeded()) {
+        while (headerBytes < headerBytesNeeded && at < bytes.length) {
+          header[headerBytes] = bytes[at] ?? 0;
+          headerBytes += 1;
+          at += 1;
+        }
+        headerBytesNeeded = bytesOfTheHeader();
+        if (headerBytes === headerBytesNeeded) {
           headerBytes = 0;
+          headerBytesNeeded = 1;
           beginChunk();
         }
       } else {
@@ -98,8 +106,8 @@ export function createChunkReader(): ChunkReader {
     return { messages, fault };
   }
 
-  /** As far as the bytes that have come can tell; asked again after each. */
-  function headerBytesNeeded(): number {
+  /** As far as the bytes that have come can tell: each part of a header says what follows it. */
+  function bytesOfTheHeader(): number {
     const basicBytes = basicHeaderBytes(header);
     if (headerBytes < basicBytes) return basicBytes;
     const format = formatOf(header);
@@ -138,7 +146,7 @@ export function createChunkReader(): ChunkReader {
       fault = `a message of ${stream.messageLength} bytes is longer than is taken`;
       return;
     }
-    stream.room ??= new Uint8Array(Math.min(stream.messageLength, FIRST_ROOM_BYTES));
+    stream.room ??= Buffer.allocUnsafe(Math.min(stream.messageLength, FIRST_ROOM_BYTES));
     chunk = { stream, bytesToCome: Math.min(chunkSize, stream.messageLength - stream.bytesSoFar) };
   }
 
@@ -202,7 +210,9 @@ function keep(stream: ChunkStreamState, data: Uint8Array): void {
   let room = stream.room ?? new Uint8Array(0);
   const soFar = stream.bytesSoFar + data.length;
   if (soFar > room.length) {
-    const larger = new Uint8Array(Math.min(stream.messageLength, Math.max(room.length * 2, soFar)));
+    const larger = Buffer.allocUnsafe(
+      Math.min(stream.messageLength, Math.max(room.length * 2, soFar)),
+    );
     larger.set(room);
     room = larger;
     stream.room = room;

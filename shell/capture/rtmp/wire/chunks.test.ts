@@ -8,7 +8,7 @@ const message = (fields: Partial<RtmpMessage>): RtmpMessage => ({
   typeId: 20,
   messageStreamId: 0,
   timestamp: 0,
-  body: new Uint8Array(0),
+  body: Buffer.alloc(0),
   ...fields,
 });
 const counting = (length: number) => Uint8Array.from({ length }, (_, at) => at);
@@ -155,7 +155,7 @@ test.each([
   const reader = createChunkReader();
   const reading = reader.read(Buffer.concat([good, bytesOf(bytes), good]));
   expect(reading.fault).toBe(fault);
-  expect(reading.messages[0]?.body).toEqual(Uint8Array.of(0xaa));
+  expect(reading.messages[0]?.body).toEqual(Buffer.of(0xaa));
   expect(reading.messages.slice(1).filter((one) => one.typeId === 20)).toEqual([]);
   expect(reader.read(good)).toEqual({ messages: [], fault });
 });
@@ -168,6 +168,6 @@ test('the memory that a server can take is bounded', () => {
   expect(readIn(streams.slice(0, 64)).fault).toBeNull();
   expect(readIn(streams).fault).toBe('more than 64 chunk streams were opened');
 
-  const longest = message({ body: new Uint8Array(65536).fill(7) });
+  const longest = message({ body: Buffer.alloc(65536).fill(7) });
   expect(readIn([writer.chunksOf(longest)]).messages).toEqual([longest]);
 });
