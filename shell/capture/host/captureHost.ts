@@ -58,7 +58,7 @@ import {
 import { power } from './losses/sleeps.ts';
 import { powerToldWhileStarting, prepare, recordOnly } from './starting.ts';
 import { statusOf, tellTheLevel } from './status.ts';
-import { endTheTest, sendATest, testTheNetwork } from './testing.ts';
+import { endTheTest, sendATest, testTheNetwork } from './testsBeforeAMeeting.ts';
 import { beforeTheCoresTick, tick } from './tick.ts';
 
 /**
