@@ -7,7 +7,6 @@ import { createNotesWriter } from '../recording/notesWriter.ts';
 import type { NotesOfARecording } from '../recording/recordingNotes.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import { createLowLevelCount, createZeroCount } from '../warnings/soundCounts.ts';
-import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import type {
   BroadcastPhase,
   BroadcastUnderWay,
@@ -16,6 +15,7 @@ import type {
 } from './broadcastUnderWay.ts';
 import type { Host } from './host.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
+import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import { tellTheScreens } from './status.ts';
 
 export function newBroadcast(
@@ -88,7 +88,7 @@ export function newBroadcast(
     stopPressed: null,
     givingUp: false,
     endingBecause: null,
-    isOver: false,
+    lastOfTheCore: null,
     over,
     whenOver,
   };

@@ -12,15 +12,16 @@ import type {
   LinkAsTold,
   OnAirJudgement,
 } from '../../shared/protocol/captureProtocol.ts';
+import type { BroadcastCoreStatus } from '../capture/broadcastCore.ts';
 import type { QuietConnectionRule } from '../onAir/quietConnectionRule.ts';
 import type { VorbelsStreamAnswer } from '../onAir/vorbelsAnswers.ts';
 import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
-import type { NotesOfARecording } from '../recording/recordingNotes.ts';
 import type { NotesWriter } from '../recording/notesWriter.ts';
+import type { NotesOfARecording } from '../recording/recordingNotes.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import type { LowLevelCount, ZeroCount } from '../warnings/soundCounts.ts';
-import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import type { Clocks } from './losses/clocks.ts';
+import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 
 export type BroadcastPhase = Exclude<CapturePhase, 'idle'>;
 
@@ -123,8 +124,8 @@ export type BroadcastUnderWay = {
   givingUp: boolean;
   /** Set once, as the ending begins. */
   endingBecause: EndingReason | null;
-  /** The end has been dealt with, or is being dealt with. */
-  isOver: boolean;
+  /** What the core said last, with its last counts. From then on the end is being dealt with. */
+  lastOfTheCore: BroadcastCoreStatus | null;
   /** Settled once the last status is told. */
   readonly over: Promise<void>;
   readonly whenOver: () => void;

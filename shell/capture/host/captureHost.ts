@@ -8,8 +8,9 @@
  * no meeting and no server). Whatever ends it, it is ending for the seconds that the core takes to
  * stop, and then the host is idle again.
  *
- *   prepared -> live <-> resuming        recordingOnly
- *       \________|__________|__________________/  -> ending -> idle
+ *     prepare     prepared -> live <-> resuming
+ *     resume      resuming -> live
+ *     recordOnly  recordingOnly
  *
  * All that is known of the broadcast is one record, `BroadcastUnderWay`; every module here is rules
  * over that record and keeps nothing of its own. Calls, ticks, and the answers of the core, vorbels
@@ -33,6 +34,9 @@ import {
 } from './answers.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
 import type { CaptureHost, CaptureHostParts } from './captureHostParts.ts';
+import { stop, stopEverything } from './ending.ts';
+import { folderForTheRecording, goLive, startAsked } from './goingLive.ts';
+import { createHost, stateInWords, type Host } from './host.ts';
 import {
   carryOnAfterTheQuestion,
   connect,
@@ -41,11 +45,9 @@ import {
   resume,
   whyItIsNotLetGo,
 } from './losses/carryingOn.ts';
-import { stop, stopEverything } from './ending.ts';
-import { folderForTheRecording, goLive, startAsked } from './goingLive.ts';
-import { createHost, stateInWords, type Host } from './host.ts';
-import { chooseInput, readerFailed, retryWaitIsOver } from './sound/inputs.ts';
+import { power } from './losses/sleeps.ts';
 import { stepOneSays, watchingTheAttempt } from './onAir/link.ts';
+import { chooseInput, readerFailed, retryWaitIsOver } from './sound/inputs.ts';
 import { partBegun, partSentToWowza } from './sound/notedParts.ts';
 import {
   adjournmentSoundOff,
@@ -55,7 +57,6 @@ import {
   letGoOfMute,
   pause,
 } from './sound/replacingTheRoom.ts';
-import { power } from './losses/sleeps.ts';
 import { powerToldWhileStarting, prepare, recordOnly } from './starting.ts';
 import { statusOf, tellTheLevel } from './status.ts';
 import { endTheTest, sendATest, testTheNetwork } from './testsBeforeAMeeting.ts';

@@ -16,8 +16,8 @@ import type { BroadcastCoreParts } from '../capture/broadcastCore.ts';
 import type { Programs } from '../capture/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
 import type { VorbelsWatch, VorbelsWatchListener } from '../onAir/vorbelsWatch.ts';
-import type { NotesClocks } from '../recording/recordingNotes.ts';
 import type { NotesFileSystem } from '../recording/notesWriter.ts';
+import type { NotesClocks } from '../recording/recordingNotes.ts';
 import type { SoundSource } from '../sound/soundSource.ts';
 
 export type CaptureHostParts = Pick<

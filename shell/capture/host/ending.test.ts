@@ -1,8 +1,8 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createHostBench } from '../../testing/hostBench.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
+import { createHostBench } from '../../testing/hostBench.ts';
 
 test('what the capture saw of a meeting that it held whole is kept as evidence', async () => {
   const bench = createHostBench();
@@ -55,7 +55,7 @@ test('a Stop is on its way to the disk before the core stops, and idle waits for
   expect(bench.said('stopping: the reader')).toBe(true);
   await expect.poll(() => bench.said('what this capture saw')).toBe(true);
   bench.tick();
-  expect(bench.told.at(-1)).toMatchObject({ phase: 'live', ended: null });
+  expect(bench.told.at(-1)).toMatchObject({ phase: 'live', ended: null, recordedSeconds: 1 });
   last.resolve();
   await bench.over();
 });

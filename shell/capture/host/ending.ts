@@ -3,20 +3,20 @@
  * and nothing changes the broadcast any more. Once the core is idle it is over: the notes are
  * written a last time before the screens and the finishing side hear of the end.
  */
+import { messageOf } from '../../shared/errors.ts';
 import {
   NOT_CAPTURING,
   type CaptureAnswer,
   type StopAskedFrom,
 } from '../../shared/protocol/captureProtocol.ts';
-import { messageOf } from '../../shared/errors.ts';
 import type { BroadcastCoreStatus } from '../capture/broadcastCore.ts';
 import {
   dropLastPart,
   noteThatStopWasPressed,
   noteWhatTheCaptureSaw,
 } from '../recording/noteOperations.ts';
-import type { ComputerEvidence } from '../recording/recordingNotes.ts';
 import { realFileSystem } from '../recording/partFile.ts';
+import type { ComputerEvidence } from '../recording/recordingNotes.ts';
 import { markTheStop } from '../recording/stopMarkers.ts';
 import { moveAside } from '../recording/strayParts.ts';
 import { TAKEN } from './answers.ts';
@@ -88,19 +88,18 @@ export function endBecause(host: Host, under: BroadcastUnderWay, reason: EndingR
   tellTheScreens(host);
 }
 
-/** `core` is its last status, which holds its last counts. */
 export async function broadcastIsOver(
   host: Host,
   under: BroadcastUnderWay,
   reason: EndingReason,
   core: BroadcastCoreStatus,
 ): Promise<void> {
-  if (host.broadcast !== under || under.isOver) return;
-  under.isOver = true;
+  if (host.broadcast !== under || under.lastOfTheCore !== null) return;
+  under.lastOfTheCore = core;
   host.repeatedFailures.over();
   under.watch.shutDown();
   if (under.recording !== null) await writeTheEnd(host, under, under.recording, core);
-  const lastStatus = lastStatusOf(host, under, reason, core);
+  const lastStatus = lastStatusOf(host, under, reason);
   cancelTheLetGo(under);
   host.broadcast = null;
   host.parts.recordingIs(null);

@@ -27,15 +27,15 @@ import {
   recordTheRoom,
   writeTheNotes,
 } from './broadcastSteps.ts';
-import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import type { BroadcastUnderWay, MeetingUnderWay } from './broadcastUnderWay.ts';
 import type { SourceChoice } from './captureHostParts.ts';
 import type { Host } from './host.ts';
-import { decideAtTheStart } from './sound/inputs.ts';
 import { power } from './losses/sleeps.ts';
+import { vorbelsListenerOf } from './onAir/vorbelsListener.ts';
+import type { BroadcastInputs } from './sound/broadcastInputs.ts';
+import { decideAtTheStart } from './sound/inputs.ts';
 import { readTheRoomOnTheDisk, workOutTheWarnings } from './sound/soundAndWarnings.ts';
 import { tellTheScreens } from './status.ts';
-import { vorbelsListenerOf } from './onAir/vorbelsListener.ts';
 
 const MILLISECONDS_IN_A_STAMP = 1000;
 /** A recording of the room alone takes the name of one of as many seconds from now. */

@@ -11,9 +11,9 @@ import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.
 import type { BroadcastCoreStatus, CoreLevel } from '../capture/broadcastCore.ts';
 import type { LinkState } from '../capture/wowzaLink.ts';
 import { unconfirmedSinceClock } from '../recording/noteOperations.ts';
-import { inputsAsTold } from './sound/broadcastInputs.ts';
 import type { BroadcastUnderWay, EndingReason } from './broadcastUnderWay.ts';
 import type { Host } from './host.ts';
+import { inputsAsTold } from './sound/broadcastInputs.ts';
 
 const LINKS_THAT_SEND: readonly LinkState[] = ['connecting', 'connected'];
 
@@ -31,7 +31,7 @@ export function tellTheScreens(host: Host): void {
 }
 
 export function statusOf(host: Host, under: BroadcastUnderWay): CaptureStatus {
-  const core = host.capture.status();
+  const core = under.lastOfTheCore ?? host.capture.status();
   const { phase, recording } = under;
   return {
     ...NOT_CAPTURING,
@@ -59,12 +59,11 @@ export function statusOf(host: Host, under: BroadcastUnderWay): CaptureStatus {
   };
 }
 
-/** Told as the broadcast is over, when the core has nothing left to say but its last counts. */
+/** Told as the broadcast is over. It alone says how the broadcast ended. */
 export function lastStatusOf(
   host: Host,
   under: BroadcastUnderWay,
   reason: EndingReason,
-  core: BroadcastCoreStatus,
 ): CaptureStatus {
   return {
     ...statusOf(host, under),
@@ -77,11 +76,12 @@ export function lastStatusOf(
     inputInUse: NO_INPUT,
     warnings: [],
     liveForSeconds: 0,
+    sendingToWowza: false,
     onBattery: null,
     batteryPercent: null,
     ...NOTHING_REPLACES_THE_ROOM,
     ...NO_LOSS,
-    recordedSeconds: recordedSecondsOf(under, core),
+    test: null,
   };
 }
 

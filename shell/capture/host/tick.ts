@@ -5,18 +5,18 @@
 import { TICKS_BETWEEN_SYNCS } from '../recording/recorder.ts';
 import { writeTheNotes } from './broadcastSteps.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
-import { lookAtTheClocks } from './losses/clocks.ts';
-import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
 import { waitForTheStart } from './goingLive.ts';
 import type { Host } from './host.ts';
-import { listTheInputsWhenDue } from './sound/inputs.ts';
+import { lookAtTheClocks } from './losses/clocks.ts';
+import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
+import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';
+import { listTheInputsWhenDue } from './sound/inputs.ts';
 import {
   countTheSound,
   readTheRoomOnTheDiskWhenDue,
   workOutTheWarnings,
 } from './sound/soundAndWarnings.ts';
-import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';
 import { tellTheScreens } from './status.ts';
 
 /** Before the core's tick: what it finds must be known before the link makes another try. */

@@ -1,13 +1,13 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import type { AnswerWanted } from '../../../shared/protocol/captureProtocol.ts';
 import {
   BENCH_OPENS_AT_CLOCK,
   MEETING_TO_PREPARE,
   createHostBench,
   type HostBench,
 } from '../../../testing/hostBench.ts';
-import type { AnswerWanted } from '../../../shared/protocol/captureProtocol.ts';
 import {
   MESSAGE_ADDRESS_CANNOT_BE_USED,
   MESSAGE_NOT_CARRIED_ON,

@@ -34,7 +34,6 @@ import {
   TAKEN,
   refuse,
 } from '../answers.ts';
-import type { StartDecision } from '../sound/broadcastInputs.ts';
 import {
   keepTheRecording,
   meetingKnownToBeGoingOn,
@@ -43,13 +42,12 @@ import {
   writeTheNotes,
 } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { timeInWords } from './clocks.ts';
 import { endBecause } from '../ending.ts';
 import { beLive } from '../goingLive.ts';
 import type { Host } from '../host.ts';
-import { decideAtTheStart } from '../sound/inputs.ts';
-import { lastWokeInWords } from './lastWake.ts';
 import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
+import type { StartDecision } from '../sound/broadcastInputs.ts';
+import { decideAtTheStart } from '../sound/inputs.ts';
 import {
   begun,
   chooseTheSourceOrSayWhy,
@@ -59,6 +57,8 @@ import {
   prepareTheCore,
 } from '../starting.ts';
 import { sendsToWowza } from '../status.ts';
+import { timeInWords } from './clocks.ts';
+import { lastWokeInWords } from './lastWake.ts';
 import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
 
 /** Lost for less, the room is recorded while the question waits; it may be the meeting's. */

@@ -5,9 +5,9 @@ import type { PublishEnding, PublisherListener } from '../../rtmp/publishing.ts'
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import { broadcastIsOver, endBecause } from '../ending.ts';
 import type { Host } from '../host.ts';
-import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 import { sleepFound } from '../losses/sleeps.ts';
 import { linkForTheScreens, tellTheScreens } from '../status.ts';
+import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 
 /** The log and the names call the broadcast core step one: it was the first to be built. */
 export function stepOneSays(host: Host, said: BroadcastCoreStatus): void {

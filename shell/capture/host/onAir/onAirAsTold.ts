@@ -2,8 +2,8 @@
 import type { OnAirJudgement } from '../../../shared/protocol/captureProtocol.ts';
 import { ANSWER_FRESH_FOR_MILLISECONDS, judgeOnAir } from '../../onAir/onAirJudge.ts';
 import type { BroadcastUnderWay, SeenSinceGoingLive } from '../broadcastUnderWay.ts';
-import { timeSince } from '../losses/clocks.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
+import { timeSince } from '../losses/clocks.ts';
 
 export function judgeWhatTheOfficerIsTold(host: Host, under: BroadcastUnderWay): void {
   const judged = judgeOnAir({

@@ -9,12 +9,12 @@ import {
 } from '../../onAir/vorbelsAnswers.ts';
 import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { lookAtTheClocks, timeSince } from '../losses/clocks.ts';
 import { goLiveBecause } from '../goingLive.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
+import { lookAtTheClocks, timeSince } from '../losses/clocks.ts';
+import { tellTheScreens } from '../status.ts';
 import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 import { noteWhenTheBroadcastStarted } from './startAtVorbels.ts';
-import { tellTheScreens } from '../status.ts';
 
 const NOTHING_ARRIVES = 'vorbels reads nothing arriving on two checks running';
 

@@ -1,12 +1,12 @@
 /** Which input a broadcast reads, for as long as it runs. */
-import { THE_TONE } from '../../sound/soundSource.ts';
 import type { CaptureAnswer } from '../../../shared/protocol/captureProtocol.ts';
 import type { ReaderFailure } from '../../sound/reading/readerSupervisor.ts';
+import { THE_TONE } from '../../sound/soundSource.ts';
 import { TAKEN } from '../answers.ts';
-import type { StartDecision } from './broadcastInputs.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import type { Host } from '../host.ts';
+import type { StartDecision } from './broadcastInputs.ts';
 
 export async function decideAtTheStart(
   _host: Host,
