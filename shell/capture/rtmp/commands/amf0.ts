@@ -28,8 +28,8 @@ const LONGEST_SHORT_STRING_BYTES = 0xffff;
 const LONGEST_LONG_STRING_BYTES = 0xffffffff;
 /** Bounds the stack that a server's bytes can take. */
 const DEEPEST_NESTING = 16;
-/** Enough for most commands. */
 const LAST_ASCII_CODE = 0x7f;
+/** Enough for most commands. */
 const FIRST_ROOM_BYTES = 256;
 
 export function amf0Object(properties: Record<string, Amf0Value>): Amf0Object {
@@ -149,7 +149,7 @@ class Refused extends Error {}
 /** Never throws, whatever a server sent. */
 export function decodeAmf0(given: Uint8Array): Amf0Reading {
   const bytes = Buffer.from(given.buffer, given.byteOffset, given.length);
-  /** Texts are short and nearly always ASCII: cut out of this they cost far less than decoded. */
+  // Texts are short and nearly always ASCII: cut out of this they cost far less than decoded.
   const allAsAscii = bytes.toString('latin1');
   const values: Amf0Value[] = [];
   let at = 0;
