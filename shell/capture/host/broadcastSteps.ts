@@ -18,6 +18,9 @@ import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
 import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import { tellTheScreens } from './status.ts';
 
+/** Lost for less, the room is recorded while the question waits: it may be the meeting's. */
+const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
+
 export function newBroadcast(
   meeting: MeetingUnderWay,
   phase: BroadcastPhase,
@@ -158,6 +161,12 @@ export function stopRecordingTheRoom(host: Host, under: BroadcastUnderWay): void
   host.capture.stopRecordingTheRoom();
   under.recordingTheRoom = false;
   under.beganAgainAtClock = 0;
+}
+
+/** A calendar clock moved back, which gives less than no time, makes no loss recent. */
+export function lostRecently(lostAtClock: number, backAtClock: number): boolean {
+  const lostFor = backAtClock - lostAtClock;
+  return lostFor >= 0 && lostFor < RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
 }
 
 /** vorbels or the officer has said so, or the connection lived through the gap. */

@@ -36,6 +36,7 @@ import {
 } from '../answers.ts';
 import {
   keepTheRecording,
+  lostRecently,
   meetingKnownToBeGoingOn,
   recordTheRoom,
   replaceTheRoomAsTheFlagsSay,
@@ -60,9 +61,6 @@ import { sendsToWowza } from '../status.ts';
 import { timeInWords } from './clocks.ts';
 import { lastWokeInWords } from './lastWake.ts';
 import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
-
-/** Lost for less, the room is recorded while the question waits; it may be the meeting's. */
-export const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
 
 /** What a resume reads before it decides, all of it before anything is written. */
 type Found = {
@@ -229,12 +227,6 @@ function recordTheMeetingAgain(host: Host, under: BroadcastUnderWay, found: Foun
     );
   }
   if (notes.answerWanted !== null) host.parts.showTheWindow();
-}
-
-/** A calendar clock moved back, which puts the last run after now, makes no loss recent. */
-export function lostRecently(lastRanAtClock: number, nowClock: number): boolean {
-  const lostFor = nowClock - lastRanAtClock;
-  return lostFor >= 0 && lostFor < RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
 }
 
 function goOnRecordingTheRoomOnly(host: Host, under: BroadcastUnderWay): void {
