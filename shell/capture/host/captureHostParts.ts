@@ -1,4 +1,5 @@
 /** What the capture host is given and what it offers: the calls of the screens, and the computer. */
+import type { PowerEventsAfter } from '../../shared/power/powerEventsFile.ts';
 import type {
   BroadcastToPrepare,
   CaptureAnswer,
@@ -79,22 +80,7 @@ export type SourceChoice =
 /** By the calendar clock; 0 when it has not woken since it started. */
 export type LastWoke = number | 'cannotTell';
 
-export type PowerEventLine = {
-  readonly number: number;
-  readonly what: PowerEvent;
-  readonly atClock: number;
-};
-
-export type PowerEventsAfter =
-  | 'cannotTell'
-  | {
-      /** The lowest-numbered of them. */
-      readonly first: PowerEventLine | null;
-      /** Of any line in the file; 0 without one. */
-      readonly highest: number;
-    };
-
-/** `operations.ts` says in which phase each of them acts. */
+/** The table in `captureHost.ts` says in which phase each of them acts. */
 export type CaptureHost = {
   prepare(broadcast: BroadcastToPrepare): Promise<CaptureAnswer>;
   /** The screens are asking vorbels to start the meeting. */
