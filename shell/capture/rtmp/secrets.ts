@@ -1,6 +1,6 @@
 /** Keeps secrets out of text that came from outside, such as a server's words or an error. */
 
-const STRUCK_OUT = '<struck-out>';
+export const STRUCK_OUT = '<struck-out>';
 
 /** A secret's spellings: itself and, when it differs, as it stands in an address. */
 export function formsOfASecret(secret: string): string[] {
