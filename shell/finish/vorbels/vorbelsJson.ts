@@ -1,0 +1,73 @@
+/**
+ * The one set of rules by which the finishing takes apart a body from vorbels, and its own notes.
+ * The lenient readers (`opt...`) give a fallback for what they cannot read; the strict ones
+ * (`get...`) fail with NotAnAnswer.
+ */
+import { isARecord, recordFromJson } from '../../shared/records.ts';
+
+type JsonObject = Readonly<Record<string, unknown>>;
+
+/** The answer has not the shape that its reader needs. */
+export class NotAnAnswer extends Error {}
+
+/** As JSON writes a number. Number() alone would take blanks, hexadecimal and the empty text too. */
+const NUMBER_TEXT = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:e[+-]?\d+)?$/i;
+const WHOLE_NUMBER_TEXT = /^[+-]?\d+$/;
+
+/** Null for a body that is not a JSON object. */
+export function objectOf(body: string): Record<string, unknown> | null {
+  return recordFromJson(body);
+}
+
+export function optObject(object: JsonObject, name: string): Record<string, unknown> | null {
+  const value = memberOf(object, name);
+  return isARecord(value) ? value : null;
+}
+
+/** True for a missing member too. */
+export function isNull(object: JsonObject, name: string): boolean {
+  return memberOf(object, name) === null;
+}
+
+/** The whole part's low 32 bits, with their sign; 0 for what is no number. */
+export function optInt(object: JsonObject, name: string): number {
+  return optLong(object, name, 0) | 0;
+}
+
+/** The whole part, toward zero. */
+export function optLong(object: JsonObject, name: string, fallback: number): number {
+  return wholePartOf(memberOf(object, name), NUMBER_TEXT) ?? fallback;
+}
+
+/** A text counts only when it writes a whole number. */
+export function getLong(object: JsonObject, name: string): number {
+  const whole = wholePartOf(memberOf(object, name), WHOLE_NUMBER_TEXT);
+  if (whole === null) throw new NotAnAnswer(`${name} is not a whole number`);
+  return whole;
+}
+
+export function getString(object: JsonObject, name: string): string {
+  const value = memberOf(object, name);
+  if (typeof value !== 'string') throw new NotAnAnswer(`${name} is not a string`);
+  return value;
+}
+
+/** A value that is not text is given as its JSON, which equals none of vorbels's own words. */
+export function optString(object: JsonObject, name: string): string {
+  const value = memberOf(object, name);
+  if (value === null) return '';
+  return typeof value === 'string' ? value : JSON.stringify(value);
+}
+
+/** Only what the body itself says: every object inherits members that no answer has sent. */
+function memberOf(object: JsonObject, name: string): unknown {
+  return Object.hasOwn(object, name) ? (object[name] ?? null) : null;
+}
+
+function wholePartOf(value: unknown, numberText: RegExp): number | null {
+  const isANumber =
+    typeof value === 'number' || (typeof value === 'string' && numberText.test(value));
+  // Adding 0 makes a 0 of the -0 that a fraction below zero leaves.
+  const whole = isANumber ? Math.trunc(Number(value)) + 0 : NaN;
+  return Number.isFinite(whole) ? whole : null;
+}
