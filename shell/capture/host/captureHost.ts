@@ -47,8 +47,9 @@ import {
 } from './losses/carryingOn.ts';
 import { power } from './losses/sleeps.ts';
 import { stepOneSays, watchingTheAttempt } from './onAir/link.ts';
-import { chooseInput, readerFailed, retryWaitIsOver } from './sound/inputs.ts';
+import { chooseInput } from './sound/inputs.ts';
 import { partBegun, partSentToWowza } from './sound/notedParts.ts';
+import { readerFailed, retryWaitIsOver } from './sound/readerFailures.ts';
 import {
   adjournmentSoundOff,
   adjournmentSoundOn,

@@ -34,8 +34,7 @@ export type CaptureHostParts = Pick<
   /** "win32" turns on the rule that Windows can keep the microphone. */
   readonly platform: string;
   chooseTheSource(): Promise<SourceChoice>;
-  /** One listing. `why` is empty when it gave inputs. */
-  listTheInputs(): Promise<{ inputs: readonly SoundInput[] | null; why: string }>;
+  listTheInputs(): Promise<InputsListed>;
   /** The free bytes on the run folder's disk. */
   roomOnTheDisk(): Promise<number>;
   condition(): ComputerCondition;
@@ -66,6 +65,9 @@ export type CaptureHostParts = Pick<
   testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
   readonly notesFileSystem?: NotesFileSystem;
 };
+
+/** `why` is empty when there are inputs. */
+export type InputsListed = { inputs: readonly SoundInput[] | null; why: string };
 
 /** What there is to read: nothing, with the sentence for the officer; the tone; or inputs. */
 export type SourceChoice =

@@ -1,10 +1,11 @@
 /** What every step of the capture host is given: its parts, and what outlives each broadcast. */
 import type { PowerEvent } from '../../shared/protocol/captureProtocol.ts';
+import { createTurns, type Turns } from '../../shared/turns.ts';
 import type { BroadcastCore } from '../capture/broadcastCore.ts';
 import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
-import type { CaptureHostParts } from './captureHostParts.ts';
+import type { CaptureHostParts, InputsListed } from './captureHostParts.ts';
 import { readTheClocks, type Clocks } from './losses/clocks.ts';
 
 export const MILLISECONDS_IN_A_TICK = 1000;
@@ -31,12 +32,12 @@ export type Host = {
   lastTickClock: number;
 
   readonly inputIds: InputIds;
-  /** The one listing of the inputs under way. */
-  listingUnderWay: { readonly number: number; readonly answer: Promise<unknown> } | null;
+  listingUnderWay: Promise<InputsListed> | null;
+  /** The number of the last one begun. */
   listingsBegun: number;
   anotherListingOwed: boolean;
-  /** input.json is written one choice at a time, in the order in which they were made. */
-  choicesKept: Promise<unknown>;
+  /** Choices of an input are kept on the disk in the order in which they were made. */
+  readonly choicesInTurn: Turns;
   readonly repeatedFailures: RepeatedFailures;
   /** The core is starting a reader again, so its lines are folded with the reader's failures. */
   stepOnesLinesAreARestarts: boolean;
@@ -65,7 +66,7 @@ export function createHost(parts: CaptureHostParts, capture: BroadcastCore): Hos
     listingUnderWay: null,
     listingsBegun: 0,
     anotherListingOwed: false,
-    choicesKept: Promise.resolve(),
+    choicesInTurn: createTurns(),
     repeatedFailures: createRepeatedFailures(parts.log),
     stepOnesLinesAreARestarts: false,
   };

@@ -11,7 +11,7 @@ import { lookAtTheClocks } from './losses/clocks.ts';
 import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
 import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';
-import { listTheInputsWhenDue } from './sound/inputs.ts';
+import { listTheInputsWhenDue } from './sound/listings.ts';
 import {
   countTheSound,
   readTheRoomOnTheDiskWhenDue,

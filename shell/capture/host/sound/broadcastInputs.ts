@@ -36,6 +36,19 @@ export type StartDecision =
   | { readonly refusal: string; readonly why: string }
   | { readonly source: SoundSource | null; readonly inputs: BroadcastInputs };
 
+export function inputsFor(tone: boolean, choice: string | null): BroadcastInputs {
+  return {
+    tone,
+    choice,
+    listing: [],
+    reading: null,
+    nothingBecause: tone ? 'read' : 'nothingOffered',
+    startWaits: null,
+    ticksSinceTheLastListing: 0,
+    ticksSinceAGoodListing: 0,
+  };
+}
+
 export function offeredOf(inputs: BroadcastInputs, ids: InputIds): OfferedInput[] {
   return inputs.tone ? [] : inputsOffered(inputs.listing, ids);
 }

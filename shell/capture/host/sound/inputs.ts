@@ -1,40 +1,145 @@
-/** Which input a broadcast reads, for as long as it runs. */
-import type { CaptureAnswer } from '../../../shared/protocol/captureProtocol.ts';
-import type { ReaderFailure } from '../../sound/reading/readerSupervisor.ts';
-import { THE_TONE } from '../../sound/soundSource.ts';
-import { TAKEN } from '../answers.ts';
+/** The input that a broadcast begins with, and the officer's choice of another while it runs. */
+import { NO_INPUT, type CaptureAnswer } from '../../../shared/protocol/captureProtocol.ts';
+import {
+  INPUT_SETTING,
+  MESSAGE_INPUTS_NOT_READ,
+  MESSAGE_NO_INPUT,
+  readTheChoice,
+} from '../../inputs/inputChoice.ts';
+import { whatIsRead } from '../../inputs/whichInput.ts';
+import {
+  A_LISTING_IS_ON_TIME_WITHIN_TICKS,
+  INPUTS_LISTED_EVERY_TICKS,
+} from '../../warnings/warningRules.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import type { Host } from '../host.ts';
-import type { StartDecision } from './broadcastInputs.ts';
+import { statusOf } from '../status.ts';
+import {
+  heldWhileListed,
+  inputsFor,
+  namesOffered,
+  offeredOf,
+  type StartDecision,
+} from './broadcastInputs.ts';
+import { listTheInputs, listTheInputsAsTheyAreNow } from './listings.ts';
+import {
+  keepAsTheChoice,
+  readNow,
+  sayWhyTheChoiceIsNotOffered,
+  sourceNamed,
+} from './whatIsReadNow.ts';
 
+/** A meeting carried on is never refused for want of an input: it begins reading nothing. */
 export async function decideAtTheStart(
-  _host: Host,
+  host: Host,
   choice: SourceChoice,
-  _carryingOn: boolean,
+  carryingOn: boolean,
 ): Promise<StartDecision> {
+  const { log } = host.parts;
   if ('refusal' in choice) return { refusal: choice.refusal, why: 'no ffmpeg can be run' };
-  return {
-    source: THE_TONE,
-    inputs: {
-      tone: true,
-      choice: null,
-      listing: [],
-      reading: null,
-      nothingBecause: 'read',
-      startWaits: null,
-      ticksSinceTheLastListing: 0,
-      ticksSinceAGoodListing: 0,
-    },
+  if ('source' in choice) return { source: choice.source, inputs: inputsFor(true, null) };
+
+  const inputs = inputsFor(false, await nameOfTheChoice(host, choice));
+  const { inputs: listing, why } = await listTheInputs(host);
+  if (listing === null) {
+    if (!carryingOn) {
+      return { refusal: MESSAGE_INPUTS_NOT_READ, why: `the inputs could not be listed: ${why}` };
+    }
+    log(
+      `the inputs could not be listed (${why}): the meeting is carried on reading nothing, and they are listed again every ${INPUTS_LISTED_EVERY_TICKS} ticks`,
+    );
+    return { source: null, inputs: { ...inputs, nothingBecause: 'notListed' } };
+  }
+  inputs.listing = listing;
+  const decision = whatIsRead(inputs.choice, namesOffered(inputs, host.inputIds), null);
+  sayWhyTheChoiceIsNotOffered(host, inputs, decision);
+  if (decision.read === null) {
+    if (decision.because === 'nothingOffered' && !carryingOn) {
+      return { refusal: MESSAGE_NO_INPUT, why: decision.why };
+    }
+    log(`the broadcast reads nothing: ${decision.why}`);
+    inputs.nothingBecause = decision.because;
+    return { source: null, inputs };
+  }
+  if (decision.takenAsTheChoice) keepAsTheChoice(host, inputs, decision.read);
+  log(`the broadcast reads the input "${decision.read}": ${decision.why}`);
+  inputs.reading = decision.read;
+  inputs.nothingBecause = 'read';
+  return { source: sourceNamed(decision.read), inputs };
+}
+
+async function nameOfTheChoice(
+  host: Host,
+  {
+    setting,
+    whyTheSettingCannotChoose,
+  }: Exclude<SourceChoice, { refusal: string } | { source: unknown }>,
+): Promise<string | null> {
+  const { runFolder, log } = host.parts;
+  // In its turn, so that a choice made a moment ago is already kept.
+  if (setting === null) return host.choicesInTurn(() => readTheChoice(runFolder, log));
+  const butNotThisOne =
+    whyTheSettingCannotChoose === null
+      ? ''
+      : `, which cannot choose an input (${whyTheSettingCannotChoose}), so it is never listed and nothing is read in its place`;
+  log(`${INPUT_SETTING} names "${setting}", which stands in for the input kept${butNotThisOne}`);
+  return setting;
+}
+
+export function chooseInput(host: Host, under: BroadcastUnderWay, given: number): CaptureAnswer {
+  const { inputs } = under;
+  const { log } = host.parts;
+  const offered = offeredOf(inputs, host.inputIds).find(({ id }) => id === given);
+  const held = heldWhileListed(inputs, host.inputIds);
+  if (given === NO_INPUT) {
+    log(
+      'asked to let the computer choose the input: a computer does not choose one, so nothing changes',
+    );
+  } else if (offered === undefined && held !== null && host.inputIds.idOf(held) === given) {
+    log(
+      `the officer chose "${held}", which is read already and held while it is listed, though its name cannot choose it now: nothing changes`,
+    );
+  } else if (offered === undefined) {
+    log(
+      `asked to choose the input ${JSON.stringify(given)}, which is not offered now: nothing changes`,
+    );
+  } else if (inputs.choice === offered.name && inputs.reading === offered.name) {
+    log(
+      `the officer chose "${offered.name}", which is the input chosen and read already: nothing changes`,
+    );
+  } else {
+    choose(host, under, offered.name);
+  }
+  return { ok: true, status: statusOf(host, under) };
+}
+
+function choose(host: Host, under: BroadcastUnderWay, name: string): void {
+  const { inputs } = under;
+  const { log } = host.parts;
+  log(`the officer chose the input "${name}"`);
+  keepAsTheChoice(host, inputs, name);
+  // A change of input is no failure, so a start that waited for the last one is dropped.
+  inputs.startWaits = null;
+  const aSwitch = { aStartWaited: false, asASwitch: true };
+  if (inputs.ticksSinceAGoodListing <= A_LISTING_IS_ON_TIME_WITHIN_TICKS) {
+    const reasoning = 'the officer chose it';
+    readNow(host, under, name, { ...aSwitch, nothingBecause: 'read', reasoning });
+    return;
+  }
+  log(
+    `the last listing that gave inputs is ${inputs.ticksSinceAGoodListing} ticks old, so the inputs are listed first, and "${name}" is read only if that listing shows it`,
+  );
+  inputs.startWaits = {
+    because: 'aChoice',
+    decidedByAListingAfter: host.listingsBegun,
+    retryWaitIsOver: true,
+    listingFailed: false,
   };
+  listTheInputsAsTheyAreNow(host);
+  readNow(host, under, null, {
+    ...aSwitch,
+    nothingBecause: 'waitingToStart',
+    reasoning: 'the officer chose another, which waits for a listing',
+  });
 }
-
-export function chooseInput(_host: Host, _under: BroadcastUnderWay, _input: number): CaptureAnswer {
-  return TAKEN;
-}
-
-export function readerFailed(_host: Host, _failure: ReaderFailure): void {}
-
-export function retryWaitIsOver(_host: Host): void {}
-
-export function listTheInputsWhenDue(_host: Host, _under: BroadcastUnderWay): void {}

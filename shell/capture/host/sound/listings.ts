@@ -1,0 +1,106 @@
+/** The computer's inputs, listed again and again for as long as a broadcast runs, once at a time. */
+import { messageOf } from '../../../shared/errors.ts';
+import { INPUTS_LISTED_EVERY_TICKS, inForce } from '../../warnings/warningRules.ts';
+import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { InputsListed } from '../captureHostParts.ts';
+import type { Host } from '../host.ts';
+import { tellTheScreens } from '../status.ts';
+import { heldWhileListed, type WaitingStart } from './broadcastInputs.ts';
+import { factsOf, workOutTheWarnings } from './soundAndWarnings.ts';
+import { decideWhatIsRead } from './whatIsReadNow.ts';
+
+export function listTheInputsWhenDue(host: Host, { inputs }: BroadcastUnderWay): void {
+  if (inputs.tone) return;
+  inputs.ticksSinceAGoodListing += 1;
+  inputs.ticksSinceTheLastListing += 1;
+  if (inputs.ticksSinceTheLastListing < INPUTS_LISTED_EVERY_TICKS) return;
+  inputs.ticksSinceTheLastListing = 0;
+  void listTheInputs(host);
+}
+
+/** Each listing runs an ffmpeg, so whoever asks while one is under way is given that one. */
+export function listTheInputs(host: Host): Promise<InputsListed> {
+  return (host.listingUnderWay ??= beginAListing(host));
+}
+
+/** For a start that waits: the listing under way may show what was there before it. */
+export function listTheInputsAsTheyAreNow(host: Host): void {
+  if (host.listingUnderWay === null) void listTheInputs(host);
+  else host.anotherListingOwed = true;
+}
+
+async function beginAListing(host: Host): Promise<InputsListed> {
+  host.listingsBegun += 1;
+  const number = host.listingsBegun;
+  const listed = await listOrSayWhy(host);
+  host.listingUnderWay = null;
+  const under = host.broadcast;
+  if (under !== null && under.endingBecause === null && !under.inputs.tone) {
+    takeTheListing(host, under, number, listed);
+  }
+  if (host.anotherListingOwed) {
+    host.anotherListingOwed = false;
+    void listTheInputs(host);
+  }
+  return listed;
+}
+
+async function listOrSayWhy(host: Host): Promise<InputsListed> {
+  try {
+    return await host.parts.listTheInputs();
+  } catch (error) {
+    return { inputs: null, why: messageOf(error) };
+  }
+}
+
+function takeTheListing(
+  host: Host,
+  under: BroadcastUnderWay,
+  number: number,
+  listed: InputsListed,
+): void {
+  const { inputs } = under;
+  const waiting = inputs.startWaits;
+  const decides = number > (waiting?.decidedByAListingAfter ?? Infinity);
+  if (listed.inputs === null) {
+    if (waiting !== null && decides) theDecidingListingFailed(host, under, waiting);
+    return;
+  }
+  const heldBefore = heldWhileListed(inputs, host.inputIds);
+  inputs.listing = listed.inputs;
+  inputs.ticksSinceAGoodListing = 0;
+  if (waiting !== null && !decides) {
+    tellTheScreens(host);
+    return;
+  }
+  if (waiting !== null) waiting.listingFailed = false;
+  decideWhatIsRead(host, under, waiting === null ? 'a listing' : theListingThatDecides(waiting));
+  const held = heldWhileListed(inputs, host.inputIds);
+  if (held !== null && held !== heldBefore) {
+    host.parts.log(
+      `the input "${held}" is listed, but cannot be chosen by its name now: its reader is left running, and no reader is started again on that name`,
+    );
+  }
+}
+
+/** The last good listing stays in force, and the start goes on waiting. */
+function theDecidingListingFailed(
+  host: Host,
+  under: BroadcastUnderWay,
+  waiting: WaitingStart,
+): void {
+  if (waiting.listingFailed) return;
+  waiting.listingFailed = true;
+  const isBlocked = inForce(factsOf(host, under)).includes('microphoneBlocked');
+  host.parts.log(
+    `${theListingThatDecides(waiting)} could not be made: no reader is started until one can, and ${isBlocked ? 'microphoneBlocked' : 'silenced'} stands`,
+  );
+  workOutTheWarnings(host, under);
+  tellTheScreens(host);
+}
+
+function theListingThatDecides({ because }: WaitingStart): string {
+  return because === 'aFailure'
+    ? 'the listing made since the reader failed'
+    : 'the listing made since the officer chose';
+}

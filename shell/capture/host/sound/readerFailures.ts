@@ -1,0 +1,77 @@
+/**
+ * A reader that failed is started again only on a listing made since that shows its input: the same
+ * name may by then open another microphone, or none.
+ */
+import type { ReaderFailure } from '../../sound/reading/readerSupervisor.ts';
+import { THE_TONE } from '../../sound/soundSource.ts';
+import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { Host } from '../host.ts';
+import { listTheInputsAsTheyAreNow } from './listings.ts';
+import { startTheReaderAgain } from './whatIsReadNow.ts';
+
+/** What ffmpeg writes when Windows keeps the microphone from it. */
+const WINDOWS_WOULD_NOT_OPEN_IT = 'Could not find output pin from audio only capture device';
+
+export function readerFailed(host: Host, failure: ReaderFailure): void {
+  // A start that fails at once does so within the restart, whose lines end with it.
+  host.stepOnesLinesAreARestarts = false;
+  host.repeatedFailures.failed(failure);
+  const under = host.broadcast;
+  if (under === null || under.endingBecause !== null) return;
+  judgeWhetherWindowsKeepsTheMicrophone(host, under, failure);
+  const { retryWaitIsOver } = failure;
+  if (under.inputs.tone) {
+    if (retryWaitIsOver) startTheReaderAgain(host, THE_TONE);
+    return;
+  }
+  under.inputs.startWaits = {
+    because: 'aFailure',
+    decidedByAListingAfter: host.listingsBegun,
+    retryWaitIsOver,
+    listingFailed: false,
+  };
+  if (retryWaitIsOver) {
+    host.repeatedFailures.line(
+      'the reader failed: the inputs are listed again at once, and it is started again only if that listing shows its input',
+    );
+    listTheInputsAsTheyAreNow(host);
+  } else {
+    host.repeatedFailures.line(
+      "the reader failed again: the inputs are listed once the retry schedule's wait is over, and it is started again only if that listing shows its input",
+    );
+  }
+}
+
+export function retryWaitIsOver(host: Host): void {
+  const under = host.broadcast;
+  if (under === null || under.endingBecause !== null) return;
+  if (under.inputs.tone) {
+    startTheReaderAgain(host, THE_TONE);
+    return;
+  }
+  const waiting = under.inputs.startWaits;
+  if (waiting?.because !== 'aFailure') return;
+  waiting.retryWaitIsOver = true;
+  waiting.decidedByAListingAfter = host.listingsBegun;
+  host.repeatedFailures.line(
+    "the retry schedule's wait is over: the inputs are listed again, and the reader is started again only if that listing shows its input",
+  );
+  listTheInputsAsTheyAreNow(host);
+}
+
+function judgeWhetherWindowsKeepsTheMicrophone(
+  host: Host,
+  { sound }: BroadcastUnderWay,
+  { linesSaid }: ReaderFailure,
+): void {
+  const isKept =
+    host.parts.platform === 'win32' &&
+    linesSaid.some((line) => line.includes(WINDOWS_WOULD_NOT_OPEN_IT));
+  if (isKept === sound.readerBlockedOnWindows) return;
+  sound.readerBlockedOnWindows = isKept;
+  host.parts.log(
+    isKept
+      ? `the reader said "${WINDOWS_WOULD_NOT_OPEN_IT}": Windows is taken to be keeping the microphone from Ondraval`
+      : 'the reader failed without saying Windows would not open the microphone: it is no longer taken to be keeping it',
+  );
+}

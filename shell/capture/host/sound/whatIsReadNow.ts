@@ -1,0 +1,118 @@
+/**
+ * What the broadcast under way reads, decided anew at each listing. This is the only place that
+ * tells the core to read an input, and it never puts another in the place of the one chosen.
+ */
+import { keepTheChoice } from '../../inputs/inputChoice.ts';
+import { whatIsRead, type InputDecision } from '../../inputs/whichInput.ts';
+import { describeSource, type SoundSource } from '../../sound/soundSource.ts';
+import type { InputState } from '../../warnings/warningRules.ts';
+import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { Host } from '../host.ts';
+import { tellTheScreens } from '../status.ts';
+import { namesListed, namesOffered, type BroadcastInputs } from './broadcastInputs.ts';
+import { workOutTheWarnings } from './soundAndWarnings.ts';
+
+export function decideWhatIsRead(host: Host, under: BroadcastUnderWay, reason: string): void {
+  const { inputs } = under;
+  const waiting = inputs.startWaits;
+  const aReaderRuns = inputs.reading !== null && waiting === null;
+  const decision = whatIsRead(
+    inputs.choice,
+    namesOffered(inputs, host.inputIds),
+    inputs.reading,
+    aReaderRuns ? namesListed(inputs) : null,
+  );
+  sayWhyTheChoiceIsNotOffered(host, inputs, decision);
+  const reasoning = `${reason}: ${decision.why}`;
+  if (waiting?.retryWaitIsOver === false && decision.read === inputs.reading) {
+    // By the end of the wait another input may have taken its place.
+    waiting.decidedByAListingAfter = null;
+    host.repeatedFailures.line(
+      `${reasoning}: it is started again only if a listing made once the retry schedule's wait is over still shows it`,
+    );
+    tellTheScreens(host);
+    return;
+  }
+  inputs.startWaits = null;
+  if (decision.read !== null && decision.takenAsTheChoice)
+    keepAsTheChoice(host, inputs, decision.read);
+  readNow(host, under, decision.read, {
+    nothingBecause: decision.read === null ? decision.because : 'read',
+    reasoning,
+    aStartWaited: waiting !== null,
+    // A switch that waited for this listing is still one.
+    asASwitch: waiting?.because === 'aChoice',
+  });
+}
+
+export type Reading = {
+  readonly nothingBecause: InputState;
+  readonly reasoning: string;
+  readonly aStartWaited: boolean;
+  /** The officer's choice: the gap until the new input's first samples is the room's, in zeros. */
+  readonly asASwitch: boolean;
+};
+
+export function readNow(
+  host: Host,
+  under: BroadcastUnderWay,
+  input: string | null,
+  { nothingBecause, reasoning, aStartWaited, asASwitch }: Reading,
+): void {
+  const { inputs, sound } = under;
+  const before = inputs.reading;
+  const source = sourceNamed(input);
+  inputs.nothingBecause = nothingBecause;
+  inputs.reading = input;
+  if (input !== before) {
+    host.repeatedFailures.over();
+    host.parts.log(
+      `what is read changes from ${describeSource(sourceNamed(before))} to ${describeSource(source)}: ${reasoning}`,
+    );
+    sound.zeros.forget();
+    sound.lowLevel.forget();
+    host.capture.readFrom(source, asASwitch);
+  } else if (aStartWaited && source !== null) {
+    host.repeatedFailures.line(`${reasoning}: it is started again`);
+    startTheReaderAgain(host, source);
+  } else if (aStartWaited) {
+    host.parts.log(reasoning);
+    // The switch that waited for this input is over.
+    if (asASwitch) host.capture.readFrom(null);
+  }
+  workOutTheWarnings(host, under);
+  tellTheScreens(host);
+}
+
+/** What the core logs meanwhile is folded with the failures that led here. */
+export function startTheReaderAgain(host: Host, source: SoundSource): void {
+  host.repeatedFailures.restartBegins();
+  host.stepOnesLinesAreARestarts = true;
+  try {
+    host.capture.readFrom(source);
+  } finally {
+    host.stepOnesLinesAreARestarts = false;
+  }
+}
+
+export function keepAsTheChoice(host: Host, inputs: BroadcastInputs, name: string): void {
+  const { runFolder, log } = host.parts;
+  inputs.choice = name;
+  void host.choicesInTurn(() => keepTheChoice(runFolder, name, log));
+}
+
+export function sayWhyTheChoiceIsNotOffered(
+  host: Host,
+  { choice, listing }: BroadcastInputs,
+  decision: InputDecision,
+): void {
+  const why = listing.find(({ name }) => name === choice)?.whyItCannotBeChosen;
+  if (!why || decision.read === choice) return;
+  host.parts.log(
+    `the input "${choice}" is listed, but cannot be chosen by its name, so it is taken as not connected: ${why}`,
+  );
+}
+
+export function sourceNamed(input: string | null): SoundSource | null {
+  return input === null ? null : { kind: 'input', name: input };
+}
