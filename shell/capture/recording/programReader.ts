@@ -21,7 +21,7 @@ const LINUX_TICKS_IN_A_SECOND = 100;
 const LINUX_START_FIELD_AFTER_THE_NAME = 19;
 
 /** Only Linux says enough of a process to take it for one that was noted. */
-export function programReaderFor(platform: NodeJS.Platform): ProgramReader {
+export function programReaderFor(platform: string): ProgramReader {
   return {
     programWith: platform === 'linux' ? linuxProgramWith : async (pid) => whetherInUse(pid),
     end(pid) {
