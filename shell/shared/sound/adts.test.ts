@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { adtsHeaderFor, createAdtsSplitter, readAdtsFrames } from './adts.ts';
 
-const frame = (byte: number, length = 20) => new Uint8Array(length).fill(byte);
+const frame = (byte: number, length = 20) => Buffer.alloc(length, byte);
 const framed = (...frames: Uint8Array[]) =>
   Buffer.concat(frames.flatMap((raw) => [adtsHeaderFor(raw.length), raw]));
 

@@ -12,7 +12,7 @@ const INDEX_OF_48000_HZ = 3;
 const MONO = 1;
 
 export type AdtsFrames = {
-  /** Raw frames without their headers, each a copy of its own. */
+  /** Raw frames without their headers. They share memory: copy one to keep it or send it away. */
   frames: Uint8Array[];
   bytesSkipped: number;
   /** For each frame of another format the reason, which reads after "a frame with". */
@@ -62,7 +62,7 @@ export function createAdtsSplitter(): AdtsSplitter {
             isInStep = true;
             const reason = whyItIsOfAnotherFormat(stream, at);
             if (reason === null) {
-              found.frames.push(new Uint8Array(stream.subarray(at + ADTS_HEADER_BYTES, end)));
+              found.frames.push(stream.subarray(at + ADTS_HEADER_BYTES, end));
             } else {
               found.headersOfAnotherFormat.push(reason);
             }

@@ -210,7 +210,8 @@ export function createEncoderSupervisor(
     if (from === null) return;
     const number = nextFrameNumber;
     nextFrameNumber += 1;
-    events.frame({ number, sound, from });
+    // A copy: sent to another thread, a frame would take along all the memory that it shares.
+    events.frame({ number, sound: new Uint8Array(sound), from });
   }
 
   function failed(reason: string): void {
