@@ -17,6 +17,7 @@ import { recordingFolder } from '../capture/recording/recordingsFolder.ts';
 import type { PublishCounts, PublisherListener } from '../capture/rtmp/publishing.ts';
 import { THE_TONE } from '../capture/sound/soundSource.ts';
 import { createHandTicks } from './handTicks.ts';
+import { createHandTimers } from './handTimers.ts';
 import { createScriptedPrograms } from './scriptedPrograms.ts';
 import { temporaryFolder } from './temporaryFolder.ts';
 import { until } from './until.ts';
@@ -53,6 +54,7 @@ export function createHostBench(
   const runFolder = given.runFolder ?? temporaryFolder();
   const clocks = { wall: opensAtClock, monotonic: 0, bootedAt: BENCH_OPENS_AT_CLOCK - 1e6 };
   const ticks = createHandTicks();
+  const timers = createHandTimers();
   const programs = createScriptedPrograms();
   const lines: string[] = [];
   const told: CaptureStatus[] = [];
@@ -120,7 +122,7 @@ export function createHostBench(
     writerMayStillBeRunning: () => false,
     recordingIs() {},
     showTheWindow: () => void windowShown.push(clocks.wall),
-    after: () => () => {},
+    after: (milliseconds, run) => timers.after(milliseconds, run),
     adjournmentSamples: null,
     testTheNetwork: async () => [],
     ...given,
@@ -152,6 +154,7 @@ export function createHostBench(
     pass(milliseconds: number): void {
       clocks.wall += milliseconds;
       clocks.monotonic += milliseconds;
+      timers.pass(milliseconds);
     },
     lastTry(): ScriptedTry {
       const last = tries.at(-1);
@@ -210,9 +213,9 @@ export function createHostBench(
       if (!answer.ok) throw new Error(answer.message);
     },
     /** As many seconds of the room's sound, all the way to the recorder. */
-    async record(seconds: number): Promise<void> {
+    async record(seconds: number, sample?: number): Promise<void> {
       const wanted = host.status().recordedSeconds + seconds;
-      programs.readFrames(seconds * FRAMES_PAST_A_SECOND);
+      programs.readFrames(seconds * FRAMES_PAST_A_SECOND, sample);
       await until('the sound', () => host.status().recordedSeconds >= wanted);
     },
     /** Done once the last status is told. */

@@ -1,28 +1,47 @@
 /** A sound path's reader and encoder, without ffmpeg: the test says when the room gives sound. */
 import { PassThrough, Transform, type Duplex } from 'node:stream';
 import type { Programs } from '../capture/capture/programs.ts';
+import type { SoundSource } from '../capture/sound/soundSource.ts';
 import type { ProgramExit, RunningProgram } from '../shared/programs/runningProgram.ts';
 import { adtsHeaderFor } from '../shared/sound/adts.ts';
 import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../shared/sound/soundFormat.ts';
 
+/** About 40 dB below full scale. */
+const A_SAMPLE_OF_SPEECH = 300;
+
 export type ScriptedPrograms = Programs & {
-  /** The samples of that many frames, from the reader now running. */
-  readFrames(frames: number): void;
+  /** What each reader was started on, in their order. */
+  readonly sourcesRead: readonly SoundSource[];
+  /** As many frames of that one sample, from the reader now running. */
+  readFrames(frames: number, sample?: number): void;
+  /** The reader now running ends by itself, which is a failure. */
+  failTheReader(...linesSaid: string[]): void;
 };
 
 export function createScriptedPrograms(): ScriptedPrograms {
+  const sourcesRead: SoundSource[] = [];
   let reader = new PassThrough();
+  let linesSaid: string[] = [];
   return {
-    startReader() {
+    sourcesRead,
+    startReader(source) {
+      sourcesRead.push(source);
       reader = new PassThrough();
-      return runningProgram(reader, null);
+      const lines: string[] = (linesSaid = []);
+      return { ...runningProgram(reader, null), linesSaid: () => [...lines] };
     },
     startEncoder() {
       const encoder = createEncoder();
       return runningProgram(encoder, encoder);
     },
-    readFrames: (frames) =>
-      void reader.write(Buffer.alloc(frames * SAMPLES_IN_A_FRAME * BYTES_IN_A_SAMPLE, 1)),
+    readFrames(frames, sample = A_SAMPLE_OF_SPEECH) {
+      const samples = new Int16Array(frames * SAMPLES_IN_A_FRAME).fill(sample);
+      reader.write(new Uint8Array(samples.buffer));
+    },
+    failTheReader(...lines) {
+      linesSaid.push(...lines);
+      reader.end();
+    },
   };
 }
 

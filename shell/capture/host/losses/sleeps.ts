@@ -50,7 +50,7 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
   if (under.recording !== null) notePowerEventsTakenIn(under.recording.notes, number);
 
   if (event === 'suspend') {
-    sleepFound(host, under, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
+    theSleepIsTold(host, under, atClock);
   } else if (event === 'resume') {
     theWakingIsTold(host, under, atClock);
   } else if (under.recording !== null) {
@@ -58,6 +58,13 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
     noteWhatTheCaptureWasToldOf(under.recording.notes, 'computerGoingDown', atClock);
     void writeTheNotes(under);
   }
+}
+
+function theSleepIsTold(host: Host, under: BroadcastUnderWay, atClock: number): void {
+  const question = under.recording?.notes.answerWanted;
+  // Told late: the first tick after the waking has decided this sleep.
+  if (question?.because === 'slept' && atClock < question.backAtClock) return;
+  sleepFound(host, under, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
 }
 
 function theWakingIsTold(host: Host, under: BroadcastUnderWay, atClock: number): void {

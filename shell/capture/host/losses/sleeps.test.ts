@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+import {
+  BENCH_OPENS_AT_CLOCK,
+  MEETING_TO_PREPARE,
+  createHostBench,
+  type HostBench,
+} from '../../../testing/hostBench.ts';
+import type { SourceChoice } from '../captureHostParts.ts';
+import { THE_TONE } from '../../sound/soundSource.ts';
+
+const SHORT = 30_000;
+const LONG = 600_000;
+
+type Told = 'suspend' | 'asleep' | 'resume' | 'tick';
+
+function sleepAndWake(bench: HostBench, milliseconds: number, order: readonly Told[]): void {
+  const lostAt = bench.clocks.wall;
+  const steps: Record<Told, () => void> = {
+    suspend: () => bench.host.power('suspend', lostAt, 1),
+    asleep: () => bench.pass(milliseconds),
+    resume: () => bench.host.power('resume', lostAt + milliseconds, 2),
+    tick: () => bench.tick(),
+  };
+  for (const step of order) steps[step]();
+}
+
+const ORDERS: [string, Told[]][] = [
+  ['both messages, then the tick', ['suspend', 'asleep', 'resume', 'tick']],
+  ['the tick between the messages', ['suspend', 'asleep', 'tick', 'resume']],
+  ['both messages late', ['asleep', 'tick', 'suspend', 'resume']],
+  ['the waking alone', ['asleep', 'resume', 'tick']],
+  ['the tick, then the waking alone', ['asleep', 'tick', 'resume']],
+];
+
+test.each(
+  ORDERS.flatMap(([name, order]) =>
+    [true, false].flatMap((connected) =>
+      [SHORT, LONG].map((away) => [name, connected, away, order] as const),
+    ),
+  ),
+)(
+  'one sleep is decided once: %s, connected %s, away %i ms',
+  async (_name, connected, away, order) => {
+    const bench = createHostBench();
+    await bench.goLive();
+    await bench.record(1);
+    if (!connected) {
+      bench.lastTry().ended({ how: 'lost', why: 'the line went' });
+      bench.lastTry().ended({ how: 'notReached', why: 'no line' });
+    }
+    const lostAt = bench.clocks.wall;
+    sleepAndWake(bench, away, order);
+    bench.tick(2);
+    const status = bench.host.status();
+    expect(status).toMatchObject({
+      phase: 'resuming',
+      sendingToWowza: false,
+      stoppedAt: lostAt,
+      answerWanted: { because: 'slept', lostAtClock: lostAt },
+    });
+    expect(status.beganAgainAt > 0).toBe(away === SHORT);
+    expect(status.answerWanted?.backAtClock).toBeGreaterThanOrEqual(lostAt + away);
+    expect(bench.lines.filter((line) => line.startsWith('a sleep found'))).toHaveLength(1);
+    expect(bench.windowShown.length).toBeGreaterThan(0);
+  },
+);
+
+test('a broadcast that is only prepared ends with a sleep told while it was being prepared', async () => {
+  const choice = Promise.withResolvers<SourceChoice>();
+  const bench = createHostBench({ chooseTheSource: () => choice.promise });
+  const preparing = bench.host.prepare(MEETING_TO_PREPARE);
+  bench.host.power('suspend', bench.clocks.wall, 1);
+  bench.host.power('resume', bench.clocks.wall, 2);
+  expect(bench.tries).toHaveLength(0);
+  choice.resolve({ source: THE_TONE });
+  expect(await preparing).toEqual({ ok: true });
+  await bench.over();
+  expect(bench.told.at(-2)).toMatchObject({ phase: 'idle', ended: 'stopped' });
+});
+
+test('the room recorded alone goes on through a sleep, in a new part and with no question', async () => {
+  const bench = createHostBench();
+  await bench.host.recordOnly('abc');
+  await bench.record(1);
+  sleepAndWake(bench, LONG, ['suspend', 'asleep', 'resume', 'tick']);
+  await bench.record(1);
+  expect(bench.host.status()).toMatchObject({ phase: 'recordingOnly', answerWanted: null });
+  await expect
+    .poll(() => bench.notes())
+    .toMatchObject({
+      powerEventsTakenIn: 2,
+      parts: [{ confirmed: true }, { confirmed: true }],
+    });
+});
+
+test('a computer about to go down is only noted, as another program can refuse it', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  bench.host.power('sessionEnding', BENCH_OPENS_AT_CLOCK, 7);
+  expect(bench.host.status()).toMatchObject({ phase: 'live', answerWanted: null });
+  await expect
+    .poll(() => bench.notes())
+    .toMatchObject({
+      powerEventsTakenIn: 7,
+      toldOf: { what: 'computerGoingDown', atClock: BENCH_OPENS_AT_CLOCK },
+    });
+});
+
+test('what comes while a broadcast ends is not taken in, so that carrying it on asks about it', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  void bench.host.stopEverything('the app is quitting');
+  bench.host.power('shutdown', BENCH_OPENS_AT_CLOCK, 7);
+  await bench.over();
+  expect(await bench.notes()).toMatchObject({ state: 'live', powerEventsTakenIn: 0, toldOf: null });
+});
