@@ -17,7 +17,8 @@ export type StreamingServerOptions = {
  * - `refuse`: says no, to the connect or, for one stream, to its publish.
  * - `neverAnswer`: takes everything and says nothing, the stop's answer included.
  * - `drop`: cuts the connections there are, and every new one as it opens.
- * - `stopReading`: leaves what is sent in the line until the line is full.
+ * - `stopReading`: leaves what is sent in the line until the line is full. On loopback that takes
+ *   about 4 MB, so a test has to send its sound faster than it is played.
  * - `stopAcknowledging`: does all else.
  */
 export type Conduct =
