@@ -14,11 +14,11 @@ import type { VorbelsControlRow, VorbelsStreamAnswer } from '../capture/onAir/vo
 import type { VorbelsWatchListener } from '../capture/onAir/vorbelsWatch.ts';
 import { readNotes, type NotesOfARecording } from '../capture/recording/recordingNotes.ts';
 import { recordingFolder } from '../capture/recording/recordingsFolder.ts';
-import type { PublishCounts, PublisherListener } from '../capture/rtmp/publishing.ts';
 import { THE_TONE } from '../capture/sound/soundSource.ts';
 import { createHandTicks } from './handTicks.ts';
 import { createHandTimers } from './handTimers.ts';
 import { createScriptedPrograms } from './scriptedPrograms.ts';
+import { createScriptedPublishers } from './scriptedPublishers.ts';
 import { temporaryFolder } from './temporaryFolder.ts';
 import { until } from './until.ts';
 
@@ -38,12 +38,6 @@ export const MEETING_TO_PREPARE: BroadcastToPrepare = {
   publishPassword: 'cathedral',
 };
 
-/** One try to publish, whose outcome the test says. */
-export type ScriptedTry = PublisherListener & {
-  readonly streamName: string;
-  readonly counts: PublishCounts;
-};
-
 export type HostBench = ReturnType<typeof createHostBench>;
 
 /** Another bench in the same run folder, later, is the next capture process. */
@@ -58,7 +52,7 @@ export function createHostBench(
   const programs = createScriptedPrograms();
   const lines: string[] = [];
   const told: CaptureStatus[] = [];
-  const tries: ScriptedTry[] = [];
+  const publishers = createScriptedPublishers();
   /** What the broadcast under way asks of vorbels, by the names of the watch's operations. */
   const asked: string[] = [];
   const windowShown: number[] = [];
@@ -76,22 +70,7 @@ export function createHostBench(
     roomOnTheDisk: async () => 1e12,
     condition: () => ({ onBattery: null, batteryPercent: null, thermalState: null }),
     programsFor: () => programs,
-    makePublisher({ streamName }, _credential, listener) {
-      const counts: PublishCounts = {
-        framesSent: 0,
-        framesNotSent: 0,
-        bytesSent: 0,
-        bytesAcknowledged: null,
-        acknowledgements: 0,
-      };
-      tries.push({ ...listener, streamName, counts });
-      return {
-        begin() {},
-        send: () => void (counts.framesSent += 1),
-        stop: () => listener.ended({ how: 'stopped', wowzaAnsweredTheStop: true }),
-        counts: () => counts,
-      };
-    },
+    makePublisher: publishers.makePublisher,
     watchVorbels(_vorbelsAddress, _council, listener) {
       vorbels = listener;
       return {
@@ -139,7 +118,7 @@ export function createHostBench(
     programs,
     lines,
     told,
-    tries,
+    tries: publishers.tries,
     asked,
     windowShown,
 
@@ -156,11 +135,7 @@ export function createHostBench(
       clocks.monotonic += milliseconds;
       timers.pass(milliseconds);
     },
-    lastTry(): ScriptedTry {
-      const last = tries.at(-1);
-      if (last === undefined) throw new Error('no try has been made');
-      return last;
-    },
+    lastTry: publishers.lastTry,
     said: (text: string): boolean => lines.some((line) => line.includes(text)),
 
     vorbelsSaysOfTheStream(
