@@ -3,8 +3,9 @@
  * publishers send more strictly than real servers do, and can be told to let them down.
  */
 import { join } from 'node:path';
-import { type AddressInfo, type Server, type Socket, createServer } from 'node:net';
+import { type Socket, createServer } from 'node:net';
 import { createServer as createTlsServer } from 'node:tls';
+import { listenOnThisComputer } from '../listen.ts';
 import { createAacFile } from './aacFile.ts';
 import { createCredentialExchange } from './credentialExchange.ts';
 import { type PublishInHand, createPublisherConnection } from './publisherConnection.ts';
@@ -14,8 +15,6 @@ import type {
   StreamingServer,
   StreamingServerOptions,
 } from './streaming.ts';
-
-const THIS_COMPUTER = '127.0.0.1';
 
 export async function startStreamingServer(
   options: StreamingServerOptions = {},
@@ -122,7 +121,7 @@ export async function startStreamingServer(
     sockets.add(socket);
     socket.on('close', () => sockets.delete(socket));
   });
-  const port = await listen(server, options.port ?? 0);
+  const port = await listenOnThisComputer(server, options.port ?? 0);
 
   return {
     port,
@@ -140,12 +139,4 @@ export async function startStreamingServer(
       await closed;
     },
   };
-}
-
-async function listen(server: Server, port: number): Promise<number> {
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, THIS_COMPUTER, resolve);
-  });
-  return (server.address() as AddressInfo).port;
 }

@@ -1,0 +1,209 @@
+/**
+ * An HTTP server on this computer whose every route can be scripted: what it answers, and how badly
+ * the answer travels. What nobody scripted is answered by the routes that the server was made with.
+ */
+import {
+  type IncomingMessage,
+  type RequestListener,
+  type ServerResponse,
+  createServer,
+} from 'node:http';
+import { createServer as createTlsServer } from 'node:https';
+import type { Socket } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { THIS_COMPUTER, listenOnThisComputer } from '../listen.ts';
+
+export type ScriptedServer = {
+  readonly port: number;
+  /** Without a "/" at its end. */
+  readonly address: string;
+  /** Every request so far, the oldest first. */
+  readonly asked: readonly Asked[];
+  /**
+   * From now on. The latest script that fits a request is the one that counts; null takes a
+   * route's script away again.
+   */
+  script(route: Route, script: Script | null): void;
+  close(): Promise<void>;
+};
+
+/** A method and a path, of which each piece that begins with ":" stands for any: `GET /info/ctrl/:council`. */
+export type Route = `${'GET' | 'POST' | 'PUT' | 'DELETE' | 'OPTIONS' | 'HEAD'} /${string}`;
+
+export type Asked = {
+  readonly method: string;
+  /** As it was asked, with its query. */
+  readonly path: string;
+  readonly headers: Readonly<Record<string, string | string[] | undefined>>;
+  /** The session token, or null when none was sent. */
+  readonly token: string | null;
+  /** Of a JSON body, else null. */
+  readonly body: unknown;
+  /** By the monotonic clock. */
+  readonly atMilliseconds: number;
+  /** The connection it came on, counted from 1. */
+  readonly connection: number;
+};
+
+export type Answer = {
+  /** 200 when none is given. */
+  status?: number;
+  headers?: Record<string, string>;
+  /** A text goes as it is, anything else as JSON. */
+  body?: unknown;
+};
+
+/** `named` holds what stands in the path for each ":" of the route. */
+export type Answerer = (asked: Asked, named: Readonly<Record<string, string>>) => Answer;
+
+/** What is left out stays as it would be: a truthful answer can travel badly, and a lie well. */
+export type Script = { answer?: Answer | Answerer; delivery?: Delivery };
+
+export type Delivery = 'silent' | { head?: Pace; body?: Pace; cutAfterBodyBytes?: number };
+
+/** How one half of an answer goes out: after a wait, and then whole or in pieces. */
+export type Pace = { afterMilliseconds?: number; pieceBytes?: number; everyMilliseconds?: number };
+
+export type ScriptedServerOptions = {
+  port?: number;
+  /** In PEM. With one the server speaks HTTPS. */
+  certificate?: { key: string; certificate: string };
+  routes?: Partial<Record<Route, Answerer>>;
+};
+
+const NOT_FOUND: Answer = { status: 404, body: 'no such route' };
+
+export async function startScriptedServer(
+  options: ScriptedServerOptions = {},
+): Promise<ScriptedServer> {
+  const { certificate, routes = {} } = options;
+  const asked: Asked[] = [];
+  const scripts = new Map<string, Script>();
+  const connections = new Map<Socket, number>();
+  let connectionsMade = 0;
+
+  async function take(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const now = await readTheRequest(request, connections.get(request.socket) ?? 0);
+    asked.push(now);
+    const scripted = firstThatFits([...scripts].toReversed(), now);
+    const { answer, delivery } = scripted?.found ?? {};
+    const own = answer === undefined ? firstThatFits(Object.entries(routes), now) : null;
+    const answerer = answer ?? own?.found ?? NOT_FOUND;
+    const named = (own ?? scripted)?.named ?? {};
+    const given = typeof answerer === 'function' ? answerer(now, named) : answerer;
+    await deliver(given, delivery, response);
+  }
+
+  const listener: RequestListener = (request, response) => {
+    // Only a connection that went away fails here, and nobody is left to be told.
+    take(request, response).catch(() => request.socket.destroy());
+  };
+  const server = certificate
+    ? createTlsServer({ key: certificate.key, cert: certificate.certificate }, listener)
+    : createServer(listener);
+  server.on(certificate ? 'secureConnection' : 'connection', (connection: Socket) => {
+    connectionsMade += 1;
+    connections.set(connection, connectionsMade);
+    connection.on('close', () => connections.delete(connection));
+  });
+  const port = await listenOnThisComputer(server, options.port ?? 0);
+
+  return {
+    port,
+    address: `${certificate ? 'https' : 'http'}://${THIS_COMPUTER}:${port}`,
+    asked,
+    script(route, script) {
+      scripts.delete(route);
+      if (script) scripts.set(route, script);
+    },
+    async close() {
+      const closed = new Promise((resolve) => server.close(resolve));
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+}
+
+type Named = Record<string, string>;
+
+async function readTheRequest(request: IncomingMessage, connection: number): Promise<Asked> {
+  const pieces: Buffer[] = [];
+  for await (const piece of request) pieces.push(piece as Buffer);
+  const body = Buffer.concat(pieces).toString();
+  const { method = '', url: path = '', headers } = request;
+  const isJson = headers['content-type']?.startsWith('application/json');
+  return {
+    method,
+    path,
+    headers,
+    token: /^Bearer (.*)$/.exec(headers.authorization ?? '')?.[1] ?? null,
+    body: isJson ? JSON.parse(body) : null,
+    atMilliseconds: performance.now(),
+    connection,
+  };
+}
+
+function firstThatFits<What>(
+  byRoute: [string, What][],
+  asked: Asked,
+): { found: What; named: Named } | null {
+  for (const [route, found] of byRoute) {
+    const named = namedBy(route, asked);
+    if (named) return { found, named };
+  }
+  return null;
+}
+
+/** What stands for each ":" of a route, or null when the request is none of that route. */
+function namedBy(route: string, { method, path }: Asked): Named | null {
+  const wanted = route.split(/[ /]/);
+  const given = `${method} ${path.split('?')[0]}`.split(/[ /]/);
+  if (wanted.length !== given.length) return null;
+  const named: Named = {};
+  for (const [at, piece] of wanted.entries()) {
+    if (piece.startsWith(':')) named[piece.slice(1)] = decodeURIComponent(given[at] ?? '');
+    else if (piece !== given[at]) return null;
+  }
+  return named;
+}
+
+async function deliver(
+  answer: Answer,
+  delivery: Delivery | undefined,
+  response: ServerResponse,
+): Promise<void> {
+  if (delivery === 'silent') return;
+  const { status = 200 } = answer;
+  const isText = typeof answer.body === 'string';
+  const text = isText ? String(answer.body) : JSON.stringify(answer.body ?? {});
+  const body = Buffer.from(status === 204 ? '' : text);
+  const headers: Record<string, string> = {
+    ...(status !== 204 && {
+      'content-type': isText ? 'text/plain' : 'application/json',
+      'content-length': String(body.length),
+    }),
+    ...answer.headers,
+  };
+  if (!delivery) {
+    response.writeHead(status, headers).end(body);
+    return;
+  }
+
+  // The platform sends a head in one piece, so an answer with a pace of its own goes by hand.
+  const { socket } = response;
+  if (!socket) return;
+  const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
+  const head = `HTTP/1.1 ${status} Answer\r\n${lines.join('')}connection: close\r\n\r\n`;
+  await sendAtItsPace(socket, Buffer.from(head), delivery.head);
+  await sendAtItsPace(socket, body.subarray(0, delivery.cutAfterBodyBytes), delivery.body);
+  socket.end();
+}
+
+async function sendAtItsPace(socket: Socket, bytes: Buffer, pace: Pace = {}): Promise<void> {
+  const { afterMilliseconds = 0, pieceBytes = bytes.length, everyMilliseconds = 0 } = pace;
+  if (afterMilliseconds > 0) await sleep(afterMilliseconds);
+  for (let at = 0; at < bytes.length && !socket.destroyed; at += pieceBytes) {
+    if (at > 0) await sleep(everyMilliseconds);
+    socket.write(bytes.subarray(at, at + pieceBytes));
+  }
+}
