@@ -34,7 +34,7 @@ export async function readFinishingFile(folder: string): Promise<FinishingRecord
  */
 export function changeTheFinishingFile(
   folder: string,
-  change: (record: FinishingRecord) => void | false,
+  change: (record: FinishingRecord) => void | boolean,
 ): Promise<void> {
   return inTurn(async () => {
     const record = (await fileAsItStands(folder)) ?? { version: VERSION };

@@ -5,7 +5,7 @@
 
 export const ADTS_HEADER_BYTES = 7;
 /** The largest value of the header's 13-bit length, which counts the header too. */
-const LONGEST_FRAME_BYTES = 0x1fff;
+export const LONGEST_FRAME_BYTES = 0x1fff;
 
 const AAC_LC_PROFILE = 1;
 const INDEX_OF_48000_HZ = 3;

@@ -1,0 +1,88 @@
+/** Whether a recording's broadcast is over, why, and which of its parts are the meeting's. */
+import {
+  confirmEveryPart,
+  copyOf,
+  isLive,
+  unconfirmedPartsAtTheEnd,
+  unconfirmedPartsAtTheEndSentToWowza,
+  withoutUnconfirmedEnd,
+} from '../../capture/recording/noteOperations.ts';
+import { whyItIsOver } from '../../capture/recording/recordingIsOver.ts';
+import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import { lastSoundAt as lastSoundOf } from '../../capture/recording/recordingTimes.ts';
+import { stopMarkerIn } from '../../capture/recording/stopMarkers.ts';
+import { changeTheFinishingFile } from '../notes/finishingFile.ts';
+import type { WhatIsJoined } from './joinPlan.ts';
+
+export { isOver, whyItIsOver } from '../../capture/recording/recordingIsOver.ts';
+
+/** Of a meeting that nobody stopped. */
+export const WHY_ABANDONED = 'abandoned';
+const THE_OFFICER_ENDED_IT: readonly (string | null)[] = ['stopPressed', 'meetingEnded'];
+const A_REASON = /^[A-Za-z]{1,40}$/;
+
+/** The first reason given is the one kept, and one is needed only while there is none. */
+export function decideItIsOver(
+  folder: string,
+  why: string | null,
+  decidedAtClock: number,
+): Promise<void> {
+  return changeTheFinishingFile(folder, (record) => {
+    if ((record['why'] ?? null) !== null) return false;
+    if (why === null || !A_REASON.test(why)) {
+      throw new Error('no reason given for ending the recording');
+    }
+    Object.assign(record, { why, decidedAtClock });
+    return true;
+  });
+}
+
+/** Only then, or for an abandoned meeting, may vorbels be sent a stop that it never got. */
+export async function theOfficerEndedIt(
+  folder: string,
+  notes: NotesOfARecording,
+): Promise<boolean> {
+  return (
+    !isLive(notes) ||
+    (await stopMarkerIn(folder)) !== null ||
+    THE_OFFICER_ENDED_IT.includes(await whyItIsOver(folder))
+  );
+}
+
+/** The parts recorded after the capture was lost, for which neither Stop nor anyone vouched. */
+export async function partsStopLeftOut(folder: string, notes: NotesOfARecording): Promise<number> {
+  return unconfirmedPartsAtTheEnd(await asStopConfirmed(folder, notes));
+}
+
+export async function partsStopLeftOutSentToWowza(
+  folder: string,
+  notes: NotesOfARecording,
+): Promise<number> {
+  return unconfirmedPartsAtTheEndSentToWowza(await asStopConfirmed(folder, notes));
+}
+
+/** When the last sound that is joined was recorded. 0 when there is none. */
+export async function lastSoundAt(folder: string, notes: NotesOfARecording): Promise<number> {
+  return lastSoundOf(folder, await asStopConfirmed(folder, notes));
+}
+
+export async function whatIsJoined(
+  folder: string,
+  notes: NotesOfARecording,
+): Promise<WhatIsJoined & { readonly partsLeftOut: number }> {
+  const confirmed = await asStopConfirmed(folder, notes);
+  const { sampleRate, silenceBeforeMilliseconds, parts } = withoutUnconfirmedEnd(confirmed);
+  const partsLeftOut = unconfirmedPartsAtTheEnd(confirmed);
+  return { sampleRate, silenceBeforeMilliseconds, parts, partsLeftOut };
+}
+
+/** A Stop that could not be written into the notes left its word in an empty file beside them. */
+async function asStopConfirmed(
+  folder: string,
+  notes: NotesOfARecording,
+): Promise<NotesOfARecording> {
+  if ((await stopMarkerIn(folder)) !== 'stopped') return notes;
+  const confirmed = copyOf(notes);
+  confirmEveryPart(confirmed);
+  return confirmed;
+}
