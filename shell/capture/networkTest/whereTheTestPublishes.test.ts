@@ -33,14 +33,12 @@ test.each([
   'rtmps://h/a/b#',
   'rtmps://h?/a/b',
   'rtmps://h/a/b%20c',
-
   'rtmps://h/b',
   'rtmps://h/a/',
   'rtmps://h//b',
   'rtmps://h/a//b',
   'rtmps://h',
   'rtmps://h/a/b\\',
-  ,
   'rtmps://h:2147483648/a/b',
   'rtmps://h:+1/a/b',
   'rtmps://[::1]/a/b',
@@ -53,7 +51,6 @@ test.each([
   'rtmps://h/a\u2003/b',
   'rtmps://h/a/b\u0085',
   'rtmps://h/a/abc-networktest',
-  ,
 ])('not from "%s"', (given) => {
   expect(whereTheTestPublishes(given, 'abc', TEST_STREAM_ENDING)).toBeNull();
 });
