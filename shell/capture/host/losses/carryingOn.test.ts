@@ -114,6 +114,21 @@ test('while a question waits, only the answer to it carries the meeting on', asy
   expect(host.status()).toMatchObject({ phase: 'live', answerWanted: null });
 });
 
+test('a sleep found while a meeting is connected again leaves it with a question, and unsent', async () => {
+  const bench = await nextCapture(20_000);
+  const { host } = bench;
+  await host.resume(id, vorbelsAddress);
+  const connecting = host.connect(MEETING_TO_PREPARE);
+  expect(host.status().phase).toBe('live');
+  host.power('suspend', bench.clocks.wall, 1);
+  expect(await connecting).toEqual({ ok: false, message: MESSAGE_ANSWER_WANTED });
+  expect(host.status()).toMatchObject({
+    phase: 'resuming',
+    answerWanted: { because: 'slept' },
+    sendingToWowza: false,
+  });
+});
+
 test('with a question waiting, a meeting lost ten minutes ago is recorded only from the answer on', async () => {
   const bench = await nextCapture(600_000, { answerWanted: QUESTION });
   await bench.host.resume(id, vorbelsAddress);

@@ -29,3 +29,20 @@ test('a gap under a working connection is in doubt until the connection has live
     .poll(() => bench.notes())
     .toMatchObject({ gapFoundAtClock: null, parts: [{ confirmed: true }, { confirmed: true }] });
 });
+
+test('a connection found closed after a gap shows that the computer slept', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  const lostAtClock = bench.clocks.wall;
+  bench.pass(14_000);
+  bench.tick();
+  const backAtClock = bench.clocks.wall;
+  bench.tick(20);
+  expect(bench.host.status().phase).toBe('live');
+  bench.lastTry().ended({ how: 'lost', why: 'the line went' });
+  expect(bench.host.status()).toMatchObject({
+    phase: 'resuming',
+    answerWanted: { because: 'slept', lostAtClock, backAtClock },
+  });
+  await expect.poll(() => bench.host.status().sendingToWowza).toBe(false);
+});
