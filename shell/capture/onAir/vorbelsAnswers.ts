@@ -5,6 +5,12 @@
  */
 import { recordFromJson } from '../../shared/records.ts';
 import {
+  ACTION_STREAMING,
+  isBroadcasting,
+  meetingNamed,
+  type ControlRow,
+} from '../../shared/servers/controlRow.ts';
+import {
   NotReadable,
   isMissingOrNull,
   objectOrNull,
@@ -15,14 +21,7 @@ import {
   wholeNumberOrNull,
 } from './vorbelsJson.ts';
 
-export type VorbelsControlRow = {
-  /** ACTION_STREAMING and ACTION_PAUSED are the words that count. */
-  action: string;
-  eventId: number | null;
-  lastBroadcastEventId: number | null;
-  /** When vorbels started the broadcast, by its own clock, or NO_START_ANCHOR. */
-  startedAtMs: number;
-};
+export type VorbelsControlRow = ControlRow;
 
 export type VorbelsStreamAnswer = {
   /** STATE_LIVE and STATE_INTERRUPTED are the words that count. */
@@ -38,8 +37,6 @@ export type VorbelsStreamAnswer = {
 /** No start time is known, as for a meeting begun before vorbels kept them. Never used as a time. */
 export const NO_START_ANCHOR = 0;
 
-export const ACTION_STREAMING = 'streaming';
-export const ACTION_PAUSED = 'paused';
 export const STATE_LIVE = 'live';
 export const STATE_INTERRUPTED = 'interrupted';
 
@@ -93,9 +90,8 @@ function readWhole<Answer>(
   }
 }
 
-/** While vorbels registers a recording, its event id can be briefly empty. */
 export function isForMeeting(row: VorbelsControlRow, meetingId: number): boolean {
-  return (row.eventId ?? row.lastBroadcastEventId) === meetingId;
+  return meetingNamed(row) === meetingId;
 }
 
 /** A paused meeting is not streaming: nothing of it reaches listeners. */
@@ -104,8 +100,7 @@ export function isStreamingMeeting(row: VorbelsControlRow, meetingId: number): b
 }
 
 export function isBroadcastingMeeting(row: VorbelsControlRow, meetingId: number): boolean {
-  const isOn = row.action === ACTION_STREAMING || row.action === ACTION_PAUSED;
-  return isOn && isForMeeting(row, meetingId);
+  return isBroadcasting(row) && isForMeeting(row, meetingId);
 }
 
 /** Only then do the answer's figures describe a meeting in progress. */

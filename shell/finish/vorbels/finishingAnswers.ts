@@ -1,0 +1,157 @@
+/**
+ * How the finishing reads vorbels's four answers. A reader never fails: whatever cannot be read is
+ * no answer, and no answer never decides anything about a recording.
+ */
+import { isBroadcasting, meetingNamed, type ControlRow } from '../../shared/servers/controlRow.ts';
+import {
+  getLong,
+  getString,
+  isNull,
+  NotAnAnswer,
+  objectOf,
+  optInt,
+  optLong,
+  optObject,
+  optString,
+} from './vorbelsJson.ts';
+import {
+  A_DEVICES_COPY,
+  wowzaRecordingNoneShown,
+  wowzaRecordingNotRead,
+  wowzaRecordingShown,
+  wowzaRecordingWithheld,
+  type WowzaRecording,
+} from './wowzaRecording.ts';
+
+/** As it came; a status of 0 when nothing did. */
+export type RawAnswer = { status: number; body: string };
+
+export type FinishingControlRow = ControlRow;
+
+export type ShownByTheControlRow =
+  | 'nothingOnAir'
+  | 'anotherMeetingOnAir'
+  | 'thisBroadcastOnAir'
+  | 'aBroadcastNotKnownToBeThisOne';
+
+/** Person 0 and no council, unless somebody is signed in. */
+export type SignedInPerson = {
+  readonly kind: 'signedIn' | 'ended' | 'notSaid';
+  readonly person: number;
+  readonly council: string | null;
+};
+
+export type StopAnswer = 'stopped' | 'sessionEnded' | 'meetingUnknown' | 'notSaid';
+
+export const signedInNotSaid: SignedInPerson = { kind: 'notSaid', person: 0, council: null };
+export const signedInEnded: SignedInPerson = { kind: 'ended', person: 0, council: null };
+
+const HTTP_OK = 200;
+const HTTP_SIGNED_OUT = 401;
+
+const NO_SUCH_MEETING = 'Events Not Found';
+
+export function parseBroadcastRow(raw: RawAnswer): FinishingControlRow | null {
+  return read(raw, null, (answer) => {
+    const row = optObject(answer, 'ctrl');
+    if (!saysSuccess(answer) || row === null || isNull(row, 'action')) return null;
+    const numberOrNull = (name: string) => (isNull(row, name) ? null : getLong(row, name));
+    return {
+      action: getString(row, 'action'),
+      eventId: numberOrNull('eventid'),
+      lastBroadcastEventId: numberOrNull('lastbroadcasteventid'),
+      startedAtMs: numberOrNull('startedatms') ?? 0,
+    };
+  });
+}
+
+/**
+ * What is on the air is known to be this recording's broadcast only by its start, as a meeting can
+ * be broadcast twice; and resuming a paused meeting gives its broadcast a new start.
+ */
+export function showsOf(
+  row: FinishingControlRow,
+  meetingId: number,
+  startedAtMs: number,
+): ShownByTheControlRow {
+  if (!isBroadcasting(row)) return 'nothingOnAir';
+  const named = meetingNamed(row);
+  if (named !== null && named !== meetingId) return 'anotherMeetingOnAir';
+  return startedAtMs > 0 && row.startedAtMs === startedAtMs
+    ? 'thisBroadcastOnAir'
+    : 'aBroadcastNotKnownToBeThisOne';
+}
+
+export function parseRecordingAnswer(raw: RawAnswer, askedAtClock: number): WowzaRecording {
+  const notRead = wowzaRecordingNotRead(askedAtClock);
+  return read(raw, notRead, (answer) => {
+    if (!saysSuccess(answer)) {
+      // A meeting that was deleted has no recording, and its own is not to wait for one for ever.
+      const isUnknown = optString(answer, 'message') === NO_SUCH_MEETING;
+      return isUnknown ? wowzaRecordingNoneShown(askedAtClock) : notRead;
+    }
+    const event = optObject(answer, 'event');
+    if (event === null) return notRead;
+    if (optInt(event, 'withheld') === 1) return wowzaRecordingWithheld(askedAtClock);
+    if (isNull(event, 'assetid')) return wowzaRecordingNoneShown(askedAtClock);
+    return wowzaRecordingShown(
+      askedAtClock,
+      isNull(event, 'recordedatms') ? 0 : getLong(event, 'recordedatms'),
+      optString(event, 'path').includes(A_DEVICES_COPY),
+    );
+  });
+}
+
+export function parseSignedInAnswer(raw: RawAnswer): SignedInPerson {
+  if (raw.status === HTTP_SIGNED_OUT) return signedInEnded;
+  return read(raw, signedInNotSaid, (answer) => {
+    const person = optObject(answer, 'person');
+    const account = optObject(answer, 'account');
+    const isWhole = saysSuccess(answer) && person !== null && account !== null;
+    if (!isWhole || optLong(person, 'id', 0) <= 0) return signedInNotSaid;
+    return {
+      kind: 'signedIn',
+      person: getLong(person, 'id'),
+      council: getString(account, 'uid'),
+    };
+  });
+}
+
+export function isAt(answer: SignedInPerson, council: string): boolean {
+  return answer.kind === 'signedIn' && answer.council === council;
+}
+
+export function parseStopAnswer(raw: RawAnswer): StopAnswer {
+  if (raw.status === HTTP_SIGNED_OUT) return 'sessionEnded';
+  return read(raw, 'notSaid', (answer) => {
+    if (saysSuccess(answer)) return 'stopped';
+    switch (optString(answer, 'message')) {
+      case 'Account Not Found':
+        return 'sessionEnded';
+      case 'Event Not Found':
+        return 'meetingUnknown';
+      default:
+        return 'notSaid';
+    }
+  });
+}
+
+/** vorbels answers 200 also for what it refuses, and says so in the body. */
+function saysSuccess(answer: Record<string, unknown>): boolean {
+  return optInt(answer, 'success') === 1;
+}
+
+function read<Answer>(
+  { status, body }: RawAnswer,
+  notRead: Answer,
+  reader: (answer: Record<string, unknown>) => Answer,
+): Answer {
+  const answer = status === HTTP_OK ? objectOf(body) : null;
+  if (answer === null) return notRead;
+  try {
+    return reader(answer);
+  } catch (error) {
+    if (error instanceof NotAnAnswer) return notRead;
+    throw error;
+  }
+}

@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { startVorbels } from '../../../practice/vorbels/vorbels.ts';
+import { signedInNotSaid } from './finishingAnswers.ts';
+import { createFinishingVorbels } from './finishingVorbels.ts';
+
+async function practiceVorbels() {
+  const vorbels = await startVorbels();
+  onTestFinished(() => vorbels.close());
+  vorbels.signedIn.set('the token', { id: 3, council: 'northby' });
+  return vorbels;
+}
+
+test('asks vorbels its four questions, and sends the token only where it is needed', async () => {
+  const vorbels = await practiceVorbels();
+  const client = createFinishingVorbels(vorbels.address);
+  const council = vorbels.council('northby');
+  Object.assign(council, { action: 'streaming', eventId: 7, startedAtMs: 5 });
+  council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: 6 });
+
+  expect(await client.controlRow('northby')).toMatchObject({ eventId: 7, startedAtMs: 5 });
+  expect(await client.recordingOf('northby', 7, 9, 'the token')).toMatchObject({ beganAtMs: 6 });
+  expect(await client.whoIsSignedIn('the token')).toMatchObject({ person: 3, council: 'northby' });
+  expect(await client.stop('the token', 'northby', 7)).toBe('stopped');
+  expect(await client.whoIsSignedIn('another')).toMatchObject({ kind: 'ended' });
+
+  expect(council.action).toBe('offline');
+  const [row, , , stop] = vorbels.asked;
+  expect(row?.token).toBeNull();
+  expect(stop).toMatchObject({ token: 'the token', body: { account: 'northby', eventid: 7 } });
+  expect(new Set(vorbels.asked.map(({ connection }) => connection)).size).toBe(5);
+});
+
+test('leaves a vorbels that hangs at its limits, and takes every fault for no answer', async () => {
+  const vorbels = await practiceVorbels();
+  const timings = { timeoutMilliseconds: 150, wholeRequestWithinMilliseconds: 500 };
+  const client = createFinishingVorbels(vorbels.address, timings);
+  const timed = async () => {
+    const began = performance.now();
+    expect(await client.whoIsSignedIn('the token')).toEqual(signedInNotSaid);
+    return performance.now() - began;
+  };
+  const route = 'GET /auth/session';
+  vorbels.script(route, { delivery: 'silent' });
+  expect(await timed()).toBeLessThan(450);
+  vorbels.script(route, { delivery: { body: { pieceBytes: 1, everyMilliseconds: 100 } } });
+  expect(await timed()).toBeGreaterThan(450);
+  vorbels.script(route, { delivery: { cutAfterBodyBytes: 9 } });
+  await timed();
+
+  expect(await client.whoIsSignedIn('line\nbreak')).toEqual(signedInNotSaid);
+  for (const address of ['ftp://127.0.0.1', 'nowhere', 'http://127.0.0.1:1']) {
+    expect(await createFinishingVorbels(address).controlRow('northby')).toBeNull();
+  }
+});

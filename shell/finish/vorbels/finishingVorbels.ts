@@ -1,0 +1,124 @@
+/**
+ * The four questions that the finishing job puts to vorbels. None ever fails: whatever goes wrong is
+ * no answer. When to ask is the job's to decide.
+ */
+import { request as requestByHttp, type IncomingMessage } from 'node:http';
+import { request as requestByHttps } from 'node:https';
+import { text } from 'node:stream/consumers';
+import {
+  parseBroadcastRow,
+  parseRecordingAnswer,
+  parseSignedInAnswer,
+  parseStopAnswer,
+  type FinishingControlRow,
+  type RawAnswer,
+  type SignedInPerson,
+  type StopAnswer,
+} from './finishingAnswers.ts';
+import { agentsOfTheirOwn } from './ownAgents.ts';
+import type { WowzaRecording } from './wowzaRecording.ts';
+
+export type FinishingVorbelsClient = {
+  controlRow(council: string): Promise<FinishingControlRow | null>;
+  recordingOf(
+    council: string,
+    meetingId: number,
+    askedAtClock: number,
+    sessionToken: string,
+  ): Promise<WowzaRecording>;
+  whoIsSignedIn(sessionToken: string): Promise<SignedInPerson>;
+  /** Ends whatever the council is broadcasting, whichever meeting is named. */
+  stop(sessionToken: string, council: string, meetingId: number): Promise<StopAnswer>;
+};
+
+export type VorbelsTimings = {
+  /** For connecting, and for every silent stretch after. */
+  timeoutMilliseconds: number;
+  wholeRequestWithinMilliseconds: number;
+};
+
+export const TIMEOUT_MILLISECONDS = 20_000;
+export const WHOLE_REQUEST_WITHIN_MILLISECONDS = 60_000;
+
+export const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {
+  timeoutMilliseconds: TIMEOUT_MILLISECONDS,
+  wholeRequestWithinMilliseconds: WHOLE_REQUEST_WITHIN_MILLISECONDS,
+};
+
+const NO_ANSWER: RawAnswer = { status: 0, body: '' };
+
+type Question = {
+  method: 'GET' | 'POST';
+  route: string;
+  sessionToken?: string;
+  body?: string;
+};
+
+/** The address is vorbels's without a slash at its end. */
+export function createFinishingVorbels(
+  vorbelsAddress: string,
+  timings: VorbelsTimings = THE_JOBS_OWN_TIMINGS,
+): FinishingVorbelsClient {
+  const agents = agentsOfTheirOwn();
+
+  function put({ method, route, sessionToken, body }: Question): Promise<RawAnswer> {
+    const { promise, resolve } = Promise.withResolvers<RawAnswer>();
+    const headers = {
+      Accept: 'application/json',
+      ...(sessionToken !== undefined && { Authorization: `Bearer ${sessionToken}` }),
+      ...(body !== undefined && {
+        'Content-Type': 'application/json',
+        'Content-Length': Buffer.byteLength(body),
+      }),
+    };
+    const options = { method, headers, timeout: timings.timeoutMilliseconds };
+    const take = (answer: IncomingMessage) => {
+      text(answer).then(
+        (whole) => resolve({ status: answer.statusCode ?? 0, body: whole }),
+        () => resolve(NO_ANSWER),
+      );
+    };
+    const url = new URL(vorbelsAddress + route);
+    const request =
+      url.protocol === 'https:'
+        ? requestByHttps(url, { ...options, agent: agents.https }, take)
+        : requestByHttp(url, { ...options, agent: agents.http }, take);
+    const leaveIt = () => void request.destroy();
+    const limit = setTimeout(leaveIt, timings.wholeRequestWithinMilliseconds);
+    request.on('timeout', leaveIt);
+    request.on('error', () => resolve(NO_ANSWER));
+    request.on('close', () => resolve(NO_ANSWER));
+    request.end(body);
+    return promise.finally(() => clearTimeout(limit));
+  }
+
+  /** A request that cannot even be made is no answer; why is told to nobody, as it may hold the token. */
+  const ask = async (question: Question) => {
+    try {
+      return await put(question);
+    } catch {
+      return NO_ANSWER;
+    }
+  };
+
+  return {
+    async controlRow(council) {
+      return parseBroadcastRow(await ask({ method: 'GET', route: `/info/ctrl/${council}` }));
+    },
+    async recordingOf(council, meetingId, askedAtClock, sessionToken) {
+      const route = `/info/event/details/${council}/${meetingId}`;
+      return parseRecordingAnswer(await ask({ method: 'GET', route, sessionToken }), askedAtClock);
+    },
+    async whoIsSignedIn(sessionToken) {
+      return parseSignedInAnswer(
+        await ask({ method: 'GET', route: '/auth/session', sessionToken }),
+      );
+    },
+    async stop(sessionToken, council, meetingId) {
+      const body = JSON.stringify({ account: council, eventid: meetingId });
+      return parseStopAnswer(
+        await ask({ method: 'POST', route: '/ctrl/stop', sessionToken, body }),
+      );
+    },
+  };
+}
