@@ -77,7 +77,7 @@ import {
   type PublishEnding,
   type PublisherListener,
 } from './publishing.ts';
-import { formsOfASecret, strikeOutSecrets } from './secrets.ts';
+import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
 import { createSessionConnection } from './sessionConnection.ts';
 import { VALUES_IN_32_BITS } from './wire/bytes.ts';
 import { clientSecondBytes, RANDOM_BYTES_IN_A_BLOCK, RTMP_VERSION } from './wire/handshake.ts';
