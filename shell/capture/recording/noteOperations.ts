@@ -3,13 +3,13 @@
  * whoever changes the notes asks their writer for a write.
  */
 import type { AnswerWanted, AnswerWantedBecause } from '../../shared/protocol/captureProtocol.ts';
+import type { RecordingMade } from '../../shared/protocol/finishProtocol.ts';
 import { bootedAtClock } from './notesClocks.ts';
 import {
   MADE_BY_A_BROADCAST,
   START_NOT_KNOWN,
   partName,
   type ComputerEvidence,
-  type Made,
   type NotedPart,
   type NotesClocks,
   type NotesOfARecording,
@@ -22,7 +22,7 @@ export type MeetingToRecord = {
   meetingTitle: string | null;
   sampleRate: number;
   silenceBeforeMilliseconds: number;
-  made?: Made;
+  made?: RecordingMade;
 };
 
 export function newRecordingNotes(

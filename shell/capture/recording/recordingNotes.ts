@@ -10,6 +10,7 @@ import {
   isACouncilName,
   type AnswerWanted,
 } from '../../shared/protocol/captureProtocol.ts';
+import { RECORDING_MADE, type RecordingMade } from '../../shared/protocol/finishProtocol.ts';
 import { isARecord, isOneOf, recordFromJson } from '../../shared/records.ts';
 
 export const NOTES_FILE_NAME = 'journal.json';
@@ -19,8 +20,6 @@ export const MADE_BY_A_BROADCAST = 'broadcast';
 export const MADE_WITHOUT_ONDRAVAL = 'recordedWithoutOndraval';
 /** A file that the officer picked, copied in. */
 export const MADE_BY_AN_IMPORT = 'imported';
-export const MADE = [MADE_BY_A_BROADCAST, MADE_WITHOUT_ONDRAVAL, MADE_BY_AN_IMPORT] as const;
-export type Made = (typeof MADE)[number];
 
 export const STATES = ['live', 'stopped'] as const;
 export type RecordingState = (typeof STATES)[number];
@@ -68,7 +67,7 @@ export type NotesOfARecording = {
   evidence: ComputerEvidence | null;
   /** When this device's pause began, null while it is not paused. */
   pausedAtClock: number | null;
-  made: Made;
+  made: RecordingMade;
   /** Never written: such a recording is left for a person to decide about. */
   fromBeforeTheFinishingJob: boolean;
 };
@@ -188,7 +187,7 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
   const version = wanted(record, 'version', isAVersionRead);
   const isFromBefore = version === VERSION_BEFORE_THE_FINISHING_JOB;
   const made =
-    !isFromBefore && isOneOf(MADE, record['made']) ? record['made'] : MADE_BY_A_BROADCAST;
+    !isFromBefore && isOneOf(RECORDING_MADE, record['made']) ? record['made'] : MADE_BY_A_BROADCAST;
   wanted(record, 'device', (value) => value === DEVICE);
   return {
     council: wanted(record, 'council', isACouncil),
