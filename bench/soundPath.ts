@@ -52,14 +52,16 @@ export async function run(): Promise<void> {
   await setTimeout(SECONDS_TO_WARM_UP * 1000);
 
   ages = [];
-  const memoryBefore = memoryInUse();
   const began = performance.now();
   const processorBefore = process.cpuUsage();
-  await setTimeout(SECONDS_MEASURED * 1000);
+  await setTimeout(SECONDS_MEASURED * 500);
+  // Not from the start: a collection throws compiled code away, which then comes back.
+  const memoryHalfWay = memoryInUse();
+  await setTimeout(SECONDS_MEASURED * 500);
   const { user, system } = process.cpuUsage(processorBefore);
   const milliseconds = performance.now() - began;
   const agesMeasured = ages.toSorted((one, other) => one - other);
-  const memoryGrown = memoryInUse() - memoryBefore;
+  const memoryGrown = memoryInUse() - memoryHalfWay;
   await path.stop();
   ticks.stop();
 
@@ -67,7 +69,7 @@ export async function run(): Promise<void> {
     `${(agesMeasured[Math.floor(share * (agesMeasured.length - 1))] ?? Number.NaN).toFixed(0)} ms`;
   console.table({
     'processor, of one core (aim: under 2 %)': `${((user + system) / milliseconds / 10).toFixed(2)} %`,
-    'memory grown in the minute': `${(memoryGrown / 1024).toFixed(0)} KiB`,
+    'memory grown in the second half': `${(memoryGrown / 1024).toFixed(0)} KiB`,
     frames: agesMeasured.length,
     'age of the last sample, median (43 ms are the encoder)': age(0.5),
     'the same, 99 of 100': age(0.99),

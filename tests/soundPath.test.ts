@@ -96,16 +96,16 @@ test('readers killed and frozen are replaced, and frames go on meanwhile', async
   const anInput = readerArgumentsAround(['-re', '-f', 'lavfi', '-i', 'sine=997:r=48000']);
   const { path, frames, started, moreFrames } = begin(() => startReader(FFMPEG, anInput, () => {}));
   await moreFrames(30);
-  strike(started.readers.at(-1), 'SIGKILL');
-  await moreFrames(30);
-  expect(started.readers).toHaveLength(2);
-  strike(started.readers.at(-1), 'SIGSTOP');
-  await until('filler', () => path.counts().framesOut.filler > 0);
-  await until('the room again', () => frames.at(-1)?.from === 'room');
+  for (const signal of ['SIGKILL', 'SIGSTOP'] as const) {
+    const before = path.counts();
+    strike(started.readers.at(-1), signal);
+    await until('another reader', () => path.counts().readerRestarts > before.readerRestarts);
+    await until('the room', () => path.counts().framesOut.room > before.framesOut.room + 30);
+  }
   await path.stop();
 
-  const { samplesRead, samplesOfFiller, readerRestarts } = path.counts();
-  expect(readerRestarts).toBeGreaterThanOrEqual(2);
+  const { samplesRead, samplesOfFiller } = path.counts();
+  expect(samplesOfFiller).toBeGreaterThan(0);
   expect(frames.map(({ number }) => number)).toEqual(frames.map((_, place) => place));
   expect(frames).toHaveLength(Math.ceil((samplesRead + samplesOfFiller) / SAMPLES_IN_A_FRAME));
 });
