@@ -4,7 +4,19 @@
  * wrong with a question is an answer of null. Each broadcast has a watch of its own, so that no
  * answer reaches a broadcast that did not ask.
  */
-import type { VorbelsControlRow, VorbelsStreamAnswer } from './vorbelsAnswers.ts';
+import { Agent as HttpAgent } from 'node:http';
+import { Agent as HttpsAgent } from 'node:https';
+import type { LookupFunction, Socket } from 'node:net';
+import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
+import { throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
+import { oneLookupAtATime } from './oneLookupAtATime.ts';
+import {
+  parseControlRow,
+  parseStreamAnswer,
+  type VorbelsControlRow,
+  type VorbelsStreamAnswer,
+} from './vorbelsAnswers.ts';
+import { askVorbels, type HttpAnswer } from './vorbelsQuestion.ts';
 
 export type VorbelsWatch = {
   /** At once, and then again a while after each answer. Ends the watch of the stream. */
@@ -29,3 +41,146 @@ export type VorbelsWatchListener = {
   onControlRow(row: VorbelsControlRow | null, questionNumber: number): void;
   onAnswerAboutTheStart(row: VorbelsControlRow | null): void;
 };
+
+/** All but the first two are limits. */
+export type WatchTimings = {
+  /** Both counted from the end of the answer before, so that no two questions pile up. */
+  streamAskedEveryMilliseconds: number;
+  controlAskedEveryMilliseconds: number;
+  /** Any one wait: for the connection, and for each next piece of the answer. */
+  timeoutMilliseconds: number;
+  headersWithinMilliseconds: number;
+  answerBodyWithinMilliseconds: number;
+  startQuestionBodyWithinMilliseconds: number;
+};
+
+export const THE_WATCHS_OWN_TIMINGS: WatchTimings = {
+  streamAskedEveryMilliseconds: 3000,
+  controlAskedEveryMilliseconds: 2000,
+  timeoutMilliseconds: 3000,
+  headersWithinMilliseconds: 6000,
+  answerBodyWithinMilliseconds: 6000,
+  // It holds up no other question, and its loss would lose the time of the start.
+  startQuestionBodyWithinMilliseconds: 60_000,
+};
+
+type Kind = 'stream' | 'row' | 'start';
+
+type Question = {
+  readonly route: string;
+  readonly bodyWithinMilliseconds: number;
+  handOver(answer: HttpAnswer, number: number): void;
+  /** There is never more than one in hand. Whoever asks meanwhile waits for its answer too. */
+  isInHand: boolean;
+  afterwards: (() => void)[];
+  asked: number;
+};
+
+/** The address is vorbels's without a "/" at its end. */
+export function createVorbelsWatch(
+  vorbelsAddress: string,
+  council: string,
+  listener: VorbelsWatchListener,
+  timings: WatchTimings = THE_WATCHS_OWN_TIMINGS,
+  lookUp?: LookupFunction,
+  ways: (host: string, port: number) => WaysToAHost = waysTo,
+): VorbelsWatch {
+  let isShutDown = false;
+  let repeat: { isOver: boolean; timer?: NodeJS.Timeout } | null = null;
+
+  const lookup = oneLookupAtATime(lookUp);
+  const http = new HttpAgent({ keepAlive: true });
+  const tunnels = new Set<Socket>();
+  const https = throughTheWays(new HttpsAgent({ keepAlive: true }), ways, {
+    lookup,
+    // The agent knows a connection made by the ways only once it has opened.
+    connectionMade(connection) {
+      if (isShutDown) connection.destroy();
+      tunnels.add(connection);
+      connection.on('close', () => tunnels.delete(connection));
+    },
+  });
+
+  const notAskedYet = { isInHand: false, afterwards: [], asked: 0 };
+  const questions: Record<Kind, Question> = {
+    stream: {
+      ...notAskedYet,
+      route: '/info/stream/',
+      bodyWithinMilliseconds: timings.answerBodyWithinMilliseconds,
+      handOver: ({ httpStatus, body }) =>
+        listener.onStreamAnswer(parseStreamAnswer(httpStatus, body)),
+    },
+    row: {
+      ...notAskedYet,
+      route: '/info/ctrl/',
+      bodyWithinMilliseconds: timings.answerBodyWithinMilliseconds,
+      handOver: ({ httpStatus, body }, number) =>
+        listener.onControlRow(parseControlRow(httpStatus, body), number),
+    },
+    start: {
+      ...notAskedYet,
+      route: '/info/ctrl/',
+      bodyWithinMilliseconds: timings.startQuestionBodyWithinMilliseconds,
+      handOver: ({ httpStatus, body }) =>
+        listener.onAnswerAboutTheStart(parseControlRow(httpStatus, body)),
+    },
+  };
+
+  async function ask(kind: Kind, afterwards: () => void = () => {}): Promise<void> {
+    if (isShutDown) return;
+    const question = questions[kind];
+    question.afterwards = [...question.afterwards, afterwards];
+    if (question.isInHand) return;
+    question.isInHand = true;
+    question.asked += 1;
+    const number = question.asked;
+    if (kind === 'stream') listener.onStreamAsked();
+    const answer = await askVorbels(vorbelsAddress + question.route + council, {
+      http,
+      https,
+      lookup,
+      idleMilliseconds: timings.timeoutMilliseconds,
+      headersWithinMilliseconds: timings.headersWithinMilliseconds,
+      bodyWithinMilliseconds: question.bodyWithinMilliseconds,
+    });
+    question.isInHand = false;
+    if (isShutDown) return;
+    const waiting = question.afterwards;
+    question.afterwards = [];
+    question.handOver(answer, number);
+    for (const then of waiting) then();
+  }
+
+  function watch(kind: Kind, everyMilliseconds: number): void {
+    stopWatching();
+    const ours: typeof repeat = { isOver: false };
+    repeat = ours;
+    const turn = (): void =>
+      void ask(kind, () => {
+        if (!ours.isOver) ours.timer = setTimeout(turn, everyMilliseconds);
+      });
+    turn();
+  }
+
+  function stopWatching(): void {
+    if (!repeat) return;
+    repeat.isOver = true;
+    clearTimeout(repeat.timer);
+  }
+
+  return {
+    watchTheControlRow: () => watch('row', timings.controlAskedEveryMilliseconds),
+    watchTheStream: () => watch('stream', timings.streamAskedEveryMilliseconds),
+    askForTheControlRowOnce: () => void ask('row'),
+    askWhenTheBroadcastStarted: () => void ask('start'),
+    stopWatching,
+    shutDown() {
+      isShutDown = true;
+      stopWatching();
+      http.destroy();
+      https.destroy();
+      for (const connection of tunnels) connection.destroy();
+    },
+    rowQuestionsAsked: () => questions.row.asked,
+  };
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { QuietConnectionRule } from './quietConnectionRule.ts';
+import type { VorbelsStreamAnswer } from './vorbelsAnswers.ts';
+
+const zero = (checkedAt: string | null): VorbelsStreamAnswer => ({
+  state: 'live',
+  checkedAt,
+  bytesInRate: 0,
+  pushConnected: null,
+});
+
+/** Two zeros of two checks, on a connection of this age. */
+function twoZeros(rule: QuietConnectionRule, age: number): boolean {
+  rule.shouldReconnect(zero('a'), age);
+  return rule.shouldReconnect(zero('b'), age);
+}
+
+test('asks for a new connection less and less often while that cures nothing', () => {
+  const rule = new QuietConnectionRule();
+  for (const settling of [20_000, 40_000, 80_000, 160_000, 300_000, 300_000]) {
+    expect(rule.settlingMilliseconds()).toBe(settling);
+    expect(twoZeros(rule, settling)).toBe(false);
+    expect(twoZeros(rule, settling + 1)).toBe(true);
+  }
+  rule.forget();
+  expect(rule.settlingMilliseconds()).toBe(300_000);
+  rule.shouldReconnect({ ...zero('c'), bytesInRate: 1, state: 'offline' }, 0);
+  expect(rule.settlingMilliseconds()).toBe(20_000);
+});
+
+test.each<[string, VorbelsStreamAnswer, number]>([
+  ['the same check once more', zero('a'), 30_000],
+  ['a check without a name', zero(null), 30_000],
+  ['a rate', { ...zero('b'), bytesInRate: 5 }, 30_000],
+  ['no rate', { ...zero('b'), bytesInRate: null }, 30_000],
+  ['a meeting that is not running', { ...zero('b'), state: 'paused' }, 30_000],
+  ['a young connection', zero('b'), 20_000],
+])('a second zero must be another one, not %s', (_, answer, age) => {
+  const rule = new QuietConnectionRule();
+  expect(rule.shouldReconnect(zero('a'), 30_000)).toBe(false);
+  expect(rule.shouldReconnect(answer, age)).toBe(false);
+});
+
+test('what came between two zeros, or a new connection, makes the second the first', () => {
+  const rule = new QuietConnectionRule();
+  rule.shouldReconnect(zero('a'), 30_000);
+  rule.shouldReconnect(zero(null), 30_000);
+  expect(rule.shouldReconnect(zero('b'), 30_000)).toBe(false);
+  rule.forget();
+  expect(rule.shouldReconnect(zero('c'), 30_000)).toBe(false);
+  expect(rule.shouldReconnect(zero('d'), 30_000)).toBe(true);
+});

@@ -1,0 +1,72 @@
+/** One question to vorbels, held to limits of its own. It never fails: it may be left unanswered. */
+import { get as getByHttp, type Agent as HttpAgent, type IncomingMessage } from 'node:http';
+import { get as getByHttps, type Agent as HttpsAgent } from 'node:https';
+import type { LookupFunction } from 'node:net';
+
+export type HttpAnswer = { httpStatus: number; body: string };
+
+export type QuestionSettings = {
+  http: HttpAgent;
+  https: HttpsAgent;
+  lookup: LookupFunction;
+  /** For the connection, and for every silent stretch after. */
+  idleMilliseconds: number;
+  headersWithinMilliseconds: number;
+  /** Counted from the headers, so that time lost before the body is not charged to it. */
+  bodyWithinMilliseconds: number;
+};
+
+/** Real answers are a few hundred bytes: anything longer is not one. */
+export const LARGEST_ANSWER_BYTES = 64 * 1024;
+
+export const NO_ANSWER: HttpAnswer = { httpStatus: 0, body: '' };
+
+export function askVorbels(address: string, settings: QuestionSettings): Promise<HttpAnswer> {
+  const { promise, resolve } = Promise.withResolvers<HttpAnswer>();
+  const options = {
+    headers: { Accept: 'application/json' },
+    lookup: settings.lookup,
+    timeout: settings.idleMilliseconds,
+  };
+  let limit: NodeJS.Timeout | undefined;
+  try {
+    const url = new URL(address);
+    const request =
+      url.protocol === 'https:'
+        ? getByHttps(url, { ...options, agent: settings.https })
+        : getByHttp(url, { ...options, agent: settings.http });
+    // A request that is still without a connection would not say itself that it is over.
+    const giveUp = () => {
+      request.destroy();
+      resolve(NO_ANSWER);
+    };
+    limit = setTimeout(giveUp, settings.headersWithinMilliseconds);
+    request.on('response', (answer) => {
+      clearTimeout(limit);
+      limit = setTimeout(giveUp, settings.bodyWithinMilliseconds);
+      readTheBody(answer, giveUp, (body) =>
+        resolve({ httpStatus: answer.statusCode ?? 0, body: body.toString() }),
+      );
+    });
+    for (const end of ['timeout', 'error', 'close']) request.on(end, giveUp);
+  } catch {
+    resolve(NO_ANSWER);
+  }
+  return promise.finally(() => clearTimeout(limit));
+}
+
+function readTheBody(
+  answer: IncomingMessage,
+  giveUp: () => void,
+  whole: (body: Buffer) => void,
+): void {
+  const pieces: Buffer[] = [];
+  let bytes = 0;
+  answer.on('data', (piece: Buffer) => {
+    bytes += piece.length;
+    if (bytes > LARGEST_ANSWER_BYTES) giveUp();
+    else pieces.push(piece);
+  });
+  answer.on('end', () => whole(Buffer.concat(pieces)));
+  answer.on('error', () => {});
+}
