@@ -1,0 +1,273 @@
+/**
+ * Each step of a recording's sending and each decision of a person about it, written into its
+ * finishing.json as soon as it is known, so that a run cut short is carried on by a later one. What
+ * a step turns on it reads within its own change. All fail when the file cannot be written.
+ */
+import { MADE_BY_A_BROADCAST, NO_MEETING } from '../../capture/recording/recordingNotes.ts';
+import type {
+  HeldWord,
+  MeetingChosen,
+  RecordingMade,
+  RefusedBecause,
+  WaitingFor,
+  WhoDecided,
+} from '../../shared/protocol/finishProtocol.ts';
+import { COUNCIL_CHOSEN, MEETING_CHOSEN } from '../recordings/whatItIsOf.ts';
+import { changeTheFinishingFile, type FinishingRecord } from './finishingFile.ts';
+import {
+  isDecided,
+  isDue,
+  isHeld,
+  isRefused,
+  isReleased,
+  isSent,
+  sendingNotesIn,
+  uploadBegunBy,
+  type ChoiceAtTheStart,
+  type SendingNotes,
+  type UploadNote,
+  type WhoDecidedAt,
+} from './sendingNotes.ts';
+
+/** For the officer, when the decision of that name is not taken. */
+export const MESSAGE_NOT_HELD = 'That recording is not held.';
+export const MESSAGE_SENT_ALREADY = 'That recording has been sent.';
+export const MESSAGE_MEETING_NOT_CHANGED = "That recording's meeting cannot be changed now.";
+export const MESSAGE_COUNCIL_NOT_CHANGED = "That recording's council cannot be changed now.";
+
+/** The first time given is kept: the screens may say it before the job finds out. */
+export async function vorbelsHasTheStop(folder: string, atClock: number): Promise<void> {
+  await change(folder, ({ vorbelsHadTheStopAtClock }) =>
+    vorbelsHadTheStopAtClock > 0 ? null : { vorbelsHadTheStopAtClock: atClock },
+  );
+}
+
+/** An upload of another file is of no use. */
+export async function theJoinedFileIs(
+  folder: string,
+  sha256: string,
+  bytes: number,
+): Promise<void> {
+  await change(folder, (notes) => ({
+    ...(notes.sha256 === sha256 ? {} : { uploads: null }),
+    sha256,
+    bytes,
+  }));
+}
+
+export async function itIsNotNeeded(folder: string, atClock: number): Promise<void> {
+  await change(folder, (notes) => (isDecided(notes) ? null : decided('notNeeded', atClock)));
+}
+
+export async function itIsDue(
+  folder: string,
+  dueBecause: readonly string[],
+  atClock: number,
+): Promise<void> {
+  await change(folder, (notes) =>
+    isDecided(notes) ? null : { ...decided('due', atClock), dueBecause },
+  );
+}
+
+/** Nothing for a recording that someone released: see `itIsHeldAgain`. */
+export async function itIsHeld(
+  folder: string,
+  heldBecause: HeldWord,
+  atClock: number,
+): Promise<void> {
+  await change(folder, (notes) => {
+    const isDueStill = isDue(notes) && !isAtItsEnd(notes);
+    if (isReleased(notes) || (isDecided(notes) && !isDueStill)) return null;
+    return { ...decided('held', atClock), heldBecause, waitingFor: null };
+  });
+}
+
+/**
+ * For a hold that the release did not answer. What people have answered is kept: otherwise two holds
+ * of one recording would bring each other back at every Send it anyway, and it would never be sent.
+ */
+export async function itIsHeldAgain(
+  folder: string,
+  heldBecause: HeldWord,
+  atClock: number,
+): Promise<void> {
+  await change(folder, (notes) =>
+    isAtItsEnd(notes)
+      ? null
+      : {
+          releasedBy: null,
+          releasedHeldBecause: null,
+          holdsAnsweredBefore: notes.holdsAnswered,
+          ...decided('held', atClock),
+          heldBecause,
+          waitingFor: null,
+        },
+  );
+}
+
+/** Send it anyway. False for a recording that is not held. */
+export function itIsReleased(folder: string, by: WhoDecided, atClock: number): Promise<boolean> {
+  return change(folder, (notes) =>
+    isHeld(notes) && !isAtItsEnd(notes)
+      ? {
+          releasedBy: byAt(by, atClock),
+          releasedHeldBecause: notes.heldBecause,
+          ...decided('due', atClock),
+          heldBecause: null,
+          waitingFor: null,
+        }
+      : null,
+  );
+}
+
+/** Taken off the list. False for a recording that is sent. */
+export function itIsSetAside(folder: string, by: WhoDecided, atClock: number): Promise<boolean> {
+  return change(folder, (notes) =>
+    isSent(notes) ? null : { setAsideBy: byAt(by, atClock), waitingFor: null },
+  );
+}
+
+/**
+ * What becomes of it is decided afresh. `release` says that the meeting was chosen knowing that it
+ * has a recording. False for what a broadcast made, and for one sent, refused or begun to be sent.
+ */
+export async function itsMeetingIs(
+  folder: string,
+  made: RecordingMade,
+  { meetingId, meetingTitle }: MeetingChosen,
+  by: WhoDecided,
+  release: boolean,
+  atClock: number,
+): Promise<boolean> {
+  if (made === MADE_BY_A_BROADCAST) return false;
+  const who = byAt(by, atClock);
+  return change(folder, (notes) => {
+    const isRefusedForGood = isRefused(notes) && notes.refusedBecause !== 'noSuchMeeting';
+    if (isSent(notes) || notes.uploads.length > 0 || isRefusedForGood) return null;
+    return {
+      [MEETING_CHOSEN]: { meetingId, meetingTitle, ...who },
+      sendingDecided: null,
+      sendingDecidedAtClock: null,
+      dueBecause: null,
+      heldBecause: null,
+      waitingFor: null,
+      releasedBy: release ? who : null,
+      releasedHeldBecause: release ? ('meetingHasARecording' satisfies HeldWord) : null,
+      holdsAnsweredBefore: null,
+      refusedBecause: null,
+      wrongSha256Answers: null,
+    };
+  });
+}
+
+/** Chosen once. False for what a broadcast made, and for one sent or given a council before. */
+export async function itsCouncilIs(
+  folder: string,
+  made: RecordingMade,
+  council: string,
+  by: WhoDecided,
+  atClock: number,
+): Promise<boolean> {
+  if (made === MADE_BY_A_BROADCAST) return false;
+  return change(folder, (notes) =>
+    isSent(notes) || notes.councilChosen !== null
+      ? null
+      : { [COUNCIL_CHOSEN]: { council, ...byAt(by, atClock) } },
+  );
+}
+
+export async function uploadBegun(folder: string, person: number, address: string): Promise<void> {
+  await change(folder, (notes) => withUpload(notes, { person, address, sentBytes: 0 }));
+}
+
+/** False when another meeting or council was chosen since the start: no byte may go then. */
+export function uploadBegunIfStillOf(
+  folder: string,
+  person: number,
+  address: string,
+  { meetingChosenId, councilChosen }: ChoiceAtTheStart,
+): Promise<boolean> {
+  return change(folder, (notes) =>
+    (notes.meetingChosen?.meetingId ?? NO_MEETING) === meetingChosenId &&
+    notes.councilChosen === councilChosen
+      ? withUpload(notes, { person, address, sentBytes: 0 })
+      : null,
+  );
+}
+
+export async function uploadHasReached(
+  folder: string,
+  person: number,
+  sentBytes: number,
+): Promise<void> {
+  await change(folder, (notes) => {
+    const upload = uploadBegunBy(notes, person);
+    return upload && withUpload(notes, { ...upload, sentBytes });
+  });
+}
+
+export async function uploadHasGone(folder: string, person: number): Promise<void> {
+  await change(folder, (notes) => ({ uploads: uploadsOfOthers(notes, person) }));
+}
+
+/** Gives how many times ve-zevoda has now said so. */
+export async function sha256DidNotMatch(folder: string): Promise<number> {
+  let wrongSha256Answers = 0;
+  await change(folder, (notes) => {
+    wrongSha256Answers = notes.wrongSha256Answers + 1;
+    return { wrongSha256Answers };
+  });
+  return wrongSha256Answers;
+}
+
+export async function itIsSent(folder: string, sentAtClock: number): Promise<void> {
+  await change(folder, () => ({ sentAtClock, waitingFor: null }));
+}
+
+export async function itIsRefused(folder: string, refusedBecause: RefusedBecause): Promise<void> {
+  await change(folder, () => ({ refusedBecause, waitingFor: null }));
+}
+
+export async function itWaitsFor(folder: string, waitingFor: WaitingFor | null): Promise<void> {
+  await change(folder, () => ({ waitingFor }));
+}
+
+/** Sets each key given, and drops those given as null. Null in their place writes nothing. */
+async function change(
+  folder: string,
+  keysFor: (notes: SendingNotes) => FinishingRecord | null,
+): Promise<boolean> {
+  let isTaken = false;
+  await changeTheFinishingFile(folder, (record) => {
+    const keys = keysFor(sendingNotesIn(record));
+    isTaken = keys !== null;
+    for (const [key, value] of Object.entries(keys ?? {})) {
+      if (value === null) delete record[key];
+      else record[key] = value;
+    }
+    return isTaken;
+  });
+  return isTaken;
+}
+
+function decided(sendingDecided: 'notNeeded' | 'due' | 'held', atClock: number): FinishingRecord {
+  return { sendingDecided, sendingDecidedAtClock: atClock };
+}
+
+/** Nothing more is decided about a recording that is sent, or refused for good. */
+function isAtItsEnd(notes: SendingNotes): boolean {
+  return isSent(notes) || isRefused(notes);
+}
+
+/** Field by field: only what a person is goes into the file. */
+function byAt({ person, name }: WhoDecided, atClock: number): WhoDecidedAt {
+  return { person, name, atClock };
+}
+
+function uploadsOfOthers({ uploads }: SendingNotes, person: number): UploadNote[] {
+  return uploads.filter((upload) => upload.person !== person);
+}
+
+function withUpload(notes: SendingNotes, upload: UploadNote): FinishingRecord {
+  return { uploads: [...uploadsOfOthers(notes, upload.person), upload] };
+}
