@@ -1,0 +1,55 @@
+/** What one run of the finishing job is given, and what it can be told while it goes. */
+import type { FinishWithAddresses } from '../../shared/servers/finishingAddresses.ts';
+import type { JoinParts, JoinTold } from '../joining/joinedRecording.ts';
+import type { RunResult } from '../rules/finishQueue.ts';
+import type {
+  JoinsWantingRoom,
+  RecordingsBeingSent,
+  RememberedSinceTheAppStarted,
+} from '../rules/sinceTheAppStarted.ts';
+import type { TusWire } from '../sending/uploadWire.ts';
+import type { FinishingVorbelsClient, VorbelsTimings } from '../vorbels/finishingVorbels.ts';
+
+export type FinishingJobParts = {
+  readonly runFolder: string;
+  /** Null until the screens have handed them over. */
+  readonly addresses: FinishWithAddresses | null;
+  /** The session token as it is now. */
+  readonly token: () => string | null;
+  /** The line is the meeting's: the capture broadcasts, or is about to. */
+  readonly broadcasting: () => boolean;
+  readonly captureHasNotSaid: () => boolean;
+  /** The recordings that a capture holds now. */
+  readonly untouchable: () => Promise<readonly string[]>;
+  /** The calendar clock. */
+  readonly clock: () => number;
+  readonly finishParts: JoinParts;
+  /** Who is told of the join of a recording. */
+  readonly joinTold: (id: string) => JoinTold;
+  readonly remembered: RememberedSinceTheAppStarted;
+  readonly wantingRoom: JoinsWantingRoom;
+  readonly sendingNow: RecordingsBeingSent;
+  readonly log: (line: string) => void;
+  readonly sendingChanged: (onlyTheBytesSent: boolean) => void;
+  /** The recordings that an import is being copied into. */
+  readonly importsInProgress: () => ReadonlySet<string>;
+  /** Answers whether a run is to come back for the log to support. */
+  readonly sendTheLogOwed: (
+    vorbels: FinishingVorbelsClient,
+    wire: TusWire,
+    stopping: () => boolean,
+  ) => Promise<boolean>;
+  readonly wire?: TusWire | undefined;
+  readonly vorbelsTimings?: VorbelsTimings | undefined;
+};
+
+/** Made for one run, and dropped after it. */
+export type FinishingRun = {
+  run(): Promise<RunResult>;
+  /** False also after a run that did not get to every recording. */
+  leftNothingDueToComeBackTo(): boolean;
+  /** Nothing more goes to ve-zevoda in this run, which goes on otherwise. */
+  cutTheSend(): void;
+  /** Cuts the send and ends the run at its next step. */
+  stopNow(): void;
+};

@@ -1,0 +1,42 @@
+/**
+ * When a recording's folder may be removed from the computer. Time alone never removes what could be
+ * the only copy: the archive has to hold it, or a person to have taken it off the list.
+ */
+
+/** Times are by the calendar clock, and 0 stands for none. */
+export type RemovalFacts = {
+  readonly over: boolean;
+  readonly joinFailedForGood: boolean;
+  readonly sent: boolean;
+  readonly notNeeded: boolean;
+  readonly held: boolean;
+  readonly setAside: boolean;
+  /** Parts that nobody confirmed, and that no joined file holds. */
+  readonly partsLeftOut: number;
+  readonly fromBeforeTheFinishingJob: boolean;
+  /** No broadcast made it, and nobody has chosen its meeting. */
+  readonly noMeeting: boolean;
+  /** Of the sound that is joined. */
+  readonly lastSoundAtClock: number;
+  readonly sentAtClock: number;
+  readonly recordedAtClock: number;
+  readonly nowClock: number;
+};
+
+export const REMOVED_AFTER_MILLISECONDS = 30 * 24 * 60 * 60 * 1000;
+
+export function mayBeRemoved(facts: RemovalFacts): boolean {
+  const { over, fromBeforeTheFinishingJob, setAside, nowClock } = facts;
+  const theArchiveHoldsIt = facts.sent || facts.notNeeded;
+  const aPieceIsOnlyHere =
+    facts.held || facts.partsLeftOut > 0 || facts.joinFailedForGood || facts.noMeeting;
+  const startsAtClock =
+    Math.max(facts.lastSoundAtClock, facts.sentAtClock) || (setAside ? facts.recordedAtClock : 0);
+  const isLongAgo = startsAtClock > 0 && nowClock - startsAtClock >= REMOVED_AFTER_MILLISECONDS;
+  return (
+    over &&
+    !fromBeforeTheFinishingJob &&
+    isLongAgo &&
+    (setAside || (theArchiveHoldsIt && !aPieceIsOnlyHere))
+  );
+}
