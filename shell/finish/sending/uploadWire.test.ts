@@ -92,9 +92,9 @@ test('a refusal part way wins over the reset that follows it, inside TLS too', a
 });
 
 test('a cut resets the connection at once, and the wire stays cut', async () => {
-  let taken: Socket | null = null;
+  const taken = Promise.withResolvers<Socket>();
   // Reads nothing at first, so that the systems hold bytes that nobody is to get any more.
-  const port = await listen(createServer({ pauseOnConnect: true }, (one) => (taken = one)));
+  const port = await listen(createServer({ pauseOnConnect: true }, taken.resolve));
   const wire = createUploadWire();
   let written = 0;
   const bytes = { ...bytesToSend(), written: (count: number) => void (written = count) };
@@ -103,7 +103,7 @@ test('a cut resets the connection at once, and the wire stays cut', async () => 
   wire.cutNow();
   await expect(sent).rejects.toThrow(Stopped);
   expect(written).toBeLessThan(LARGEST_REQUEST_BYTES);
-  const [error] = await once((taken ?? expect.fail()).resume(), 'error');
+  const [error] = await once((await taken.promise).resume(), 'error');
   expect(error).toMatchObject({ code: 'ECONNRESET' });
   await expect(wire.ask(`http://127.0.0.1:${port}`, 'token')).rejects.toThrow(Stopped);
 });

@@ -1,0 +1,93 @@
+/**
+ * One file's upload while it goes to ve-zevoda: which of the three requests is next, and from which
+ * byte. What an answer means beyond that is the sender's to say.
+ */
+import type { UploadRequest } from './uploadAnswers.ts';
+import { LARGEST_REQUEST_BYTES, type BytesToSend, type TusWire } from './uploadWire.ts';
+import type { TusAnswer } from './wireRequest.ts';
+
+export type UploadParts = Pick<BytesToSend, 'path' | 'stopping'> & {
+  wire: TusWire;
+  filesAddress: string;
+  sessionToken: string;
+  length: number;
+  /** Where one begun before is carried on; null to begin one. */
+  address: string | null;
+  create(): Promise<TusAnswer>;
+  /** Told how many bytes of the file have gone in all. */
+  written?: ((bytes: number) => void) | undefined;
+};
+
+export type UploadUnderWay = {
+  readonly next: UploadRequest;
+  /** Where the next bytes to send begin. */
+  readonly offset: number;
+  makeTheRequest(): Promise<TusAnswer>;
+  /** False when there is no address, or none that may have the session token. */
+  isBegunAt(address: string | null): address is string;
+  /** False when the answer cannot be true. */
+  hasArrived(bytes: number): boolean;
+  /** False when that was done for bytes from this offset before. */
+  asksHowMuchArrived(): boolean;
+  startsAgain(): void;
+};
+
+/** The session token goes to no other address. */
+export function isAnUploadOf(filesAddress: string, address: string): boolean {
+  return address.startsWith(filesAddress);
+}
+
+export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
+  const { wire, filesAddress, sessionToken, path, length, stopping, written } = parts;
+  let { address } = parts;
+  let next: UploadRequest = address === null ? 'create' : 'ask';
+  let offset = 0;
+  let askedAfterBytesFrom: number | null = null;
+  const count = () => Math.min(LARGEST_REQUEST_BYTES, length - offset);
+
+  return {
+    get next() {
+      return next;
+    },
+    get offset() {
+      return offset;
+    },
+    makeTheRequest() {
+      if (next === 'create' || address === null) return parts.create();
+      if (next === 'ask') return wire.ask(address, sessionToken);
+      const from = offset;
+      return wire.send(address, sessionToken, {
+        path,
+        offset: from,
+        count: count(),
+        stopping,
+        written: (bytes) => written?.(from + bytes),
+      });
+    },
+    isBegunAt(given): given is string {
+      if (given === null || !isAnUploadOf(filesAddress, given)) return false;
+      address = given;
+      offset = 0;
+      next = 'send';
+      return true;
+    },
+    hasArrived(bytes) {
+      if (bytes < 0 || bytes > length) return false;
+      const isAsExpected = next === 'ask' || bytes === offset + count();
+      next = isAsExpected ? 'send' : 'ask';
+      offset = bytes;
+      return true;
+    },
+    asksHowMuchArrived() {
+      if (askedAfterBytesFrom === offset) return false;
+      askedAfterBytesFrom = offset;
+      next = 'ask';
+      return true;
+    },
+    startsAgain() {
+      address = null;
+      offset = 0;
+      next = 'create';
+    },
+  };
+}
