@@ -30,6 +30,9 @@ export type SendingNow = {
   broadcasting?: boolean;
 };
 
+/** How long the screens show that a recording was sent. */
+export const SENT_LINE_KEPT_FOR_MILLISECONDS = 24 * 60 * 60 * 1000;
+
 export async function sendingAsTheScreensAreTold(
   folder: string,
   notes: NotesOfARecording,
