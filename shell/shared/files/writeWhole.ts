@@ -4,7 +4,7 @@ import { open, rename } from 'node:fs/promises';
 export const BEING_WRITTEN = '.writing';
 
 /** Its callers keep two writes of one file from overlapping. */
-export async function writeWhole(path: string, text: string): Promise<void> {
+export async function writeWhole(path: string, text: string | Uint8Array): Promise<void> {
   const beingWritten = path + BEING_WRITTEN;
   const file = await open(beingWritten, 'w');
   try {

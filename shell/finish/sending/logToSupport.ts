@@ -1,0 +1,263 @@
+/**
+ * The log that the officer has asked to be sent to support. It is struck and cut once for each that
+ * is owed, so that a send carried on after a restart is of the same bytes; what is owed, and how far
+ * it has gone, is kept in the run folder.
+ */
+import { createHash } from 'node:crypto';
+import { readFile, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeWhole } from '../../shared/files/writeWhole.ts';
+import { recordFromJson } from '../../shared/records.ts';
+import { createTurns } from '../../shared/turns.ts';
+import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
+import { theLogToSend } from './scrubbedLog.ts';
+import {
+  about,
+  hasAllOfIt,
+  NOT_OF_ITS_KIND,
+  TOO_BIG,
+  type UploadAnswerWord,
+} from './uploadAnswers.ts';
+import { isAnUploadOf, uploadUnderWay } from './uploadUnderWay.ts';
+import type { TusWire } from './uploadWire.ts';
+import { RequestFailed, Stopped, type TusAnswer } from './wireRequest.ts';
+
+export type SupportLogKeeper = {
+  /** The officer asked for it then. */
+  owed(atClock: number): Promise<void>;
+  /** By the calendar clock, 0 for none. */
+  asked(): Promise<{ owedSince: number; sentAt: number }>;
+  /** True when a run is to come back for it. */
+  sendWhatIsOwed(
+    vorbels: Pick<FinishingVorbelsClient, 'whoIsSignedIn'>,
+    wire: TusWire,
+    stopping: () => boolean,
+  ): Promise<boolean>;
+};
+
+export type SupportLogParts = {
+  runFolder: string;
+  /** The calendar clock. */
+  clock: () => number;
+  log: (line: string) => void;
+  sessionToken: () => string | null;
+  /** Where ve-zevoda takes new uploads, once that is known. */
+  filesAddress: () => string | null;
+  /** The screens are to be told. */
+  changed: () => void;
+};
+
+/** Times are by the calendar clock, 0 for none. */
+type LogOwed = {
+  /** When it was last asked for, while it has not gone. */
+  owedSinceClock: number;
+  sentAtClock: number;
+  /** Of the struck copy. */
+  sha256: string | null;
+  bytes: number;
+  /** The upload, once one is begun, and whose it is. */
+  address: string | null;
+  person: number;
+};
+
+export const LOG_TO_SUPPORT_FILE = 'log-to-support.json';
+export const STRUCK_COPY_FILE = 'log-to-support.txt';
+export const THE_LOG_HAS_BEEN_SENT = "the device's log has been sent to support";
+
+/** Answers to a create after which the same log would only be refused again. */
+const REFUSED_FOR_GOOD = [400, TOO_BIG, NOT_OF_ITS_KIND];
+
+/** The upload is begun once more, from the first byte. */
+const LOST: readonly UploadAnswerWord[] = ['gone', 'startAgainAfterAWrongSha256'];
+
+const NO_COPY = { sha256: null, bytes: 0 };
+const NOT_BEGUN = { address: null, person: 0 };
+
+export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
+  const { runFolder, clock, log, sessionToken, filesAddress, changed } = parts;
+  const file = join(runFolder, LOG_TO_SUPPORT_FILE);
+  const struckCopy = join(runFolder, STRUCK_COPY_FILE);
+  const inTurn = createTurns();
+
+  async function read(): Promise<LogOwed> {
+    return logOwedIn(recordFromJson(await readFile(file, 'utf8').catch(() => '')) ?? {});
+  }
+
+  /** What the officer asks for during a send is thus never written over by it. */
+  function change(to: (now: LogOwed) => Partial<LogOwed> | Promise<Partial<LogOwed>>) {
+    return inTurn(async () => {
+      const now = await read();
+      const next: LogOwed = { ...now, ...(await to(now)) };
+      await writeWhole(file, JSON.stringify(next));
+      return next;
+    });
+  }
+
+  /** The one kept is of use only whole. An upload begun for another copy never carries this one. */
+  async function withTheStruckCopy(owed: LogOwed, token: string): Promise<LogOwed> {
+    const size = await stat(struckCopy).then(
+      (found) => found.size,
+      () => null,
+    );
+    if (owed.sha256 !== null && size === owed.bytes) return owed;
+    const bytes = await theLogToSend(runFolder, token);
+    await writeWhole(struckCopy, bytes);
+    const sha256 = createHash('sha256').update(bytes).digest('hex');
+    return change(() => ({ sha256, bytes: bytes.length, ...NOT_BEGUN }));
+  }
+
+  /** Gives whether a log is owed still, as the officer has asked again since the send began. */
+  async function noLongerOwed(owedSinceClock: number, sentAtClock?: number): Promise<boolean> {
+    const next = await change(async (now) => {
+      await rm(struckCopy, { force: true });
+      return {
+        owedSinceClock: now.owedSinceClock === owedSinceClock ? 0 : now.owedSinceClock,
+        sentAtClock: sentAtClock ?? now.sentAtClock,
+        ...NO_COPY,
+        ...NOT_BEGUN,
+      };
+    });
+    changed();
+    return next.owedSinceClock > 0;
+  }
+
+  const waitsForASignIn = () => {
+    log('finishing: the log to support is owed, and waits for someone to sign in');
+    return false;
+  };
+
+  const tryLater = (why: string) => {
+    log(`finishing: ${why}: trying later`);
+    return true;
+  };
+
+  return {
+    async owed(atClock) {
+      await change(async ({ address }) => {
+        const files = filesAddress();
+        const isBegun = address !== null && (files === null || isAnUploadOf(files, address));
+        if (isBegun) return { owedSinceClock: atClock };
+        // Struck afresh, with the lines written since.
+        await rm(struckCopy, { force: true });
+        return { owedSinceClock: atClock, ...NO_COPY };
+      });
+    },
+
+    async asked() {
+      const { owedSinceClock, sentAtClock } = await read();
+      return { owedSince: owedSinceClock, sentAt: sentAtClock };
+    },
+
+    async sendWhatIsOwed(vorbels, wire, stopping) {
+      const owed = await read();
+      const { owedSinceClock } = owed;
+      if (owedSinceClock === 0) return false;
+      const token = sessionToken();
+      const files = filesAddress();
+      if (token === null || files === null) return waitsForASignIn();
+      const { kind, person, council } = await vorbels.whoIsSignedIn(token);
+      if (kind === 'ended') return waitsForASignIn();
+      if (kind === 'notSaid' || council === null) {
+        const said = 'vorbels did not say who is signed in';
+        return tryLater(`${said}, so the log to support is still owed`);
+      }
+      const copy = await withTheStruckCopy(owed, token);
+      const { bytes: length, sha256 } = copy;
+      if (length === 0 || sha256 === null) {
+        log('finishing: the log is empty, so nothing is sent to support');
+        return noLongerOwed(owedSinceClock);
+      }
+      const who = { token, person, council };
+      return sendTheCopy({ ...copy, sha256 }, owedSinceClock, files, who, wire, stopping);
+    },
+  };
+
+  async function sendTheCopy(
+    copy: LogOwed & { sha256: string },
+    owedSinceClock: number,
+    files: string,
+    { token, person, council }: { token: string; person: number; council: string },
+    wire: TusWire,
+    stopping: () => boolean,
+  ): Promise<boolean> {
+    const { bytes: length, sha256, address } = copy;
+    // An address kept from when ve-zevoda was elsewhere must not have the token.
+    const isOurs = copy.person === person && address !== null && isAnUploadOf(files, address);
+    const upload = uploadUnderWay({
+      wire,
+      filesAddress: files,
+      sessionToken: token,
+      path: struckCopy,
+      length,
+      address: isOurs ? address : null,
+      create: () => wire.createLog(files, token, { length, council, sha256 }),
+      stopping,
+    });
+    let wasBegunAgain = false;
+
+    for (;;) {
+      if (stopping()) return true;
+      const request = upload.next;
+      let answer: TusAnswer;
+      try {
+        answer = await upload.makeTheRequest();
+      } catch (error) {
+        if (error instanceof Stopped) return true;
+        if (!(error instanceof RequestFailed)) throw error;
+        log(`finishing: ve-zevoda could not be reached for the log to support: ${error.message}`);
+        return true;
+      }
+      const { status, location } = answer;
+      if (request === 'create' && REFUSED_FOR_GOOD.includes(status)) {
+        const refusal = `ve-zevoda will not take the log (it answered ${status})`;
+        log(`finishing: ${refusal}, so it is not sent again`);
+        return noLongerOwed(owedSinceClock);
+      }
+      const word = about(request, status);
+      if (word === 'carryOn' && request === 'create') {
+        if (!upload.isBegunAt(location)) {
+          return tryLater('ve-zevoda gave the log an address that is not its own');
+        }
+        await change(() => ({ address: location, person }));
+      } else if (word === 'carryOn' || word === 'askAgainLater') {
+        const bytes = word === 'carryOn' ? answer.offset : length;
+        if (!upload.hasArrived(bytes)) {
+          return tryLater('ve-zevoda did not say how much of the log it holds');
+        }
+        if (hasAllOfIt(bytes, length)) {
+          const isOwedAgain = await noLongerOwed(owedSinceClock, clock());
+          log(THE_LOG_HAS_BEEN_SENT);
+          return isOwedAgain;
+        }
+      } else if (word === 'waitForASignIn') {
+        const ended = 've-zevoda says the session has ended';
+        log(`finishing: ${ended}: the log to support waits for a sign-in`);
+        return false;
+      } else if (LOST.includes(word) && !wasBegunAgain) {
+        wasBegunAgain = true;
+        upload.startsAgain();
+      } else if (word !== 'askHowMuchArrived' || !upload.asksHowMuchArrived()) {
+        return tryLater(`ve-zevoda answered ${status} to the log to support`);
+      }
+    }
+  }
+}
+
+function logOwedIn(record: Record<string, unknown>): LogOwed {
+  return {
+    owedSinceClock: count(record['owedSinceClock']),
+    sentAtClock: count(record['sentAtClock']),
+    sha256: text(record['sha256']),
+    bytes: count(record['bytes']),
+    address: text(record['address']),
+    person: count(record['person']),
+  };
+}
+
+function count(value: unknown): number {
+  return Number.isSafeInteger(value) ? Math.max(0, Number(value)) : 0;
+}
+
+function text(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}

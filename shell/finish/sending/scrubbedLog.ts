@@ -1,0 +1,47 @@
+/**
+ * The log as it may leave the computer. The processes strike what they know to be secret as each
+ * line is written; this is the last guard, one rule for whoever wrote a line, and knows only shapes.
+ */
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { LOG_FILE_NAME, PREVIOUS_LOG_FILE_NAME } from '../../shared/files/captureLog.ts';
+import { formsOfASecret, strikeOutSecrets, STRUCK_OUT } from '../../shared/secrets.ts';
+
+/** ve-zevoda's own limit for a log. */
+export const LOG_SENT_AT_MOST_BYTES = 20 * 1024 * 1024;
+
+const LINE_END = 0x0a;
+
+const PASSWORD_IN_AN_ADDRESS = /(\/\/[^/:@\s]+:)[^/@\s]+@/g;
+/** A value of Bearer alone is left for the rule after, which keeps the word and strikes what follows. */
+const NAMED_SECRET =
+  /\b((?:password|passwd|pwd|secret|token|credential|authorization)\s*[=:]\s*)(?!bearer(?!\S))(?:"[^"]*"|\S+)/gi;
+const BEARER_TOKEN = /\b(bearer)\s+\S+/gi;
+
+export function scrubbed(text: string, sessionToken: string | null): string {
+  // ve-zevoda takes only plain text for a log.
+  const plain = text.replaceAll('\0', ' ');
+  return strikeOutSecrets(plain, formsOfASecret(sessionToken ?? ''))
+    .replace(PASSWORD_IN_AN_ADDRESS, `$1${STRUCK_OUT}@`)
+    .replace(NAMED_SECRET, `$1${STRUCK_OUT}`)
+    .replace(BEARER_TOKEN, `$1 ${STRUCK_OUT}`);
+}
+
+/** The end of the log, where what went wrong is. */
+export function lastWholeLines(text: string, most: number): Buffer {
+  const bytes = Buffer.from(text);
+  if (bytes.length <= most) return bytes;
+  const end = bytes.subarray(bytes.length - most);
+  return end.subarray(end.indexOf(LINE_END) + 1);
+}
+
+export async function theLogToSend(
+  runFolder: string,
+  sessionToken: string | null,
+): Promise<Buffer> {
+  const files = [PREVIOUS_LOG_FILE_NAME, LOG_FILE_NAME].map((name) =>
+    readFile(join(runFolder, name)).catch(() => Buffer.alloc(0)),
+  );
+  const text = Buffer.concat(await Promise.all(files)).toString();
+  return lastWholeLines(scrubbed(text, sessionToken), LOG_SENT_AT_MOST_BYTES);
+}
