@@ -47,6 +47,11 @@ export function millisecondsOf(frames: number, sampleRate: number): number {
   return Math.trunc((frames * SAMPLE_MILLISECONDS_IN_A_FRAME) / sampleRate);
 }
 
+/** In milliseconds, of what the notes give: the joined file begins that long before the first part. */
+export function silenceLaidBefore(silenceBeforeMilliseconds: number): number {
+  return Math.min(Math.max(silenceBeforeMilliseconds, 0), LONGEST_SILENCE_BEFORE_MILLISECONDS);
+}
+
 /** By the best clock that both parts carry. Negative, or no number, when it cannot be believed. */
 export function millisecondsBetween(earlier: NotedPart, later: NotedPart): number {
   if (earlier.beganBy.process === later.beganBy.process) {
@@ -71,17 +76,13 @@ export function planTheJoin(
     );
   }
   const longestHole = framesIn(LONGEST_HOLE_FILLED_MILLISECONDS, sampleRate);
-  const silenceBefore = Math.min(
-    Math.max(silenceBeforeMilliseconds, 0),
-    LONGEST_SILENCE_BEFORE_MILLISECONDS,
-  );
   const steps: JoinStep[] = [];
   let frames = 0;
   let silentFrames = 0;
   let holesNotFilled = 0;
   // Parts are placed from a frame whose time is known. The milliseconds since it are summed before
   // they are rounded to frames, so that no part adds a rounding to the next.
-  let anchorFrame = framesIn(silenceBefore, sampleRate);
+  let anchorFrame = framesIn(silenceLaidBefore(silenceBeforeMilliseconds), sampleRate);
   let sinceAnchorMilliseconds = 0;
   let timeIsBelievable = true;
   let before: NotedPart | null = null;

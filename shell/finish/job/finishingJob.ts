@@ -1,0 +1,143 @@
+/**
+ * What becomes of the recordings on this computer after their meetings, with no screen open. One run
+ * takes each of them, oldest first, as far as it can go. While the capture broadcasts nothing is
+ * asked and nothing sent, and what a capture holds is left alone.
+ */
+import { basename } from 'node:path';
+import { everyRecordingIn, recordingsFolder } from '../../capture/recording/recordingsFolder.ts';
+import { codeOf, messageOf } from '../../shared/errors.ts';
+import { isDue, readSendingNotes } from '../notes/sendingNotes.ts';
+import type { RunResult } from '../rules/finishQueue.ts';
+import { createUploadWire } from '../sending/uploadWire.ts';
+import type { FinishingJobParts, FinishingRun } from './finishingJobParts.ts';
+import { finish } from './oneRecording.ts';
+import {
+  finishWhatRemovalsLeft,
+  removeIfItsTimeHasCome,
+  removeImportsCutShort,
+} from './theRemovals.ts';
+import {
+  createTheRun,
+  letGoOfTheLineIfItIsTheMeetings,
+  say,
+  theCaptureHolds,
+  TheCaptureHoldsIt,
+  TheLineIsTheMeetings,
+  type RecordingLeft,
+  type TheRun,
+} from './theRun.ts';
+
+const LINE_THIS_COMPUTER_BROADCASTS =
+  'finishing: this computer is broadcasting, so nothing is done until it has stopped';
+const LINE_CAPTURE_NOT_YET_SAID =
+  'finishing: the capture has not yet said what it holds, so nothing is done until it has';
+const LINE_NO_ADDRESSES =
+  'finishing: the app has not yet said where vorbels and ve-zevoda are, so nothing can be done';
+const LINE_THE_LOG_WAITS =
+  'finishing: this device has begun to broadcast, so the log and the rest wait until it has stopped';
+const LINE_THE_REST_WAITS =
+  'finishing: this computer has begun to broadcast, so the rest waits until it has stopped';
+const THE_CAPTURE_HOLDS_IT_AGAIN =
+  "this computer's capture has taken it up again since the run began, so it is left to the capture";
+
+/** ENOSPC, EBUSY: a full disk, or a file that another program holds, may pass. */
+const A_SYSTEM_ERROR_CODE = /^E[A-Z]+$/;
+
+export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
+  const { addresses, log, broadcasting, captureHasNotSaid } = parts;
+  const wire = parts.wire ?? createUploadWire();
+  let isStopped = false;
+  let nothingDueLeftToComeBackTo = false;
+
+  /** Gives the result of a run whose line is the meeting's now. */
+  function letGo(error: unknown, line: string): 'comeBack' {
+    if (!(error instanceof TheLineIsTheMeetings)) throw error;
+    if (!isStopped) log(line);
+    return 'comeBack';
+  }
+
+  async function run(): Promise<RunResult> {
+    if (broadcasting()) {
+      log(captureHasNotSaid() ? LINE_CAPTURE_NOT_YET_SAID : LINE_THIS_COMPUTER_BROADCASTS);
+      return 'comeBack';
+    }
+    if (addresses === null) {
+      log(LINE_NO_ADDRESSES);
+      return 'nothingMoreToDo';
+    }
+    if (isStopped) return 'comeBack';
+
+    const run = createTheRun(parts, addresses, wire, () => isStopped);
+    await finishWhatRemovalsLeft(run);
+    await removeImportsCutShort(run);
+    let comesBack: boolean;
+    try {
+      comesBack = await sendTheLogOwed(run);
+    } catch (error) {
+      return letGo(error, LINE_THE_LOG_WAITS);
+    }
+    let dueIsLeft = false;
+    try {
+      for (const folder of await everyRecordingIn(recordingsFolder(parts.runFolder))) {
+        letGoOfTheLineIfItIsTheMeetings(run);
+        if ((await takeOne(run, folder)) !== 'toComeBackTo') continue;
+        comesBack = true;
+        dueIsLeft ||= isDue(await readSendingNotes(folder));
+      }
+    } catch (error) {
+      return letGo(error, LINE_THE_REST_WAITS);
+    }
+    nothingDueLeftToComeBackTo = !dueIsLeft && !isStopped;
+    return comesBack || isStopped ? 'comeBack' : 'nothingMoreToDo';
+  }
+
+  return {
+    run,
+    leftNothingDueToComeBackTo: () => nothingDueLeftToComeBackTo,
+    cutTheSend: () => wire.cutNow(),
+    stopNow() {
+      isStopped = true;
+      wire.cutNow();
+    },
+  };
+}
+
+/** Whether the run is to come back for it. */
+async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: TheRun) {
+  try {
+    return await parts.sendTheLogOwed(vorbels, wire, mustLetGoOfTheLine);
+  } catch (error) {
+    if (error instanceof TheLineIsTheMeetings) throw error;
+    parts.log(`finishing: the log to support could not be sent: ${messageOf(error)}`);
+    return true;
+  }
+}
+
+/** Whatever goes wrong with one recording, the run goes on to the next. */
+async function takeOne(run: TheRun, folder: string): Promise<RecordingLeft> {
+  const id = basename(folder);
+  if (await theCaptureHolds(run, id)) return 'doneWith';
+  let left: RecordingLeft;
+  run.finishingNow = id;
+  try {
+    left = await finish(run, folder);
+  } catch (error) {
+    if (error instanceof TheLineIsTheMeetings) throw error;
+    if (error instanceof TheCaptureHoldsIt) {
+      say(run, { id }, THE_CAPTURE_HOLDS_IT_AGAIN);
+      return 'doneWith';
+    }
+    if (A_SYSTEM_ERROR_CODE.test(codeOf(error) ?? '')) {
+      say(run, { id }, `could not note what was done: ${messageOf(error)}`);
+      left = 'toComeBackTo';
+    } else {
+      const name = error instanceof Error ? error.name : typeof error;
+      say(run, { id }, `failed: ${name}: ${messageOf(error)}`);
+      left = 'doneWith';
+    }
+  } finally {
+    run.finishingNow = null;
+  }
+  await removeIfItsTimeHasCome(run, folder);
+  return left;
+}

@@ -1,0 +1,128 @@
+/**
+ * One recording through its steps: its stop at vorbels, the joined file, the decision and the send.
+ * Each step notes its result at once, and the next run takes the recording up from what is noted.
+ */
+import { basename } from 'node:path';
+import {
+  MADE_BY_A_BROADCAST,
+  NO_MEETING,
+  readNotes,
+  type NotesOfARecording,
+} from '../../capture/recording/recordingNotes.ts';
+import { lastRecordedAt } from '../../capture/recording/recordingTimes.ts';
+import { isAbandoned } from '../../shared/recordings/abandonedRule.ts';
+import { joinFailedForGood } from '../joining/joinedRecording.ts';
+import {
+  decideItIsOver,
+  isOver,
+  theOfficerEndedIt,
+  WHY_ABANDONED,
+  whyItIsOver,
+} from '../joining/recordingOver.ts';
+import {
+  isDecided,
+  isDue,
+  isHeld,
+  isNotNeeded,
+  isRefused,
+  isSent,
+  isSetAside,
+  readSendingNotes,
+} from '../notes/sendingNotes.ts';
+import { meetingOf } from '../recordings/whatItIsOf.ts';
+import { decideWhatBecomesOfIt } from './theDecision.ts';
+import { joinCheckAndKeepTheSha256 } from './theJoinedFile.ts';
+import {
+  letGoIfTheCaptureHolds,
+  say,
+  type RecordingInHand,
+  type RecordingLeft,
+  type TheRun,
+} from './theRun.ts';
+import { send } from './theSend.ts';
+import { makeSureVorbelsHasTheStop } from './theStop.ts';
+
+export async function finish(run: TheRun, folder: string): Promise<RecordingLeft> {
+  const { remembered } = run.parts;
+  const id = basename(folder);
+  const notes = await readNotes(folder);
+  // What the notes name goes into requests, so it has to be what the folder is named for.
+  if (!notes || !id.startsWith(`${notes.council}-${notes.meetingId}-`)) return 'doneWith';
+  const recording: RecordingInHand = { id, folder, notes };
+  if (notes.fromBeforeTheFinishingJob) {
+    if (remembered.isTheFirstTime(`made before the finishing job: ${id}`)) {
+      say(
+        run,
+        recording,
+        'made before the app had a finishing job: it is left as it is, for a person to decide what ' +
+          'becomes of it',
+      );
+    }
+    return 'doneWith';
+  }
+  const sending = await readSendingNotes(folder);
+  const isAtItsEnd =
+    isSent(sending) || isRefused(sending) || isNotNeeded(sending) || isHeld(sending);
+  if (isAtItsEnd) return 'doneWith';
+
+  const isABroadcasts = notes.made === MADE_BY_A_BROADCAST;
+  let stop: RecordingLeft | null = null;
+  if (!(await isOver(folder, notes))) {
+    const left = await takeItAsOverOnceAbandoned(run, recording);
+    if (left !== null) return left;
+  } else if (isABroadcasts && sending.vorbelsHadTheStopAtClock <= 0) {
+    const mayStopIt =
+      (await theOfficerEndedIt(folder, notes)) || (await whyItIsOver(folder)) === WHY_ABANDONED;
+    stop = await makeSureVorbelsHasTheStop(run, recording, mayStopIt);
+  }
+
+  if (isSetAside(sending) || (await joinFailedForGood(folder))) return stop ?? 'doneWith';
+  // The join does not wait for the stop.
+  const joined = await joinCheckAndKeepTheSha256(run, recording);
+  const waitsForEither = stop ?? joined;
+  if (waitsForEither !== null) return waitsForEither;
+
+  if (!isABroadcasts && (await meetingOf(folder, notes)) === NO_MEETING) {
+    if (remembered.isTheFirstTime(`no meeting chosen: ${id}`)) {
+      say(
+        run,
+        recording,
+        'no meeting is chosen for it yet: nothing is sent until someone chooses it',
+      );
+    }
+    return 'doneWith';
+  }
+  if (!isDecided(await readSendingNotes(folder))) {
+    const left = await decideWhatBecomesOfIt(run, recording);
+    if (left !== null) return left;
+  }
+  return isDue(await readSendingNotes(folder)) ? send(run, recording) : 'doneWith';
+}
+
+/** Null once it is over. */
+async function takeItAsOverOnceAbandoned(
+  run: TheRun,
+  recording: RecordingInHand,
+): Promise<RecordingLeft | null> {
+  const { broadcasting, clock, sendingChanged } = run.parts;
+  const { id, folder, notes } = recording;
+  if (!isAbandoned(await lastRecordedAtOf(folder, notes), clock())) return 'doneWith';
+  if (notes.made === MADE_BY_A_BROADCAST) {
+    const left = await makeSureVorbelsHasTheStop(run, recording, true);
+    if (left !== null) return left;
+  }
+  if (broadcasting()) return 'toComeBackTo';
+  await letGoIfTheCaptureHolds(run, id);
+  await decideItIsOver(folder, WHY_ABANDONED, clock());
+  say(
+    run,
+    recording,
+    'nobody stopped it, and nobody has come back to it in twelve hours: it is treated as over',
+  );
+  sendingChanged(false);
+  return null;
+}
+
+async function lastRecordedAtOf(folder: string, notes: NotesOfARecording): Promise<number> {
+  return (await lastRecordedAt(folder, notes)) || notes.lastRanAtClock;
+}

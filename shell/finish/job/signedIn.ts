@@ -1,0 +1,47 @@
+/** Who is signed in on this computer, asked of vorbels once for each session token in a run. */
+import {
+  isAt,
+  signedInEnded,
+  signedInNotSaid,
+  type SignedInPerson,
+} from '../vorbels/finishingAnswers.ts';
+import { waits, type RecordingInHand, type RecordingLeft, type TheRun } from './theRun.ts';
+
+/** A person found at a recording's council: what follows goes with this very token. */
+export type SomeoneAtTheCouncil = { readonly token: string; readonly person: number };
+
+/** Without one, how the recording is left: its wait is noted. */
+export async function someoneAt(
+  council: string,
+  run: TheRun,
+  recording: RecordingInHand,
+): Promise<SomeoneAtTheCouncil | RecordingLeft> {
+  const { token, who } = await whoIsSignedIn(run);
+  if (isAt(who, council)) return { token, person: who.person };
+  if (who.kind === 'ended') {
+    const saying = 'nobody is signed in, or the session has ended: waiting for a sign-in';
+    return waits(run, recording, 'signIn', saying);
+  }
+  if (who.kind === 'notSaid') {
+    run.vorbelsDidNotAnswer = true;
+    const saying = 'vorbels did not say who is signed in: trying later';
+    return waits(run, recording, 'ondraval', saying);
+  }
+  const saying = `the person signed in is at another council: waiting for someone at ${council}`;
+  return waits(run, recording, 'anotherCouncil', saying);
+}
+
+async function whoIsSignedIn(run: TheRun): Promise<{ token: string; who: SignedInPerson }> {
+  const token = run.parts.token();
+  if (token === null) return { token: '', who: signedInEnded };
+  if (run.signIn?.token === token) return run.signIn;
+  if (run.vorbelsDidNotAnswer) return { token, who: signedInNotSaid };
+  const answer = { token, who: await run.vorbels.whoIsSignedIn(token) };
+  if (answer.who.kind !== 'notSaid') run.signIn = answer;
+  return answer;
+}
+
+/** For a question about a recording: the token whose person the run knows, where it knows one. */
+export function tokenToAskWith({ signIn, parts }: TheRun): string {
+  return signIn?.token ?? parts.token() ?? '';
+}

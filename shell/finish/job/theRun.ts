@@ -1,0 +1,132 @@
+/**
+ * One run of the finishing job while it goes: its state, and what all its steps do alike. Nothing of
+ * it outlasts the run: what must is in the recordings' folders, or remembered for the application.
+ */
+import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import type { WaitingFor } from '../../shared/protocol/finishProtocol.ts';
+import { vorbelsOf, type FinishWithAddresses } from '../../shared/servers/finishingAddresses.ts';
+import { readSendingNotes } from '../notes/sendingNotes.ts';
+import { itWaitsFor } from '../notes/sendingSteps.ts';
+import type { TusWire } from '../sending/uploadWire.ts';
+import type { SignedInPerson } from '../vorbels/finishingAnswers.ts';
+import {
+  createFinishingVorbels,
+  type FinishingVorbelsClient,
+} from '../vorbels/finishingVorbels.ts';
+import type { FinishingJobParts } from './finishingJobParts.ts';
+
+export type TheRun = {
+  readonly parts: FinishingJobParts;
+  readonly addresses: FinishWithAddresses;
+  readonly wire: TusWire;
+  /** Fails rather than ask while the line is the meeting's. */
+  readonly vorbels: FinishingVorbelsClient;
+  /** The run is stopped, or the line is the meeting's. */
+  readonly mustLetGoOfTheLine: () => boolean;
+  /** The id of the recording the run is at. */
+  finishingNow: string | null;
+  /** Once is enough: without a network, the run is to end soon and come back. */
+  vorbelsDidNotAnswer: boolean;
+  uploadDidNotAnswer: boolean;
+  /** What vorbels last said of who is signed in, and of which session token. */
+  signIn: { readonly token: string; readonly who: SignedInPerson } | null;
+};
+
+/** The notes are as they were when the run came to it. */
+export type RecordingInHand = {
+  readonly id: string;
+  readonly folder: string;
+  readonly notes: NotesOfARecording;
+};
+
+/** How a run leaves a recording. Null in its place means that the next step follows. */
+export type RecordingLeft =
+  /** Until something changes. */
+  | 'doneWith'
+  | 'toComeBackTo'
+  /** Found again by whichever run is next. */
+  | 'waitingForAPerson';
+
+/** Before a request to vorbels: the run is stopped, or the capture broadcasts. */
+export class TheLineIsTheMeetings extends Error {}
+
+/** The capture has taken up the recording that the run is at. */
+export class TheCaptureHoldsIt extends Error {}
+
+export function createTheRun(
+  parts: FinishingJobParts,
+  addresses: FinishWithAddresses,
+  wire: TusWire,
+  isStopped: () => boolean,
+): TheRun {
+  const ungated = createFinishingVorbels(vorbelsOf(addresses), parts.vorbelsTimings);
+
+  async function gate(): Promise<void> {
+    letGoOfTheLineIfItIsTheMeetings(run);
+    if (run.finishingNow !== null) await letGoIfTheCaptureHolds(run, run.finishingNow);
+    // A broadcast can have begun during that look.
+    letGoOfTheLineIfItIsTheMeetings(run);
+  }
+
+  const run: TheRun = {
+    parts,
+    addresses,
+    wire,
+    vorbels: {
+      async controlRow(...asked) {
+        await gate();
+        return ungated.controlRow(...asked);
+      },
+      async recordingOf(...asked) {
+        await gate();
+        return ungated.recordingOf(...asked);
+      },
+      async whoIsSignedIn(...asked) {
+        await gate();
+        return ungated.whoIsSignedIn(...asked);
+      },
+      async stop(...asked) {
+        await gate();
+        return ungated.stop(...asked);
+      },
+    },
+    mustLetGoOfTheLine: () => isStopped() || parts.broadcasting(),
+    finishingNow: null,
+    vorbelsDidNotAnswer: false,
+    uploadDidNotAnswer: false,
+    signIn: null,
+  };
+  return run;
+}
+
+export function letGoOfTheLineIfItIsTheMeetings(run: TheRun): void {
+  if (run.mustLetGoOfTheLine()) throw new TheLineIsTheMeetings();
+}
+
+export async function letGoIfTheCaptureHolds(run: TheRun, id: string): Promise<void> {
+  if (await theCaptureHolds(run, id)) throw new TheCaptureHoldsIt();
+}
+
+export async function theCaptureHolds({ parts }: TheRun, id: string): Promise<boolean> {
+  return (await parts.untouchable()).includes(id);
+}
+
+export function say({ parts }: TheRun, { id }: { id: string }, what: string): void {
+  parts.log(`finishing ${id}: ${what}`);
+}
+
+/** Notes what the recording waits for. What is given to say is said only when that wait begins. */
+export async function waits(
+  run: TheRun,
+  recording: RecordingInHand,
+  waitingFor: Exclude<WaitingFor, 'theBroadcast' | 'network'>,
+  saying?: string,
+): Promise<RecordingLeft> {
+  const { keptWaitingFor } = await readSendingNotes(recording.folder);
+  if (keptWaitingFor !== waitingFor) {
+    if (saying !== undefined) say(run, recording, saying);
+    await itWaitsFor(recording.folder, waitingFor);
+    run.parts.sendingChanged(false);
+  }
+  return waitingFor === 'ondraval' ? 'toComeBackTo' : 'waitingForAPerson';
+}

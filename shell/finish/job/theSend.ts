@@ -1,0 +1,131 @@
+/** Sends a recording that is due to ve-zevoda, as the person signed in at its council. */
+import { NO_MEETING, type NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import { NOBODY } from '../../shared/protocol/finishProtocol.ts';
+import { filesOf } from '../../shared/servers/finishingAddresses.ts';
+import { silenceLaidBefore } from '../joining/joinPlan.ts';
+import {
+  holdsEveryByteOfTheUploadBegunBy,
+  isSetAside,
+  readSendingNotes,
+  uploadHoldingEveryByte,
+} from '../notes/sendingNotes.ts';
+import { itWaitsFor } from '../notes/sendingSteps.ts';
+import {
+  createRecordingSender,
+  type RecordingToSend,
+  type SendOutcome,
+} from '../sending/recordingSender.ts';
+import { heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain } from './beforeASend.ts';
+import { someoneAt } from './signedIn.ts';
+import { waits, type RecordingInHand, type RecordingLeft, type TheRun } from './theRun.ts';
+
+/** The earliest start that ve-zevoda takes. */
+const EARLIEST_BEGAN_AT_CLOCK = Date.UTC(2020, 0);
+
+export async function send(run: TheRun, recording: RecordingInHand): Promise<RecordingLeft> {
+  const { id, folder } = recording;
+  const { clock, log, sendingChanged, sendingNow } = run.parts;
+  if (run.uploadDidNotAnswer) return waits(run, recording, 'ondraval');
+  // Read once: a choice that a person makes from here on stops the send before its first byte.
+  const toSend = await whatItIsOfNow(recording);
+  const someone = await someoneAt(toSend.council, run, recording);
+  if (typeof someone === 'string') return someone;
+  const { token, person } = someone;
+
+  const sender = createRecordingSender({
+    wire: run.wire,
+    filesAddress: filesOf(run.addresses),
+    stopping: run.mustLetGoOfTheLine,
+    clock,
+    log,
+    sendingChanged,
+  });
+  await sender.forgetAddressesThatAreNotOurUploads(folder);
+  const kept = await readSendingNotes(folder);
+  // Of an upload that is whole, ve-zevoda is only asked whether it has passed it on.
+  if (!holdsEveryByteOfTheUploadBegunBy(kept, person)) {
+    const left = await heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
+      run,
+      recording,
+      toSend,
+      uploadHoldingEveryByte(kept) !== null,
+    );
+    if (left !== null) return left;
+  }
+
+  const now = await readSendingNotes(folder);
+  if (isSetAside(now)) return 'doneWith';
+  if (now.keptWaitingFor !== null) await itWaitsFor(folder, null);
+  sendingNow.began(id, person);
+  sendingChanged(false);
+  let outcome: SendOutcome;
+  try {
+    outcome = await sender.send(
+      folder,
+      toSend,
+      token,
+      person,
+      () => personSignedInNow(run),
+      (bytes) => {
+        sendingNow.bytesWritten(id, bytes);
+        sendingChanged(true);
+      },
+    );
+  } finally {
+    sendingNow.ended(id);
+  }
+  return howItIsLeft(run, recording, outcome);
+}
+
+async function howItIsLeft(
+  run: TheRun,
+  recording: RecordingInHand,
+  outcome: SendOutcome,
+): Promise<RecordingLeft> {
+  switch (outcome) {
+    case 'sent':
+    case 'refused':
+      run.parts.sendingChanged(false);
+      return 'doneWith';
+    case 'stopped':
+    case 'meetingChanged':
+      run.parts.sendingChanged(false);
+      return 'toComeBackTo';
+    case 'waitsForASignIn':
+      run.signIn = null;
+      return waits(run, recording, 'signIn');
+    case 'notThisCouncil':
+      run.signIn = null;
+      return waits(run, recording, 'anotherCouncil');
+    case 'noAnswer':
+      run.uploadDidNotAnswer = true;
+      return waits(run, recording, 'ondraval');
+    default:
+      return waits(run, recording, 'ondraval');
+  }
+}
+
+/** Asked afresh each time, whatever the run holds. */
+async function personSignedInNow({ parts, vorbels }: TheRun): Promise<number> {
+  const token = parts.token();
+  return token === null ? NOBODY : (await vorbels.whoIsSignedIn(token)).person;
+}
+
+async function whatItIsOfNow({ folder, notes }: RecordingInHand): Promise<RecordingToSend> {
+  const { meetingChosen, councilChosen } = await readSendingNotes(folder);
+  const meetingChosenId = meetingChosen?.meetingId ?? NO_MEETING;
+  return {
+    council: councilChosen ?? notes.council,
+    meetingId: notes.meetingId === NO_MEETING ? meetingChosenId : notes.meetingId,
+    began: beganOf(notes),
+    chosen: { meetingChosenId, councilChosen },
+  };
+}
+
+/** When the joined file begins, by the calendar clock. */
+export function beganOf({ parts, silenceBeforeMilliseconds }: NotesOfARecording): number | null {
+  const first = parts[0];
+  if (first === undefined) return null;
+  const began = first.beganAtClock - silenceLaidBefore(silenceBeforeMilliseconds);
+  return began < EARLIEST_BEGAN_AT_CLOCK ? null : began;
+}
