@@ -99,10 +99,12 @@ async function howItIsLeft(
       return waits(run, recording, 'anotherCouncil');
     case 'noAnswer':
       run.uploadDidNotAnswer = true;
-      return waits(run, recording, 'ondraval');
-    default:
-      return waits(run, recording, 'ondraval');
+      break;
+    case 'beingPassedOn':
+    case 'tryLater':
+      break;
   }
+  return waits(run, recording, 'ondraval');
 }
 
 /** Asked afresh each time, whatever the run holds. */

@@ -97,10 +97,12 @@ async function sendTheStop(
         'vorbels would not take the stop, because the session has ended: waiting for a sign-in',
       );
       return waits(run, recording, 'signIn');
-    default:
-      say(run, recording, 'vorbels did not take the stop: trying later');
-      return waits(run, recording, 'ondraval');
+    case 'meetingUnknown':
+    case 'notSaid':
+      break;
   }
+  say(run, recording, 'vorbels did not take the stop: trying later');
+  return waits(run, recording, 'ondraval');
 }
 
 async function noteTheStop(run: TheRun, recording: RecordingInHand, what: string): Promise<null> {
