@@ -12,7 +12,7 @@ export const BYTES_TOLD_NO_MORE_OFTEN_THAN_MILLISECONDS = 1000;
 export function toldOfSendingOnTime(
   tell: () => void,
   now: () => number,
-  after: Timers['after'],
+  timers: Timers,
 ): ToldOfSending {
   let lastToldAt = -Infinity;
   let cancelTheOneOwed: (() => void) | null = null;
@@ -28,7 +28,7 @@ export function toldOfSendingOnTime(
     changed(onlyTheBytesSent) {
       const left = lastToldAt + BYTES_TOLD_NO_MORE_OFTEN_THAN_MILLISECONDS - now();
       if (!onlyTheBytesSent || left <= 0) tellNow();
-      else cancelTheOneOwed ??= after(left, tellNow);
+      else cancelTheOneOwed ??= timers.after(left, tellNow);
     },
   };
 }
