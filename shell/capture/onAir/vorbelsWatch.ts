@@ -6,7 +6,8 @@
  */
 import { Agent as HttpAgent } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
-import type { LookupFunction, Socket } from 'node:net';
+import type { LookupFunction } from 'node:net';
+import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
 import { oneLookupAtATime } from './oneLookupAtATime.ts';
@@ -90,15 +91,10 @@ export function createVorbelsWatch(
 
   const lookup = oneLookupAtATime(lookUp);
   const http = new HttpAgent({ keepAlive: true });
-  const tunnels = new Set<Socket>();
+  const connections = holdConnections();
   const https = throughTheWays(new HttpsAgent({ keepAlive: true }), ways, {
     lookup,
-    // The agent knows a connection made by the ways only once it has opened.
-    connectionMade(connection) {
-      if (isShutDown) connection.destroy();
-      tunnels.add(connection);
-      connection.on('close', () => tunnels.delete(connection));
-    },
+    connectionMade: connections.add,
   });
 
   const notAskedYet = { isInHand: false, afterwards: [], asked: 0 };
@@ -179,7 +175,7 @@ export function createVorbelsWatch(
       stopWatching();
       http.destroy();
       https.destroy();
-      for (const connection of tunnels) connection.destroy();
+      connections.closeAll();
     },
     rowQuestionsAsked: () => questions.row.asked,
   };

@@ -1,0 +1,58 @@
+/**
+ * A step that makes a TLS connection to Wowza exactly as a publish does, so that it foretells how
+ * the real one will go, and says nothing inside it.
+ */
+import type { Socket } from 'node:net';
+import { connect } from 'node:tls';
+import type { NetworkTestOutcome } from '../../shared/protocol/captureProtocol.ts';
+import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
+import { readGoesStraight } from '../../shared/ways/proxyAnswer.ts';
+import { openByTheWays } from '../../shared/ways/proxyWays.ts';
+import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
+import { becauseOf, type Found, type Reaching, type Trying } from './step.ts';
+
+export function shakeHands(
+  host: string,
+  port: number,
+  { lookup, ways, authorities }: Reaching,
+  found: Found,
+): Trying {
+  const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
+  const connections = holdConnections();
+
+  function failed(error: unknown): void {
+    found.because ??= becauseOf(error);
+    resolve('failed');
+  }
+
+  function startTls(over: { port: number } | { socket: Socket }): Socket {
+    const connection = connect({
+      ...over,
+      ...alwaysVerified(host),
+      lookup,
+      ...(authorities && { ca: authorities }),
+    });
+    connections.add(connection);
+    connection.on('secureConnect', () => resolve('passed'));
+    connection.on('error', failed);
+    connection.on('close', () => resolve('failed'));
+    return connection;
+  }
+
+  async function startTlsByTheWays(): Promise<void> {
+    const opened = await openByTheWays(waysToWowza, host, port, {
+      lookup,
+      connectionMade: connections.add,
+    });
+    found.way = opened.way;
+    startTls({ socket: opened.connection });
+  }
+
+  const waysToWowza = ways(host, port);
+  if (readGoesStraight(waysToWowza)) {
+    startTls({ port }).on('connect', () => (found.way = { kind: 'direct' }));
+  } else {
+    startTlsByTheWays().catch(failed);
+  }
+  return { outcome, letGo: () => connections.closeAll() };
+}

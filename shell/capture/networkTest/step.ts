@@ -1,0 +1,125 @@
+/** One step of the network test, held to its limit, timed, and told to the log. */
+import type { LookupFunction } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { codeOf } from '../../shared/errors.ts';
+import type {
+  NetworkTestBecause,
+  NetworkTestOutcome,
+  NetworkTestResult,
+  NetworkTestStep,
+} from '../../shared/protocol/captureProtocol.ts';
+import { wayInWords, type Way, type WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
+import { WayNotOpened } from '../../shared/ways/proxyWays.ts';
+
+/** A step under way. */
+export type Trying = {
+  /** A failure of it counts as "failed". */
+  outcome: Promise<NetworkTestOutcome>;
+  /** Closes whatever the step opened. The next step waits for it. */
+  letGo(): Promise<void> | void;
+};
+
+export const FAILS_AT_ONCE: Trying = { outcome: Promise.resolve('failed'), letGo() {} };
+
+/** What a step finds out on its way. Only the first reason counts: a failure can bring on others. */
+export type Found = { way: Way | null; because: NetworkTestBecause | null };
+
+/** How a step reaches a server, which is how a broadcast does. */
+export type Reaching = {
+  lookup: LookupFunction;
+  ways: (host: string, port: number) => WaysToAHost;
+  /** In PEM; null for those that the process trusts. */
+  authorities: string[] | null;
+};
+
+export type StepParts = { log: (line: string) => void; stepLimitMilliseconds?: number };
+
+/** For a whole step, by the monotonic clock. */
+export const STEP_LIMIT_MILLISECONDS = 10_000;
+const NOT_TRIED_TAKES_NO_TIME = 0;
+
+/** No authority that this computer trusts vouches for the certificate, in OpenSSL's words. */
+const AUTHORITY_NOT_TRUSTED = [
+  'DEPTH_ZERO_SELF_SIGNED_CERT',
+  'SELF_SIGNED_CERT_IN_CHAIN',
+  'UNABLE_TO_GET_ISSUER_CERT',
+  'UNABLE_TO_GET_ISSUER_CERT_LOCALLY',
+  'UNABLE_TO_VERIFY_LEAF_SIGNATURE',
+  'CERT_UNTRUSTED',
+];
+
+const BECAUSE_IN_THE_LOG: Record<NetworkTestBecause, string> = {
+  proxyRefused: 'the proxy would not let it through',
+  proxySignIn: 'the proxy asks for a sign-in',
+  authorityNotTrusted: "the certificate's authority is not trusted",
+};
+
+export const nothingFound = (): Found => ({ way: null, because: null });
+
+export async function tryAStep(
+  what: NetworkTestStep,
+  { log, stepLimitMilliseconds = STEP_LIMIT_MILLISECONDS }: StepParts,
+  begin: (found: Found) => Trying,
+  found: Found = nothingFound(),
+): Promise<NetworkTestResult> {
+  const beganAt = performance.now();
+  const trying = beginOrFail(begin, found);
+  const decided = new AbortController();
+  const outcome = await Promise.race([
+    trying.outcome.catch(() => 'failed' as const),
+    theLimit(beganAt + stepLimitMilliseconds, decided.signal),
+  ]);
+  const milliseconds = Math.round(performance.now() - beganAt);
+  decided.abort();
+  // Letting go can raise errors of its own, which say nothing of the network.
+  const { way, because } = found;
+  try {
+    await trying.letGo();
+  } catch {
+    // Nothing is left to close.
+  }
+
+  const hasAReason = outcome === 'failed' && because !== null;
+  log(
+    `network test: ${what} ${outcome} in ${milliseconds} ms` +
+      (way ? `, ${wayInWords(way)}` : '') +
+      (hasAReason ? `, because ${BECAUSE_IN_THE_LOG[because]}` : ''),
+  );
+  return {
+    what,
+    outcome,
+    milliseconds,
+    ...(way && { way: way.kind }),
+    ...(hasAReason && { because }),
+  };
+}
+
+function beginOrFail(begin: (found: Found) => Trying, found: Found): Trying {
+  try {
+    return begin(found);
+  } catch {
+    return FAILS_AT_ONCE;
+  }
+}
+
+/** A timer can fire a little early, by this clock. */
+async function theLimit(at: number, decided: AbortSignal): Promise<'failed'> {
+  for (let left = at - performance.now(); left > 0; left = at - performance.now()) {
+    await sleep(left, undefined, { signal: decided });
+  }
+  return 'failed';
+}
+
+export function notTried(what: NetworkTestStep, { log }: StepParts): NetworkTestResult {
+  log(`network test: ${what} not tried`);
+  return { what, outcome: 'notTried', milliseconds: NOT_TRIED_TAKES_NO_TIME };
+}
+
+/** Null when the computer cannot tell. */
+export function becauseOf(error: unknown): NetworkTestBecause | null {
+  if (error instanceof WayNotOpened) {
+    if (error.aProxyAskedForASignIn) return 'proxySignIn';
+    return error.aProxyWasTried ? 'proxyRefused' : null;
+  }
+  return AUTHORITY_NOT_TRUSTED.includes(codeOf(error) ?? '') ? 'authorityNotTrusted' : null;
+}

@@ -1,0 +1,70 @@
+/** A step that publishes the test's own stream as a broadcast would be, with no sound in it. */
+import { setTimeout as sleep } from 'node:timers/promises';
+import type {
+  NetworkTestOutcome,
+  PublishCredential,
+} from '../../shared/protocol/captureProtocol.ts';
+import type { MakePublisher } from '../capture/publisherThread.ts';
+import { publishAddressFrom } from '../publishTo.ts';
+import {
+  CLOSE_IN_ORDER_MILLISECONDS,
+  DEFAULT_STOP_ANSWER_MILLISECONDS,
+} from '../rtmp/publisherOptions.ts';
+import type { PublishEnding } from '../rtmp/publishing.ts';
+import { FAILS_AT_ONCE, type Reaching, type Trying } from './step.ts';
+
+/** For the sending thread's word to come. */
+const MOMENT_FOR_THE_THREAD_MILLISECONDS = 100;
+const CLOSED_IN_ORDER_WITHIN_MILLISECONDS =
+  CLOSE_IN_ORDER_MILLISECONDS + MOMENT_FOR_THE_THREAD_MILLISECONDS;
+const PUBLISH_ENDS_WITHIN_MILLISECONDS =
+  DEFAULT_STOP_ANSWER_MILLISECONDS + CLOSED_IN_ORDER_WITHIN_MILLISECONDS;
+
+export function publishTheTest(
+  testsAddress: string,
+  credential: PublishCredential | null,
+  { ways, authorities }: Reaching,
+  { makePublisher, log }: { makePublisher: MakePublisher; log: (line: string) => void },
+): Trying {
+  const address = publishAddressFrom(testsAddress);
+  if (address === null) return FAILS_AT_ONCE;
+
+  const accepted = Promise.withResolvers<NetworkTestOutcome>();
+  const ended = Promise.withResolvers<PublishEnding>();
+  const publisher = makePublisher(
+    address,
+    credential,
+    {
+      accepted: () => accepted.resolve('passed'),
+      acknowledged() {},
+      ended(ending) {
+        ended.resolve(ending);
+        accepted.resolve(outcomeOf(ending));
+      },
+      // They name the publish user.
+      log() {},
+    },
+    { ways: ways(address.host, address.port), ...(authorities && { authorities }) },
+  );
+  publisher.begin();
+  return {
+    outcome: accepted.promise,
+    async letGo() {
+      publisher.stop();
+      // The sending thread may have died.
+      const ending = await Promise.race([
+        ended.promise,
+        sleep(PUBLISH_ENDS_WITHIN_MILLISECONDS, null, { ref: false }),
+      ]);
+      if (ending === null) log('network test: the publish had not ended when it was let go of');
+      // The publisher is still closing the connection then.
+      if (ending?.how === 'stopped' && ending.wowzaAnsweredTheStop) {
+        await sleep(CLOSED_IN_ORDER_WITHIN_MILLISECONDS);
+      }
+    },
+  };
+}
+
+function outcomeOf(ending: PublishEnding): NetworkTestOutcome {
+  return ending.how === 'refused' && ending.refusal !== 'other' ? 'refused' : 'failed';
+}
