@@ -11,12 +11,16 @@ export function formsOfASecret(secret: string): string[] {
 }
 
 /** The text without the given forms, however an address spells their characters. */
-export function strikeOutSecrets(text: string, forms: Iterable<string>): string {
+export function strikeOutSecrets(
+  text: string,
+  forms: Iterable<string>,
+  inTheirPlace = STRUCK_OUT,
+): string {
   // The longest first, so that no short form leaves the rest of a longer one standing; and all in
   // one pass, so that no form is looked for in the marks that stand for another.
   const longestFirst = [...new Set(forms)].sort((one, other) => other.length - one.length);
   if (longestFirst.length === 0) return text;
-  return text.replace(new RegExp(longestFirst.map(inAnySpelling).join('|'), 'gu'), STRUCK_OUT);
+  return text.replace(new RegExp(longestFirst.map(inAnySpelling).join('|'), 'gu'), inTheirPlace);
 }
 
 /** Servers differ in which characters they percent-encode, and in the case of the digits. */

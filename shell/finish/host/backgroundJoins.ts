@@ -1,0 +1,113 @@
+/**
+ * Joins the recordings that the screens have finished, so that the officer need not wait for a run:
+ * one after another, each in turn with the joins and checks of the runs.
+ */
+import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import { messageOf } from '../../shared/errors.ts';
+import type { MessageFromTheFinishing } from '../../shared/protocol/finishProtocol.ts';
+import { createTurns } from '../../shared/turns.ts';
+import { saysThereIsNoRoom } from '../job/theJoinedFile.ts';
+import { NoRoom, NotWhole } from '../joining/joinFailures.ts';
+import {
+  isJoined,
+  joinFailedForGood,
+  joinUnlessJoined,
+  saysTheCheckRefused,
+  saysWhatWasJoined,
+  type JoinParts,
+  type JoinTold,
+} from '../joining/joinedRecording.ts';
+import type {
+  JoinsWantingRoom,
+  RememberedSinceTheAppStarted,
+} from '../rules/sinceTheAppStarted.ts';
+
+export type BackgroundJoins = {
+  /** Settles once the join is queued. None is for a recording that is joined, or not to be tried. */
+  readonly join: (id: string, folder: string, notes: NotesOfARecording) => Promise<void>;
+  readonly isNotToBeTried: (id: string, folder: string) => Promise<boolean>;
+  /** Queued, or being joined by a run too. */
+  readonly isBeingJoined: (id: string) => boolean;
+  /** For a run's own joins. */
+  readonly toldOf: (id: string) => JoinTold;
+  /** Once none is queued or under way here. */
+  readonly done: () => Promise<void>;
+};
+
+export type BackgroundJoinsParts = {
+  readonly joinParts: JoinParts;
+  readonly remembered: RememberedSinceTheAppStarted;
+  readonly wantingRoom: JoinsWantingRoom;
+  /** The calendar clock. */
+  readonly clock: () => number;
+  readonly tell: (message: MessageFromTheFinishing) => void;
+};
+
+export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJoins {
+  const { joinParts, remembered, wantingRoom, clock, tell } = parts;
+  const { log } = joinParts;
+  const beingJoined = new Set<string>();
+  const inTurn = createTurns();
+  let last = Promise.resolve();
+
+  async function isNotToBeTried(id: string, folder: string): Promise<boolean> {
+    return (
+      remembered.joinFailedSinceTheAppStarted(id) ||
+      wantingRoom.waiting(id, clock()) ||
+      (await joinFailedForGood(folder))
+    );
+  }
+
+  async function joinOne(id: string, folder: string, notes: NotesOfARecording): Promise<void> {
+    tell({ kind: 'joinBegun', recording: id });
+    let failed = false;
+    try {
+      const joined = await joinUnlessJoined(folder, notes, joinParts);
+      if (joined !== null) log(saysWhatWasJoined(id, joined));
+    } catch (error) {
+      failed = !(error instanceof NoRoom);
+      if (error instanceof NoRoom) {
+        wantingRoom.refused(id, clock());
+        log(saysThereIsNoRoom(id, error));
+      } else {
+        const refused = error instanceof NotWhole;
+        log(refused ? saysTheCheckRefused(id, error) : `could not join ${id}: ${messageOf(error)}`);
+        // The main process learns it from the join's end.
+        remembered.takeIn([id], []);
+      }
+    }
+    hasEnded(id, failed);
+  }
+
+  function hasEnded(id: string, failed: boolean): void {
+    beingJoined.delete(id);
+    tell({ kind: 'joinEnded', recording: id, failed });
+    tell({ kind: 'recordingsChanged' });
+  }
+
+  return {
+    async join(id, folder, notes) {
+      if ((await isJoined(folder)) || (await isNotToBeTried(id, folder))) return;
+      if (beingJoined.has(id)) return;
+      beingJoined.add(id);
+      last = inTurn(() => joinOne(id, folder, notes));
+    },
+    isNotToBeTried,
+    isBeingJoined: (id) => beingJoined.has(id),
+    toldOf: (id) => ({
+      began() {
+        beingJoined.add(id);
+        tell({ kind: 'joinBegun', recording: id });
+        tell({ kind: 'recordingsChanged' });
+      },
+      ended: (failed) => hasEnded(id, failed),
+    }),
+    async done() {
+      let waitedFor: Promise<void>;
+      do {
+        waitedFor = last;
+        await waitedFor;
+      } while (waitedFor !== last);
+    },
+  };
+}

@@ -1,0 +1,162 @@
+/**
+ * What the finishing process answers for: the runs, the joins and the screens' calls, all by what the
+ * main process last said. It never touches a recording that a capture holds; and while the capture
+ * broadcasts, or is about to, the line is the meeting's.
+ */
+import type {
+  AsTheMainProcessHasIt,
+  HeldByTheCapture,
+  MessageFromTheFinishing,
+  RunAskedBecause,
+} from '../../shared/protocol/finishProtocol.ts';
+import { filesOf, readFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
+import { createFinishingJob } from '../job/finishingJob.ts';
+import type { FinishingRun } from '../job/finishingJobParts.ts';
+import { createImports } from '../recordings/imports.ts';
+import {
+  createJoinsWantingRoom,
+  createSendingNow,
+  rememberedSinceTheAppStarted,
+} from '../rules/sinceTheAppStarted.ts';
+import { logsToSupport } from '../sending/logToSupport.ts';
+import { createBackgroundJoins } from './backgroundJoins.ts';
+import { holdTheLineForAPress } from './broadcastPressed.ts';
+import { createCapturesHold } from './capturesHold.ts';
+import { createFinishingCalls, type FinishingCalls } from './finishingCalls.ts';
+import { createRuns } from './runs.ts';
+
+export type FinishHost = {
+  readonly calls: FinishingCalls;
+  /** What comes with every call, set-up and ask for a run. */
+  readonly takeIn: (given: AsTheMainProcessHasIt) => void;
+  readonly heldChanged: (held: HeldByTheCapture) => void;
+  readonly tokenChanged: (token: string | null) => void;
+  /** Only the first counts. The runs begin with it, unless the application quits. */
+  readonly setUp: (vorbelsAddress: string, developmentRun: boolean) => void;
+  readonly run: (because: RunAskedBecause) => void;
+  /** The send in hand, for a quit or for a wake. */
+  readonly cut: (asTheAppQuits: boolean) => void;
+  readonly quitGivenUp: () => Promise<void>;
+  readonly joinsDone: () => Promise<void>;
+  readonly runsDone: () => Promise<void>;
+};
+
+export type FinishHostParts = {
+  readonly runFolder: string;
+  /** Null when none was found. */
+  readonly ffmpegPath: string | null;
+  readonly log: (line: string) => void;
+  readonly tell: (message: MessageFromTheFinishing) => void;
+  /** The calendar clock. */
+  readonly clock?: () => number;
+  readonly timers?: Timers;
+};
+
+const CUT_AS_THE_COMPUTER_BROADCASTS =
+  'this computer has begun to broadcast: it carries on from where ve-zevoda got to once the broadcast is over';
+const CUT_AS_THE_COMPUTER_WAKES =
+  'the computer has woken, and its connection is likely dead: it carries on from where ve-zevoda got to';
+const CUT_AS_BROADCAST_THIS_MEETING_IS_PRESSED =
+  'Broadcast this meeting was pressed on this device: the send carries on from where ve-zevoda got to once the broadcast is over, or once the press has been let go';
+
+export function createFinishHost(parts: FinishHostParts): FinishHost {
+  const { runFolder, ffmpegPath, log, tell, clock = Date.now, timers = realTimers } = parts;
+  const joinParts = { runFolder, ffmpegPath, log };
+  let token: string | null = null;
+  let server: { readonly address: string; readonly developmentRun: boolean } | null = null;
+  let filesAddress: string | null = null;
+
+  const hold = createCapturesHold(runFolder, log);
+  const press = holdTheLineForAPress(timers, () => {
+    // The main process asks for a run when a broadcast ends.
+    if (!hold.isBroadcasting()) runs.ask('broadcastPressLetGo');
+  });
+  const lineIsTheMeetings = () => hold.isBroadcasting() || press.isOn();
+  const recordingsChanged = () => tell({ kind: 'recordingsChanged' });
+
+  const remembered = rememberedSinceTheAppStarted((added) =>
+    tell({ kind: 'remembered', remembered: added }),
+  );
+  const wantingRoom = createJoinsWantingRoom();
+  const sendingNow = createSendingNow((_recording, isGoing) => runs.sendIs(isGoing));
+  const imports = createImports({ runFolder, log });
+  const logs = logsToSupport({
+    runFolder,
+    clock,
+    log,
+    sessionToken: () => token,
+    filesAddress: () => filesAddress,
+    changed: recordingsChanged,
+  });
+  const joins = createBackgroundJoins({ joinParts, remembered, wantingRoom, clock, tell });
+  const runs = createRuns({ makeARun, lineIsTheMeetings, log, tell, timers });
+
+  async function makeARun(): Promise<FinishingRun | null> {
+    if (server === null) return null;
+    const { address, developmentRun } = server;
+    // Afresh for each run: the screens can have handed over others.
+    const addresses = await readFinishingAddresses(runFolder, address, developmentRun);
+    filesAddress = addresses && filesOf(addresses);
+    return createFinishingJob({
+      runFolder,
+      addresses,
+      token: () => token,
+      broadcasting: lineIsTheMeetings,
+      captureHasNotSaid: () => !hold.hasSaid(),
+      untouchable: hold.untouchable,
+      clock,
+      finishParts: joinParts,
+      joinTold: joins.toldOf,
+      remembered,
+      wantingRoom,
+      sendingNow,
+      log,
+      sendingChanged: (onlyTheBytesSent) => tell({ kind: 'recordingsChanged', onlyTheBytesSent }),
+      importsInProgress: () => imports.ids,
+      sendTheLogOwed: (...asked) => logs.sendWhatIsOwed(...asked),
+    });
+  }
+
+  function heldChanged(held: HeldByTheCapture): void {
+    if (hold.take(held)) runs.cutTheSend(CUT_AS_THE_COMPUTER_BROADCASTS);
+  }
+
+  return {
+    calls: createFinishingCalls({
+      runFolder,
+      clock,
+      log,
+      recordingsChanged,
+      askForARun: runs.ask,
+      letGoOfTheLineForAPress() {
+        press.begin();
+        runs.cutTheSend(CUT_AS_BROADCAST_THIS_MEETING_IS_PRESSED);
+      },
+      hold,
+      joins,
+      sendingNow,
+      imports,
+      logs,
+    }),
+    takeIn({ held, joinsFailedSinceTheAppStarted, saidSinceTheAppStarted }) {
+      heldChanged(held);
+      remembered.takeIn(joinsFailedSinceTheAppStarted, saidSinceTheAppStarted);
+    },
+    heldChanged,
+    tokenChanged: (now) => void (token = now),
+    setUp(vorbelsAddress, developmentRun) {
+      if (server !== null) return;
+      server = { address: vorbelsAddress, developmentRun };
+      runs.begin();
+    },
+    run: runs.ask,
+    cut(asTheAppQuits) {
+      if (asTheAppQuits) runs.quit();
+      else runs.cutTheSend(CUT_AS_THE_COMPUTER_WAKES);
+    },
+    quitGivenUp: runs.quitGivenUp,
+    joinsDone: joins.done,
+    runsDone: runs.settled,
+  };
+}

@@ -1,0 +1,331 @@
+/**
+ * What the screens ask of the recordings, and change about them. Each call answers as soon as its own
+ * work is done: a join is queued and a run asked for, and neither is waited for. What a call names is
+ * read field by field.
+ */
+import { basename } from 'node:path';
+import { readNotes, type NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import {
+  everyRecordingIn,
+  isAnId,
+  recordingFolder,
+  recordingsFolder,
+} from '../../capture/recording/recordingsFolder.ts';
+import { messageOf } from '../../shared/errors.ts';
+import { isACouncilName } from '../../shared/protocol/captureProtocol.ts';
+import type {
+  FinishingAnswer,
+  FinishingCall,
+  Recording,
+  RunAskedBecause,
+  WhoDecided,
+} from '../../shared/protocol/finishProtocol.ts';
+import { decideItIsOver, isOver } from '../joining/recordingOver.ts';
+import {
+  itIsReleased,
+  itIsSetAside,
+  itsCouncilIs,
+  itsMeetingIs,
+  MESSAGE_COUNCIL_NOT_CHANGED,
+  MESSAGE_MEETING_NOT_CHANGED,
+  MESSAGE_NOT_HELD,
+  MESSAGE_SENT_ALREADY,
+  vorbelsHasTheStop,
+} from '../notes/sendingSteps.ts';
+import type { RecordingImporter } from '../recordings/imports.ts';
+import type { RecordingsBeingSent } from '../rules/sinceTheAppStarted.ts';
+import type { SupportLogKeeper } from '../sending/logToSupport.ts';
+import type { BackgroundJoins } from './backgroundJoins.ts';
+import { lastPressedAtClock, noteThePress } from './broadcastPressed.ts';
+import { aClockIn, meetingIn, personIn } from './callReaders.ts';
+import type { CapturesHold } from './capturesHold.ts';
+import { recordingForScreens } from './recordingForScreens.ts';
+
+export type FinishingCalls = Readonly<Record<FinishingCall, (asked: Asked) => Answer>>;
+
+/** A call's fields, unread. */
+export type Asked = Readonly<Record<string, unknown>>;
+type Answer = Promise<FinishingAnswer>;
+
+export type FinishingCallsParts = {
+  readonly runFolder: string;
+  /** The calendar clock. */
+  readonly clock: () => number;
+  readonly log: (line: string) => void;
+  readonly recordingsChanged: () => void;
+  readonly askForARun: (because: RunAskedBecause) => void;
+  /** At once, before anything waits: the screens ask vorbels nothing until the press is answered. */
+  readonly letGoOfTheLineForAPress: () => void;
+  readonly hold: CapturesHold;
+  readonly joins: BackgroundJoins;
+  readonly sendingNow: RecordingsBeingSent;
+  readonly imports: RecordingImporter;
+  readonly logs: SupportLogKeeper;
+};
+
+export const MESSAGE_CAPTURE_NOT_HEARD =
+  "This device's broadcast has not yet said what it is recording. Try again in a moment.";
+export const MESSAGE_NO_SUCH_RECORDING = 'That recording is not on this device.';
+export const MESSAGE_STILL_BEING_BROADCAST =
+  'That meeting is still being broadcast from this device.';
+export const MESSAGE_HELD_BY_A_CAPTURE_LEFT_RUNNING =
+  'Ondraval started earlier is still recording that meeting on this device, so it cannot be finished from here. Restart the device, then try again.';
+export const MESSAGE_RECORDINGS_NOT_READ =
+  "This device's recordings could not be read. Call support.";
+export const MESSAGE_NOT_WHO_DECIDED = 'The app did not say who decided.';
+export const MESSAGE_NOT_WHICH_MEETING = 'The app did not say which meeting.';
+export const MESSAGE_NOT_WHICH_COUNCIL = 'The app did not say which council.';
+export const MESSAGE_BEING_SENT_NOW = 'That recording is being sent just now.';
+
+/** Each is followed by the reason. */
+export const MESSAGE_NOT_FINISHED = 'The recording could not be finished: ';
+export const MESSAGE_STOP_NOT_NOTED = 'That vorbels has the stop could not be noted: ';
+export const MESSAGE_PRESS_NOT_NOTED =
+  'That Broadcast this meeting was pressed could not be noted: ';
+export const MESSAGE_LOG_NOT_NOTED = 'The log to send could not be noted: ';
+
+const NO_TIME = 'no time was given';
+
+type FoundRecording = {
+  readonly id: string;
+  readonly folder: string;
+  readonly notes: NotesOfARecording;
+};
+
+export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls {
+  const { runFolder, clock, log, recordingsChanged, askForARun } = parts;
+  const { hold, joins, sendingNow, imports, logs } = parts;
+
+  async function find(recording: unknown): Promise<FoundRecording | null> {
+    if (!isAnId(recording)) return null;
+    const folder = recordingFolder(runFolder, recording);
+    const notes = await readNotes(folder);
+    return notes && { id: recording, folder, notes };
+  }
+
+  /** A change that a person makes to a recording. `make` answers a refusal, or null once it is made. */
+  function aChange(
+    make: (
+      recording: FoundRecording,
+      by: WhoDecided,
+      atClock: number,
+      asked: Asked,
+    ) => Promise<string | null>,
+    thenRun: RunAskedBecause | null,
+  ) {
+    return async (asked: Asked): Answer => {
+      const { recording, by, atClock } = asked;
+      if (!isAnId(recording)) return refused(MESSAGE_NO_SUCH_RECORDING);
+      if ((await hold.untouchable()).includes(recording)) {
+        return refused(MESSAGE_STILL_BEING_BROADCAST);
+      }
+      const found = await find(recording);
+      if (found === null) return refused(MESSAGE_NO_SUCH_RECORDING);
+      const person = personIn(by);
+      if (person === null) return refused(MESSAGE_NOT_WHO_DECIDED);
+      const refusal = await make(found, person, aClockIn(atClock) ?? clock(), asked);
+      if (refusal !== null) return refused(refusal);
+      recordingsChanged();
+      if (thenRun !== null) askForARun(thenRun);
+      return { ok: true };
+    };
+  }
+
+  async function listed(folder: string, lastPressedAtClock: number): Promise<Recording | null> {
+    const id = basename(folder);
+    const notes = await readNotes(folder);
+    if (notes === null) return null;
+    try {
+      return await recordingForScreens(folder, notes, {
+        joining: joins.isBeingJoined(id),
+        joinFailed: await joins.isNotToBeTried(id, folder),
+        goingAs: sendingNow.goingAs(id),
+        broadcasting: hold.isBroadcasting(),
+        bytesWritten: sendingNow.bytesWrittenOf(id),
+        nowClock: clock(),
+        lastPressedAtClock,
+      });
+    } catch (error) {
+      log(`${id} is not listed, as its folder could not be read: ${messageOf(error)}`);
+      return null;
+    }
+  }
+
+  return {
+    async recordings() {
+      if (!hold.hasSaid()) return refused(MESSAGE_CAPTURE_NOT_HEARD);
+      let folders: string[];
+      try {
+        folders = await everyRecordingIn(recordingsFolder(runFolder));
+      } catch (error) {
+        log(`the recordings could not be listed: ${messageOf(error)}`);
+        return refused(MESSAGE_RECORDINGS_NOT_READ);
+      }
+      const pressedAtClock = await lastPressedAtClock(runFolder);
+      const recordings: Recording[] = [];
+      for (const folder of folders) {
+        if (basename(folder) === hold.recording()) continue;
+        const recording = await listed(folder, pressedAtClock);
+        if (recording !== null) recordings.push(recording);
+      }
+      return { ok: true, recordings };
+    },
+
+    async finish({ recording, because }) {
+      if (!isAnId(recording)) return refused(MESSAGE_NO_SUCH_RECORDING);
+      if (!hold.hasSaid()) return refused(MESSAGE_CAPTURE_NOT_HEARD);
+      if (recording === hold.recording()) return refused(MESSAGE_STILL_BEING_BROADCAST);
+      // A join made now would miss what that process records later.
+      if ((await hold.heldByOthers()).includes(recording)) {
+        log(
+          `finishing ${recording} is refused: ${recording} is held by a capture process left ` +
+            'running (running.json)',
+        );
+        return refused(MESSAGE_HELD_BY_A_CAPTURE_LEFT_RUNNING);
+      }
+      // Only now has a capture that was ending written its last notes.
+      const found = await find(recording);
+      if (found === null) return refused(MESSAGE_NO_SUCH_RECORDING);
+      const { id, folder, notes } = found;
+      try {
+        if (!(await isOver(folder, notes))) {
+          const why = typeof because === 'string' ? because : null;
+          await decideItIsOver(folder, why, clock());
+          log(`finishing ${id}: the broadcast is over (${why})`);
+          recordingsChanged();
+        }
+        await joins.join(id, folder, notes);
+      } catch (error) {
+        return refused(MESSAGE_NOT_FINISHED + messageOf(error));
+      }
+      askForARun('finish');
+      return { ok: true };
+    },
+
+    async vorbelsHasTheStop({ recording, atClock }) {
+      if (!isAnId(recording)) return refused(MESSAGE_NO_SUCH_RECORDING);
+      const hadItAtClock = aClockIn(atClock);
+      if (hadItAtClock === null) return refused(MESSAGE_STOP_NOT_NOTED + NO_TIME);
+      const found = await find(recording);
+      if (found === null) return refused(MESSAGE_NO_SUCH_RECORDING);
+      try {
+        await vorbelsHasTheStop(found.folder, hadItAtClock);
+      } catch (error) {
+        return refused(MESSAGE_STOP_NOT_NOTED + messageOf(error));
+      }
+      // Asked for sooner, the run could find no stop noted, send another and note its own later time.
+      askForARun('vorbelsHasTheStop');
+      return { ok: true };
+    },
+
+    async broadcastPressed({ atClock }) {
+      const pressedAtClock = aClockIn(atClock);
+      if (pressedAtClock === null) return refused(MESSAGE_PRESS_NOT_NOTED + NO_TIME);
+      parts.letGoOfTheLineForAPress();
+      log(
+        'Broadcast this meeting was pressed: nothing is sent for two minutes, or until the ' +
+          'broadcast is over',
+      );
+      try {
+        await noteThePress(runFolder, pressedAtClock);
+        return { ok: true };
+      } catch (error) {
+        return refused(MESSAGE_PRESS_NOT_NOTED + messageOf(error));
+      } finally {
+        recordingsChanged();
+      }
+    },
+
+    release: aChange(async ({ id, folder }, by, atClock) => {
+      if (!(await itIsReleased(folder, by, atClock))) {
+        log(`releasing ${id} is refused: it is not held`);
+        return MESSAGE_NOT_HELD;
+      }
+      log(
+        `finishing ${id}: Send it anyway was pressed by person ${by.person}: it is sent at the ` +
+          'next run, past the hold it was held for',
+      );
+      return null;
+    }, 'released'),
+
+    chooseMeeting: aChange(async ({ id, folder, notes }, by, atClock, asked) => {
+      const meeting = meetingIn(asked['meeting']);
+      if (meeting === null) return MESSAGE_NOT_WHICH_MEETING;
+      if (sendingNow.isGoing(id)) return MESSAGE_BEING_SENT_NOW;
+      const release = asked['release'] === true;
+      if (!(await itsMeetingIs(folder, notes.made, meeting, by, release, atClock))) {
+        log(
+          `choosing a meeting for ${id} is refused: it was made by a broadcast, or is sent, ` +
+            'refused, or begun at ve-zevoda',
+        );
+        return MESSAGE_MEETING_NOT_CHANGED;
+      }
+      const knowing = release ? ', knowing the meeting has a recording' : '';
+      log(
+        `finishing ${id}: person ${by.person} chose meeting ${meeting.meetingId} for it` +
+          `${knowing}: what becomes of it is decided afresh`,
+      );
+      return null;
+    }, 'meetingChosen'),
+
+    chooseCouncil: aChange(async ({ id, folder, notes }, by, atClock, { council }) => {
+      if (!isACouncil(council)) return MESSAGE_NOT_WHICH_COUNCIL;
+      if (!(await itsCouncilIs(folder, notes.made, council, by, atClock))) {
+        log(
+          `choosing a council for ${id} is refused: it was made by a broadcast, is sent, or was ` +
+            'given one before',
+        );
+        return MESSAGE_COUNCIL_NOT_CHANGED;
+      }
+      log(`finishing ${id}: person ${by.person} made it a recording of ${council}`);
+      return null;
+    }, 'councilChosen'),
+
+    setAside: aChange(async ({ id, folder }, by, atClock) => {
+      if (sendingNow.isGoing(id)) return MESSAGE_BEING_SENT_NOW;
+      if (!(await itIsSetAside(folder, by, atClock))) {
+        log(`taking ${id} off the list is refused: it is sent`);
+        return MESSAGE_SENT_ALREADY;
+      }
+      log(
+        `finishing ${id}: person ${by.person} took it off the list: it is not sent, and is ` +
+          'removed thirty days after it was recorded',
+      );
+      return null;
+    }, null),
+
+    async importRecording({ council, file, atClock }) {
+      if (!isACouncil(council)) return refused(MESSAGE_NOT_WHICH_COUNCIL);
+      if (typeof file !== 'string' || file === '') {
+        return { ok: true, imported: { recording: null, refused: null } };
+      }
+      const imported = await imports.importRecording(council, file, aClockIn(atClock) ?? clock());
+      if (imported.recording !== null) {
+        recordingsChanged();
+        askForARun('recordingImported');
+      }
+      return { ok: true, imported };
+    },
+
+    async sendTheLog({ atClock }) {
+      try {
+        await logs.owed(aClockIn(atClock) ?? clock());
+      } catch (error) {
+        return refused(MESSAGE_LOG_NOT_NOTED + messageOf(error));
+      }
+      log("Send this device's log to support was pressed: it is sent at the next run");
+      askForARun('logOwed');
+      return { ok: true };
+    },
+
+    logToSupport: async () => ({ ok: true, log: await logs.asked() }),
+  };
+}
+
+function refused(message: string): FinishingAnswer {
+  return { ok: false, message };
+}
+
+function isACouncil(given: unknown): given is string {
+  return typeof given === 'string' && isACouncilName(given);
+}

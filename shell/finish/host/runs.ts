@@ -1,0 +1,177 @@
+/**
+ * The runs of the finishing job, and what the main process is told of them: whether a recording's
+ * bytes are going now, and whether a run is soon to come back for one, for which a closed window may
+ * keep the application open.
+ */
+import type {
+  MessageFromTheFinishing,
+  RunAskedBecause,
+} from '../../shared/protocol/finishProtocol.ts';
+import type { Timers } from '../../shared/timers.ts';
+import type { FinishingRun } from '../job/finishingJobParts.ts';
+import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';
+
+export type Runs = {
+  /** Once the main process has said what a run needs. */
+  readonly begin: () => void;
+  readonly ask: (because: RunAskedBecause) => void;
+  /** A recording's bytes begin to go, or go no longer. */
+  readonly sendIs: (inHand: boolean) => void;
+  /** For the rest of the run at work, which goes on otherwise. `why` is for the log. */
+  readonly cutTheSend: (why: string) => void;
+  /** Stops the run at work, and begins no more until the quit is given up. */
+  readonly quit: () => void;
+  readonly quitGivenUp: () => Promise<void>;
+  /** Once no run is at work. */
+  readonly settled: () => Promise<void>;
+};
+
+export type RunsParts = {
+  /** Null until the main process has said what a run needs. */
+  readonly makeARun: () => Promise<FinishingRun | null>;
+  /** The capture broadcasts, or is about to. */
+  readonly lineIsTheMeetings: () => boolean;
+  readonly log: (line: string) => void;
+  readonly tell: (message: MessageFromTheFinishing) => void;
+  readonly timers: Timers;
+};
+
+type RunAtWork = {
+  readonly run: FinishingRun;
+  sendIsCut: boolean;
+  /** Something cut the send that passes: a wake, a broadcast, a press. */
+  isCutForNow: boolean;
+};
+
+type HowARunLeftThings = {
+  readonly nothingDue: boolean;
+  readonly comesBackWhateverTheWait: boolean;
+};
+
+export const A_RUN_TO_COME_BACK_FOR_WITHIN_MILLISECONDS = 60_000;
+
+const CUT_AS_THE_APP_QUITS =
+  'the app is quitting: it carries on from where ve-zevoda got to the next time Ondraval is opened';
+
+export function createRuns(parts: RunsParts): Runs {
+  const { makeARun, lineIsTheMeetings, log, tell, timers } = parts;
+  let queue = newQueue();
+  let hasBegun = false;
+  let isQuitting = false;
+  let atWork: RunAtWork | null = null;
+  let lastRunLeft: HowARunLeftThings | null = null;
+  let sendIsInHand = false;
+  let bytesAreGoing = false;
+  let runIsOwed = false;
+
+  function newQueue() {
+    return createFinishQueue({ run: runOnce, log, timers, afterARun });
+  }
+
+  async function runOnce(): Promise<RunResult> {
+    const run = await makeARun();
+    if (run === null) return 'nothingMoreToDo';
+    const now: RunAtWork = { run, sendIsCut: false, isCutForNow: false };
+    atWork = now;
+    // The quit came while the run was made.
+    if (isQuitting) run.stopNow();
+    try {
+      return await run.run();
+    } finally {
+      atWork = null;
+      followTheBytes();
+      lastRunLeft = {
+        nothingDue: run.leftNothingDueToComeBackTo(),
+        comesBackWhateverTheWait: now.isCutForNow || lineIsTheMeetings(),
+      };
+    }
+  }
+
+  function afterARun({ runsAgainNow, comingBackAfter }: FollowedBy): void {
+    const left = lastRunLeft;
+    lastRunLeft = null;
+    if (left === null || !runIsOwed) return;
+    if (left.nothingDue) {
+      aRunIsOwed(false);
+      return;
+    }
+    const isSoon =
+      comingBackAfter !== null && comingBackAfter <= A_RUN_TO_COME_BACK_FOR_WITHIN_MILLISECONDS;
+    if (runsAgainNow || left.comesBackWhateverTheWait || isSoon) return;
+    log(saysNoRunIsToComeBackSoon(comingBackAfter));
+    aRunIsOwed(false);
+  }
+
+  function followTheBytes(): void {
+    const areGoing = sendIsInHand && atWork !== null && !atWork.sendIsCut;
+    if (areGoing) aRunIsOwed(true);
+    if (areGoing === bytesAreGoing) return;
+    bytesAreGoing = areGoing;
+    tell({ kind: 'sending', going: areGoing });
+  }
+
+  function aRunIsOwed(owed: boolean): void {
+    if (owed === runIsOwed) return;
+    runIsOwed = owed;
+    tell({ kind: 'runToComeBackFor', owed });
+  }
+
+  function theSendIsCut(why: string): void {
+    if (atWork !== null) {
+      if (bytesAreGoing) log(`finishing: the send in hand is cut, as ${why}`);
+      atWork.sendIsCut = true;
+    }
+    followTheBytes();
+  }
+
+  return {
+    begin() {
+      hasBegun = true;
+      if (!isQuitting) queue.begin();
+    },
+    ask: (because) => queue.ask(because),
+    sendIs(inHand) {
+      sendIsInHand = inHand;
+      followTheBytes();
+    },
+    cutTheSend(why) {
+      atWork?.run.cutTheSend();
+      if (atWork !== null) atWork.isCutForNow = true;
+      theSendIsCut(why);
+    },
+    quit() {
+      isQuitting = true;
+      atWork?.run.stopNow();
+      theSendIsCut(CUT_AS_THE_APP_QUITS);
+      aRunIsOwed(false);
+      void queue.end();
+    },
+    async quitGivenUp() {
+      if (!isQuitting) {
+        queue.ask('quitGivenUp');
+        return;
+      }
+      isQuitting = false;
+      const ended = queue;
+      // No new run may begin beside the one that the quit stopped.
+      await ended.settled();
+      if (isQuitting || queue !== ended) return;
+      queue = newQueue();
+      if (hasBegun) queue.begin('quitGivenUp');
+    },
+    async settled() {
+      await queue.settled();
+    },
+  };
+}
+
+function saysNoRunIsToComeBackSoon(comingBackAfter: number | null): string {
+  const next =
+    comingBackAfter === null
+      ? 'no run is to come back for what is due'
+      : `the next run is ${comingBackAfter / 1000} s away, more than a minute`;
+  return (
+    `finishing: ${next}, so a window closed on Windows no longer keeps the app open for it: it ` +
+    'goes at a later run, or the next time Ondraval is opened'
+  );
+}

@@ -1,0 +1,32 @@
+/**
+ * Keeps the session token out of all that this process says. A token that was known once is struck
+ * for the life of the process: a late line can be of a request that went with it.
+ */
+import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
+
+export type TokenStriker = {
+  know(token: string | null): void;
+  /** For the log and for failures: whatever follows "Bearer" goes too, known or not. */
+  strikeALine(text: string): string;
+  /** Every text in it, at any depth. Other texts, such as a meeting's title, may speak of a bearer. */
+  strikeIn<Message>(message: Message): Message;
+};
+
+export const IN_PLACE_OF_THE_TOKEN = '[the session token]';
+
+const A_TOKEN_SENT = /\bbearer\s+\S+/gi;
+
+export function createTokenStriker(): TokenStriker {
+  const known = new Set<string>();
+  const strike = (text: string) => strikeOutSecrets(text, known, IN_PLACE_OF_THE_TOKEN);
+  return {
+    know(token) {
+      for (const form of formsOfASecret(token ?? '')) known.add(form);
+    },
+    strikeALine: (text) => strike(text.replace(A_TOKEN_SENT, `Bearer ${IN_PLACE_OF_THE_TOKEN}`)),
+    strikeIn: (message) =>
+      JSON.parse(JSON.stringify(message), (_name, value: unknown) =>
+        typeof value === 'string' ? strike(value) : value,
+      ),
+  };
+}

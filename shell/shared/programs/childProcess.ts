@@ -1,0 +1,65 @@
+/** What every child process of the main process does alike: its start, and its end of their line. */
+import { traceOf } from '../errors.ts';
+
+export type LineToTheMainProcess<Message> = {
+  /** Never fails: a main process that has gone is told of by the line's closing. */
+  readonly post: (message: Message) => void;
+  readonly onMessage: (listener: (message: unknown) => void) => void;
+  /** At once when it has closed already. */
+  readonly onClosed: (listener: () => void) => void;
+};
+
+/** What a utility process of the desktop's runtime has in place of a fork's channel. */
+type ParentPort = {
+  postMessage(message: unknown): void;
+  on(event: 'message', listener: (event: { data: unknown }) => void): void;
+};
+
+const EXIT_CODE_ON_A_FAILED_START = 1;
+
+/** `name` reads on after "the", as in "capture process". */
+export async function runAsAChild(name: string, start: () => Promise<void>): Promise<void> {
+  try {
+    await start();
+  } catch (error) {
+    // The exit waits for the write: right after a write to a pipe it could cut it.
+    process.stderr.write(`the ${name} could not start: ${traceOf(error)}\n`, () =>
+      process.exit(EXIT_CODE_ON_A_FAILED_START),
+    );
+  }
+}
+
+/** What stands behind the first argument that begins so. */
+export function argumentOf(prefix: string): string | null {
+  const given = process.argv.find((argument) => argument.startsWith(prefix));
+  return given === undefined ? null : given.slice(prefix.length);
+}
+
+export function lineToTheMainProcess<Message>(): LineToTheMainProcess<Message> {
+  const { parentPort } = process as { parentPort?: ParentPort };
+  if (parentPort) return throughThePort(parentPort);
+  if (process.send) return throughTheForksChannel();
+  throw new Error('it was started by itself, with nobody to report to');
+}
+
+/** Its closing is never told, as the runtime ends this process together with the main process. */
+function throughThePort<Message>(port: ParentPort): LineToTheMainProcess<Message> {
+  return {
+    post: (message) => port.postMessage(message),
+    onMessage: (listener) => port.on('message', ({ data }) => listener(data)),
+    onClosed() {},
+  };
+}
+
+function throughTheForksChannel<Message>(): LineToTheMainProcess<Message> {
+  return {
+    post(message) {
+      if (process.connected) process.send?.(message, undefined, undefined, () => {});
+    },
+    onMessage: (listener) => void process.on('message', listener),
+    onClosed(listener) {
+      if (process.connected) process.once('disconnect', listener);
+      else listener();
+    },
+  };
+}
