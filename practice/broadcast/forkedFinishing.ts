@@ -1,0 +1,57 @@
+/** A finishing process, told what the main process tells it. */
+import type {
+  AsTheMainProcessHasIt,
+  FinishingAnswer,
+  HeldByTheCapture,
+  MessageFromTheFinishing,
+  MessageToTheFinishing,
+  WhatTheFinishingIsAsked,
+} from '../../shell/shared/protocol/finishProtocol.ts';
+import { forkAProcess, type ForkedProcess } from './forkedProcess.ts';
+
+type FinishingsLine = {
+  heard: MessageFromTheFinishing;
+  told: MessageToTheFinishing;
+  call: WhatTheFinishingIsAsked;
+  answer: FinishingAnswer;
+};
+
+export type ForkedFinishing = ForkedProcess<FinishingsLine> & {
+  /** Once it is ready. Its first run follows. */
+  readonly setUp: (vorbelsAddress: string, token: string | null) => void;
+  /** Nothing, until told otherwise. */
+  readonly captureHolds: (held: HeldByTheCapture) => void;
+};
+
+export const NOTHING_HELD: HeldByTheCapture = {
+  said: true,
+  recording: null,
+  pid: null,
+  broadcasting: false,
+};
+
+export function forkTheFinishing(
+  program: string,
+  programArguments: readonly string[],
+  environment: Readonly<Record<string, string>>,
+  heard: (message: MessageFromTheFinishing) => void,
+): ForkedFinishing {
+  const has: AsTheMainProcessHasIt = {
+    held: NOTHING_HELD,
+    joinsFailedSinceTheAppStarted: [],
+    saidSinceTheAppStarted: [],
+  };
+  const finishing = forkAProcess<FinishingsLine>(program, programArguments, environment, heard);
+  return {
+    ...finishing,
+    ask: (call) => finishing.ask({ ...call, ...has }),
+    setUp(vorbelsAddress, token) {
+      const server = { vorbelsAddress, developmentRun: true };
+      finishing.post({ kind: 'setUp', token, ...server, quitting: false, ...has });
+    },
+    captureHolds(held) {
+      has.held = held;
+      finishing.post({ kind: 'held', held });
+    },
+  };
+}

@@ -1,0 +1,56 @@
+/** Starts a child process as the desktop does, and puts calls to it over the fork's channel. */
+import { fork, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+
+/** What goes over the line to a child process, either way. */
+type OverTheLine = { heard: { kind: string }; told: object; call: object; answer: object };
+
+export type ForkedProcess<Line extends OverTheLine> = {
+  readonly child: ChildProcess;
+  readonly post: (message: Line['told']) => void;
+  /** Never answered by a process that ends meanwhile. */
+  readonly ask: (call: Line['call']) => Promise<Line['answer']>;
+  /** Closes the line, on which the process ends in order. Gives its exit code. */
+  readonly close: () => Promise<number | null>;
+};
+
+/** `heard` gets every message, answers included. */
+export function forkAProcess<Line extends OverTheLine>(
+  program: string,
+  programArguments: readonly string[],
+  environment: Readonly<Record<string, string>>,
+  heard: (message: Line['heard']) => void,
+): ForkedProcess<Line> {
+  const child = fork(program, programArguments, {
+    env: { ...process.env, ...environment },
+    // A group of its own: a terminal's Ctrl-C would end its ffmpegs with sound still in them.
+    detached: true,
+  });
+  const ended = once(child, 'exit');
+  const waiting = new Map<unknown, (answer: Line['answer']) => void>();
+  let lastId = 0;
+
+  child.on('message', (message: Line['heard'] & { id?: number }) => {
+    heard(message);
+    if (message.kind !== 'answer') return;
+    const { kind: _kind, id, ...answer } = message;
+    waiting.get(id)?.(answer);
+    waiting.delete(id);
+  });
+
+  return {
+    child,
+    post: (message) => void child.send(message),
+    ask: (call) =>
+      new Promise((resolve) => {
+        lastId += 1;
+        waiting.set(lastId, resolve);
+        child.send({ kind: 'call', id: lastId, ...call });
+      }),
+    async close() {
+      if (child.connected) child.disconnect();
+      const [exitCode] = (await ended) as [number | null];
+      return exitCode;
+    },
+  };
+}
