@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { buffer, text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
+import { createPublisher } from '../../shell/capture/rtmp/publisher.ts';
 import { certificateFor } from '../../shell/testing/certificate.ts';
 import { temporaryFolder } from '../../shell/testing/temporaryFolder.ts';
 import { until } from '../../shell/testing/until.ts';
@@ -37,6 +38,8 @@ test.each(['rtmp', 'rtmps'])('takes what a signed-in ffmpeg publishes over %s', 
   expect(await ffmpegPublishes(address, 2)).toBe('');
 
   const [stream] = server.published;
+  // ffmpeg does not wait to be answered.
+  await until('the end', () => stream?.ended !== null);
   expect(stream).toMatchObject({
     application: 'live',
     streamName: 'meeting',
@@ -94,4 +97,35 @@ test('leaves a publisher without any answer', async () => {
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(answered).toBe(false);
   publisher.destroy();
+});
+
+test('stops acknowledging what it goes on taking', async () => {
+  const server = await start();
+  const address = { host: '127.0.0.1', port: server.port, insideTls: false };
+  const accepted = Promise.withResolvers<void>();
+  let acknowledgements = 0;
+  const publisher = createPublisher({ ...address, application: 'live', streamName: 'a' }, null, {
+    accepted: accepted.resolve,
+    acknowledged: (counts) => (acknowledgements = counts.acknowledgements),
+    ended() {},
+    log() {},
+  });
+  onTestFinished(() => publisher.stop());
+  publisher.begin();
+  await accepted.promise;
+  const sound = new Uint8Array(700);
+  const framesCome = async (upTo: number) => {
+    for (let number = upTo - 50; number < upTo; number += 1) {
+      publisher.send({ number, sound, from: 'room' });
+    }
+    await until('the frames', () => server.published[0]?.frames.length === upTo);
+  };
+  await framesCome(50);
+  await until('acknowledgements', () => acknowledgements > 0);
+  server.behave('stopAcknowledging');
+  // What had been said by then still comes.
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const before = acknowledgements;
+  await framesCome(100);
+  expect(acknowledgements).toBe(before);
 });
