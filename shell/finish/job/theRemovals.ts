@@ -145,12 +145,12 @@ export async function removeImportsCutShort(run: TheRun): Promise<void> {
 }
 
 /** The names of its files; null for a folder that is anything else, or was written to of late. */
-export async function whatAnImportCutShortLeft(
+async function whatAnImportCutShortLeft(
   folder: string,
   nowClock: number,
 ): Promise<string[] | null> {
   try {
-    const names = await readdir(folder);
+    const names = (await readdir(folder)).sort();
     if (!names.every((name) => AN_IMPORTS_FILES.includes(name))) return null;
     const looks = [folder, ...names.map((name) => join(folder, name))].map((path) => stat(path));
     const lastWritten = Math.max(...(await Promise.all(looks)).map(({ mtimeMs }) => mtimeMs));

@@ -1,0 +1,232 @@
+import { createHash } from 'node:crypto';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createJobBench, DAY, HOUR, MINUTE, NOW, PERSON, STARTED } from '../../testing/jobBench.ts';
+import { itIsSetAside } from '../notes/sendingSteps.ts';
+import type { FinishingJobParts } from './finishingJobParts.ts';
+
+test('a clean meeting is left to Wowza, and goes from the computer after thirty days', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording();
+  expect(await bench.run()).toEqual({
+    result: 'comeBack',
+    said: [
+      'vorbels has the stop',
+      expect.stringMatching(/^joined northby-7-.*: 100 frames, 2 s, of which 0 frames are silence/),
+      expect.stringMatching(/^the joined file plays to its end: \d+ bytes, SHA-256 [0-9a-f]{64}$/),
+      "waiting for vorbels to show Wowza's recording of it",
+    ],
+  });
+  expect(bench.asked()).toEqual(['GET /info/ctrl/northby']);
+
+  bench.now += MINUTE;
+  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED + 1000 });
+  expect(await bench.run()).toEqual({
+    result: 'nothingMoreToDo',
+    said: ['not sent: the meeting was clean'],
+  });
+  expect(bench.asked()).toEqual(['GET /info/event/details/northby/7']);
+
+  bench.now += 30 * DAY;
+  expect((await bench.run()).said).toEqual([
+    'removed from the computer, thirty days after its meeting',
+  ]);
+  expect(existsSync(recording.folder)).toBe(false);
+  expect(bench.asked()).toEqual([]);
+});
+
+test('a meeting with trouble is sent in the same run, whole and under its own name', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording({ evidence: null, silenceBeforeMilliseconds: 90_000 });
+  const job = bench.job();
+  expect(await job.run()).toBe('nothingMoreToDo');
+  expect(job.leftNothingDueToComeBackTo()).toBe(true);
+  expect(bench.linesSaid()).toContain(
+    'to be sent: no one run of the capture held the meeting from going live to Stop',
+  );
+  const joined = readFileSync(join(recording.folder, 'recording.mp4'));
+  const [upload] = await bench.uploads.uploads();
+  expect(upload?.metadata).toEqual({
+    council: 'northby',
+    meeting: '7',
+    kind: 'recording',
+    sha256: createHash('sha256').update(joined).digest('hex'),
+    // The join lays a minute of silence before the sound at most.
+    began: String((recording.notes.parts[0]?.beganAtClock ?? 0) - MINUTE),
+    person: String(PERSON),
+  });
+  expect(readFileSync(upload?.path ?? '').equals(joined)).toBe(true);
+  expect(bench.told).toEqual([
+    { id: recording.id, isGoing: true },
+    { id: recording.id, isGoing: false },
+  ]);
+  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: bench.now });
+});
+
+test("nothing is begun while the line is the meeting's, or before the addresses are known", async () => {
+  const bench = await createJobBench();
+  const { notes } = bench.aRecording();
+  bench.broadcasting = true;
+  expect(await bench.run()).toEqual({
+    result: 'comeBack',
+    said: ['finishing: this computer is broadcasting, so nothing is done until it has stopped'],
+  });
+  expect((await bench.run({ captureHasNotSaid: () => true })).said).toEqual([
+    'finishing: the capture has not yet said what it holds, so nothing is done until it has',
+  ]);
+  bench.broadcasting = false;
+  expect(await bench.run({ addresses: null })).toEqual({
+    result: 'nothingMoreToDo',
+    said: [
+      'finishing: the app has not yet said where vorbels and ve-zevoda are, so nothing can be done',
+    ],
+  });
+  const stopped = bench.job();
+  stopped.stopNow();
+  expect(await stopped.run()).toBe('comeBack');
+  expect(stopped.leftNothingDueToComeBackTo()).toBe(false);
+  expect(bench.linesSaid()).toEqual([]);
+  expect(bench.asked()).toEqual([]);
+  expect(notes.state).toBe('stopped');
+});
+
+test.each([
+  ['the capture broadcasts', true],
+  ['the run is stopped', false],
+])('no request follows once %s', async (_what, itBroadcasts) => {
+  const bench = await createJobBench();
+  for (const meetingId of [7, 8]) bench.aRecording({ meetingId });
+  const job = bench.job();
+  bench.vorbels.script('GET /info/ctrl/:council', {
+    answer() {
+      if (itBroadcasts) bench.broadcasting = true;
+      else job.stopNow();
+      return { body: { success: 1, ctrl: { action: 'offline' } } };
+    },
+  });
+  expect(await job.run()).toBe('comeBack');
+  expect(job.leftNothingDueToComeBackTo()).toBe(false);
+  expect(bench.asked()).toHaveLength(1);
+  const said = bench.linesSaid();
+  const theRestWaits =
+    'finishing: this computer has begun to broadcast, so the rest waits until it has stopped';
+  expect(said.includes(theRestWaits)).toBe(itBroadcasts);
+});
+
+test('a recording that a capture holds is left to it, also from the middle of a run', async () => {
+  const bench = await createJobBench();
+  const taken = bench.aRecording({ meetingId: 7 });
+  const held = bench.aRecording({ meetingId: 8 });
+  const other = bench.aRecording({ meetingId: 9 });
+  bench.held = [held.id];
+  Object.assign(bench.council, { action: 'streaming', eventId: 7, startedAtMs: STARTED });
+  bench.vorbels.script('GET /auth/session', {
+    answer() {
+      bench.held.push(taken.id);
+      return { body: { success: 1, person: { id: PERSON }, account: { uid: 'northby' } } };
+    },
+  });
+  const { said } = await bench.run();
+  expect(said[0]).toBe(
+    "this computer's capture has taken it up again since the run began, so it is left to the capture",
+  );
+  expect(existsSync(join(taken.folder, 'finishing.json'))).toBe(false);
+  expect(existsSync(join(held.folder, 'finishing.json'))).toBe(false);
+  expect(await bench.notesOf(other)).toMatchObject({ vorbelsHadTheStopAtClock: bench.now });
+  expect(bench.council.action).toBe('streaming');
+});
+
+test('one bad recording never ends a run, and is come back to only where waiting may help', async () => {
+  const bench = await createJobBench();
+  // A folder in the file's place fails every change of it with a code of the system's.
+  const unwritable = bench.aRecording({ meetingId: 7 });
+  mkdirSync(join(unwritable.folder, 'finishing.json'));
+  const odd = bench.aRecording({ meetingId: 8 });
+  const unread = bench.aRecording({ meetingId: 9 });
+  writeFileSync(join(unread.folder, 'journal.json'), 'x');
+  const misnamed = bench.aRecording({ meetingId: 10 });
+  cpSync(join(odd.folder, 'journal.json'), join(misnamed.folder, 'journal.json'));
+  const good = bench.aRecording({ meetingId: 11, evidence: null });
+  const wantingRoom = {
+    ...bench.wantingRoom,
+    waiting(id: string) {
+      if (id === odd.id) throw new TypeError('that is odd');
+      return false;
+    },
+  };
+  const { result, said } = await bench.run({ wantingRoom });
+  expect(result).toBe('comeBack');
+  expect(said).toContain('failed: TypeError: that is odd');
+  expect(said).toContainEqual(expect.stringMatching(/^could not note what was done: EISDIR/));
+  expect(readdirSync(misnamed.folder)).toEqual(['journal.json', 'part-1.aac']);
+  expect((await bench.notesOf(good)).sentAtClock).toBe(bench.now);
+
+  rmSync(unwritable.folder, { recursive: true });
+  expect((await bench.run()).said.at(-1)).toMatch(/^waiting for vorbels/);
+});
+
+test.each([
+  [11, false],
+  [13, true],
+])('a meeting that nobody stopped %i hours ago is over: %s', async (hours, isOver) => {
+  const bench = await createJobBench();
+  const live = { state: 'live', stopPressedAtClock: 0, evidence: null } as const;
+  const beganAgo = hours * HOUR;
+  const recording = bench.aRecording({ ...live, beganAgo });
+  const without = bench.aRecording({ ...live, beganAgo, meetingId: 8, partsRecorded: 0 });
+  Object.assign(bench.council, { action: 'streaming', eventId: 7, startedAtMs: STARTED });
+  const { said } = await bench.run();
+  const over =
+    'nobody stopped it, and nobody has come back to it in twelve hours: it is treated as over';
+  expect(said.filter((line) => line === over)).toHaveLength(isOver ? 2 : 0);
+  expect(existsSync(join(without.folder, 'finishing.json'))).toBe(isOver);
+  expect(bench.council.action).toBe(isOver ? 'offline' : 'streaming');
+  expect((await bench.notesOf(recording)).dueBecause).toEqual(
+    isOver ? ['abandoned', 'notSeenWhole', 'stopNotTimed'] : [],
+  );
+});
+
+test('what only a person can carry on is said once, and left', async () => {
+  const bench = await createJobBench();
+  bench.aRecording({ made: 'recordedWithoutOndraval', meetingId: 0 });
+  const aside = bench.aRecording({ meetingId: 8 });
+  await itIsSetAside(aside.folder, { person: PERSON, name: 'A' }, NOW);
+  const { result, said } = await bench.run();
+  expect(result).toBe('nothingMoreToDo');
+  expect(said).toContain(
+    'no meeting is chosen for it yet: nothing is sent until someone chooses it',
+  );
+  // Its stop is made sure of all the same.
+  expect(await bench.notesOf(aside)).toMatchObject({ vorbelsHadTheStopAtClock: NOW, sha256: null });
+  expect(await bench.run()).toEqual({ result: 'nothingMoreToDo', said: [] });
+});
+
+test("the log owed to support goes first, and its failure is no recording's", async () => {
+  const bench = await createJobBench();
+  const sendTheLogOwed = () => Promise.reject(new Error('it is gone'));
+  expect(await bench.run({ sendTheLogOwed })).toEqual({
+    result: 'comeBack',
+    said: ['finishing: the log to support could not be sent: it is gone'],
+  });
+  const asksWhileItBroadcasts: FinishingJobParts['sendTheLogOwed'] = async (vorbels) => {
+    bench.broadcasting = true;
+    await vorbels.whoIsSignedIn('the token');
+    return false;
+  };
+  expect(await bench.run({ sendTheLogOwed: asksWhileItBroadcasts })).toEqual({
+    result: 'comeBack',
+    said: [
+      'finishing: this device has begun to broadcast, so the log and the rest wait until it has stopped',
+    ],
+  });
+  expect(bench.asked()).toEqual([]);
+});

@@ -1,0 +1,208 @@
+import { expect, test } from 'vitest';
+import { addPart } from '../../capture/recording/noteOperations.ts';
+import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
+import {
+  createJobBench,
+  HOUR,
+  MINUTE,
+  NOW,
+  PERSON,
+  STARTED,
+  type RecordingMadeHere,
+} from '../../testing/jobBench.ts';
+import { newNotes } from '../../testing/newNotes.ts';
+import { until } from '../../testing/until.ts';
+import { itIsReleased, itIsSetAside, itsMeetingIs, uploadBegun } from '../notes/sendingSteps.ts';
+import { beganOf } from './theSend.ts';
+
+const WHO = { person: PERSON, name: 'A' };
+/** A capture that did not see the meeting whole: the recording is due whatever Wowza has. */
+const DUE = { evidence: null };
+
+type Bench = Awaited<ReturnType<typeof createJobBench>>;
+
+test.each([
+  [
+    'cut',
+    (bench: Bench, job: ReturnType<Bench['job']>) => {
+      bench.broadcasting = true;
+      job.cutTheSend();
+    },
+  ],
+  ['stopped', (_bench: Bench, job: ReturnType<Bench['job']>) => job.stopNow()],
+])('a send that is %s carries on where it was, at a later run', async (_what, cut) => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.uploads.doNext('send', 'stall');
+  const job = bench.job();
+  const result = job.run();
+  await until('the send', () => bench.uploads.requests.some(({ kind }) => kind === 'send'));
+  expect(bench.sendingNow.goingAs(recording.id)).toBe(PERSON);
+  cut(bench, job);
+  expect(await result).toBe('comeBack');
+  expect(bench.sendingNow.isGoing(recording.id)).toBe(false);
+  bench.broadcasting = false;
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+  expect(bench.uploads.requests.map(({ kind }) => kind)).toEqual(['create', 'send', 'ask', 'send']);
+});
+
+test('after one unanswered upload nothing more is sent in the run', async () => {
+  const bench = await createJobBench();
+  const recordings = [7, 8, 9].map((meetingId) => bench.aRecording({ ...DUE, meetingId }));
+  await bench.uploads.stop();
+  const job = bench.job();
+  expect(await job.run()).toBe('comeBack');
+  expect(job.leftNothingDueToComeBackTo()).toBe(false);
+  const failed = bench.linesSaid().filter((line) => line.includes('could not be reached'));
+  expect(failed).toHaveLength(1);
+  for (const recording of recordings) {
+    expect(await bench.notesOf(recording)).toMatchObject({ keptWaitingFor: 'ondraval' });
+  }
+});
+
+test.each([
+  [401, 'signIn'],
+  [403, 'anotherCouncil'],
+])('ve-zevoda answering %i leaves the recording waiting for a person', async (answer, waitsFor) => {
+  const bench = await createJobBench();
+  const [first, second] = [7, 8].map((meetingId) => bench.aRecording({ ...DUE, meetingId }));
+  bench.uploads.doNext('create', { answer });
+  expect((await bench.run()).result).toBe('nothingMoreToDo');
+  const notes = await Promise.all([first, second].map((one) => bench.notesOf(one!)));
+  expect(notes).toMatchObject([{ keptWaitingFor: waitsFor }, { sentAtClock: NOW }]);
+  expect(bench.asked().filter((route) => route === 'GET /auth/session')).toHaveLength(2);
+});
+
+test("an address that is not ve-zevoda's is forgotten before anything is asked", async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.token = null;
+  await bench.run();
+  bench.token = 'the token';
+  await uploadBegun(recording.folder, PERSON, `${bench.vorbels.address}/files/1`);
+  expect((await bench.run()).result).toBe('nothingMoreToDo');
+  expect(bench.uploads.requests[0]?.kind).toBe('create');
+  expect(bench.asked().filter((route) => route.includes('/files/'))).toEqual([]);
+});
+
+test('one taken off the list while vorbels is asked is not sent', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.vorbels.script('GET /auth/session', {
+    answer() {
+      void itIsSetAside(recording.folder, WHO, NOW);
+      return { body: { success: 1, person: { id: PERSON }, account: { uid: 'northby' } } };
+    },
+  });
+  expect((await bench.run()).result).toBe('nothingMoreToDo');
+  expect(bench.uploads.requests).toEqual([]);
+});
+
+const HELD = /^held, neither sent nor counted as not needed: .*\. It stays on the computer until/;
+const HELD_AGAIN = /^held again, though someone pressed Send it anyway: .*\. It is kept until/;
+
+function release(bench: Bench, { folder }: RecordingMadeHere): Promise<boolean> {
+  bench.now += MINUTE;
+  return itIsReleased(folder, WHO, bench.now);
+}
+
+test('a hold that a person has answered never holds again, whatever else holds', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording({ ...DUE, beganAgo: 2 * HOUR });
+  const isHeldFor = async (because: string, line: RegExp) => {
+    const { said } = await bench.run();
+    expect(said.at(-1)).toMatch(line);
+    expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: because });
+  };
+  // A later recording here, and one at vorbels that cannot be dated: two holds at once.
+  const later = bench.aRecording();
+  bench.held = [later.id];
+  bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
+  await isHeldFor('laterBroadcast', HELD);
+  expect(await release(bench, recording)).toBe(true);
+  bench.now += HOUR;
+  await isHeldFor('recordingAtVorbelsNotDated', HELD_AGAIN);
+  await release(bench, recording);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
+test('something newer than the answer holds a released recording again', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording({ ...DUE, beganAgo: 2 * HOUR });
+  const later = bench.aRecording();
+  bench.held = [later.id];
+  await bench.run();
+  await release(bench, recording);
+  bench.now += HOUR;
+  bench.held.push(bench.aRecording().id);
+  expect((await bench.run()).said).toEqual([expect.stringMatching(HELD_AGAIN)]);
+  await release(bench, recording);
+  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: bench.now + 1 });
+  expect((await bench.run()).said).toEqual([expect.stringMatching(HELD_AGAIN)]);
+  await release(bench, recording);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
+test('a recording that vorbels cannot date is waited out before it holds', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
+  expect((await bench.run()).said.at(-1)).toMatch(/^vorbels shows .*: looking again later$/);
+  bench.now += 10 * MINUTE - 1;
+  expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
+  bench.now += 1;
+  expect((await bench.run()).said).toEqual([expect.stringMatching(HELD)]);
+  expect(await bench.notesOf(recording)).toMatchObject({ keptWaitingFor: null });
+});
+
+/** Recorded with Ondraval not answering; its meeting is chosen afterwards. */
+async function aRecordingWithoutABroadcast(knowingly: boolean) {
+  const bench = await createJobBench();
+  const recording = bench.aRecording({ made: 'recordedWithoutOndraval', meetingId: 0 });
+  const meeting = { meetingId: 9, meetingTitle: null };
+  const { made } = recording.notes;
+  await itsMeetingIs(recording.folder, made, meeting, WHO, knowingly, bench.now);
+  return { bench, recording };
+}
+
+test('a recording no broadcast made waits while its meeting may be on air', async () => {
+  const { bench, recording } = await aRecordingWithoutABroadcast(true);
+  bench.council.lastBroadcastEventId = 9;
+  expect((await bench.run()).said.at(-1)).toMatch(
+    /^vorbels shows the meeting chosen for it prepared/,
+  );
+  bench.council.lastBroadcastEventId = 8;
+  await bench.run();
+  const [upload] = await bench.uploads.uploads();
+  expect(upload?.metadata).toMatchObject({ meeting: '9' });
+  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: NOW });
+});
+
+test.each([
+  [false, 'held'],
+  [true, 'due'],
+])('chosen knowingly (%s), a meeting with a recording leaves it %s', async (knowingly, decided) => {
+  const { bench, recording } = await aRecordingWithoutABroadcast(knowingly);
+  bench.council.recordings.set(9, { path: 'northby_9.mp4', recordedAtMs: STARTED });
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ decided });
+  expect(await bench.uploads.uploads()).toHaveLength(knowingly ? 1 : 0);
+});
+
+test('a hold found by the decision can be answered also where the meeting was chosen knowingly', async () => {
+  const { bench, recording } = await aRecordingWithoutABroadcast(true);
+  const later = bench.aRecording({ meetingId: 9, beganAgo: MINUTE });
+  bench.held = [later.id];
+  expect((await bench.run()).said.at(-1)).toMatch(HELD_AGAIN);
+  expect(await release(bench, recording)).toBe(true);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
+test('a start before 2020, which ve-zevoda would not take, is left out', () => {
+  const clocks = { ...realNotesClocks('a'), clockMilliseconds: () => Date.UTC(2020, 0) };
+  const notes = newNotes(clocks);
+  expect(beganOf(notes)).toBeNull();
+  addPart(notes, 'part-1.aac', clocks, true);
+  expect(beganOf(notes)).toBe(Date.UTC(2020, 0));
+  expect(beganOf({ ...notes, silenceBeforeMilliseconds: 1 })).toBeNull();
+});
