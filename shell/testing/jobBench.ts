@@ -27,7 +27,7 @@ import {
 } from '../finish/rules/sinceTheAppStarted.ts';
 import { adtsHeaderFor } from '../shared/sound/adts.ts';
 import { FFMPEG } from './decodedSound.ts';
-import { newNotes } from './newNotes.ts';
+import { newNotes, NO_TROUBLE_SEEN } from './newNotes.ts';
 import { temporaryFolder } from './temporaryFolder.ts';
 
 export const NOW = Date.UTC(2026, 9, 14, 20);
@@ -46,16 +46,9 @@ const FRAMES = 100;
 const SECONDS = 2;
 
 const CLEAN: ComputerEvidence = {
+  ...NO_TROUBLE_SEEN,
   liveMilliseconds: SECONDS * 1000,
-  linkLossesWhileLive: 0,
-  framesNotSentWhileLive: 0,
   framesRecorded: FRAMES,
-  framesNotRecorded: 0,
-  partFailed: false,
-  timesVorbelsDroppedTheMeeting: 0,
-  wentOnAir: true,
-  timesNotReachingAfterOnAir: 0,
-  wowzaAnsweredTheStop: true,
 };
 
 export type RecordingMadeHere = { id: string; folder: string };

@@ -1,7 +1,11 @@
-/** The notes of a broadcast that has just gone live. */
+/** A broadcast's notes as it goes live, and what the capture says of one without trouble. */
 import { newRecordingNotes } from '../capture/recording/noteOperations.ts';
 import { realNotesClocks } from '../capture/recording/notesClocks.ts';
-import type { NotesClocks, NotesOfARecording } from '../capture/recording/recordingNotes.ts';
+import type {
+  ComputerEvidence,
+  NotesClocks,
+  NotesOfARecording,
+} from '../capture/recording/recordingNotes.ts';
 
 export function newNotes(clocks: NotesClocks = realNotesClocks('a')): NotesOfARecording {
   return newRecordingNotes(
@@ -16,3 +20,14 @@ export function newNotes(clocks: NotesClocks = realNotesClocks('a')): NotesOfARe
     0,
   );
 }
+
+export const NO_TROUBLE_SEEN: Omit<ComputerEvidence, 'liveMilliseconds' | 'framesRecorded'> = {
+  linkLossesWhileLive: 0,
+  framesNotSentWhileLive: 0,
+  framesNotRecorded: 0,
+  partFailed: false,
+  timesVorbelsDroppedTheMeeting: 0,
+  wentOnAir: true,
+  timesNotReachingAfterOnAir: 0,
+  wowzaAnsweredTheStop: true,
+};

@@ -212,8 +212,9 @@ test('what only a person can carry on is said once, and left', async () => {
 
 test("the log owed to support goes first, and its failure is no recording's", async () => {
   const bench = await createJobBench();
-  const sendTheLogOwed = () => Promise.reject(new Error('it is gone'));
-  expect(await bench.run({ sendTheLogOwed })).toEqual({
+  expect(
+    await bench.run({ sendTheLogOwed: () => Promise.reject(new Error('it is gone')) }),
+  ).toEqual({
     result: 'comeBack',
     said: ['finishing: the log to support could not be sent: it is gone'],
   });

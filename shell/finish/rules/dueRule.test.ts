@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ComputerEvidence } from '../../capture/recording/recordingNotes.ts';
+import { NO_TROUBLE_SEEN } from '../../testing/newNotes.ts';
 import {
   wowzaRecordingNoneShown,
   wowzaRecordingNotRead,
@@ -23,16 +24,9 @@ const HOUR = 3_600_000;
 const MINUTE = 60_000;
 
 const CLEAN: ComputerEvidence = {
+  ...NO_TROUBLE_SEEN,
   liveMilliseconds: HOUR,
-  linkLossesWhileLive: 0,
-  framesNotSentWhileLive: 0,
   framesRecorded: 168_750,
-  framesNotRecorded: 0,
-  partFailed: false,
-  timesVorbelsDroppedTheMeeting: 0,
-  wentOnAir: true,
-  timesNotReachingAfterOnAir: 0,
-  wowzaAnsweredTheStop: true,
 };
 
 /** A clean meeting, eleven minutes after vorbels had its stop, with vorbels not asked. */
