@@ -1,10 +1,12 @@
 /** A finishing process, told what the main process tells it. */
+import type { ForkOptions } from 'node:child_process';
 import type {
   AsTheMainProcessHasIt,
   FinishingAnswer,
   HeldByTheCapture,
   MessageFromTheFinishing,
   MessageToTheFinishing,
+  RunAskedBecause,
   WhatTheFinishingIsAsked,
 } from '../../shell/shared/protocol/finishProtocol.ts';
 import { forkAProcess, type ForkedProcess } from './forkedProcess.ts';
@@ -18,9 +20,10 @@ type FinishingsLine = {
 
 export type ForkedFinishing = ForkedProcess<FinishingsLine> & {
   /** Once it is ready. Its first run follows. */
-  readonly setUp: (vorbelsAddress: string, token: string | null) => void;
+  readonly setUp: (vorbelsAddress: string, token: string) => void;
   /** Nothing, until told otherwise. */
   readonly captureHolds: (held: HeldByTheCapture) => void;
+  readonly run: (because: RunAskedBecause) => void;
 };
 
 export const NOTHING_HELD: HeldByTheCapture = {
@@ -35,17 +38,26 @@ export function forkTheFinishing(
   programArguments: readonly string[],
   environment: Readonly<Record<string, string>>,
   heard: (message: MessageFromTheFinishing) => void,
+  options?: ForkOptions,
 ): ForkedFinishing {
   const has: AsTheMainProcessHasIt = {
     held: NOTHING_HELD,
     joinsFailedSinceTheAppStarted: [],
     saidSinceTheAppStarted: [],
   };
-  const finishing = forkAProcess<FinishingsLine>(program, programArguments, environment, heard);
+  const finishing = forkAProcess<FinishingsLine>(
+    program,
+    programArguments,
+    environment,
+    heard,
+    options,
+  );
+  let token: string | null = null;
   return {
     ...finishing,
     ask: (call) => finishing.ask({ ...call, ...has }),
-    setUp(vorbelsAddress, token) {
+    setUp(vorbelsAddress, ofThePerson) {
+      token = ofThePerson;
       const server = { vorbelsAddress, developmentRun: true };
       finishing.post({ kind: 'setUp', token, ...server, quitting: false, ...has });
     },
@@ -53,5 +65,6 @@ export function forkTheFinishing(
       has.held = held;
       finishing.post({ kind: 'held', held });
     },
+    run: (because) => finishing.post({ kind: 'run', because, token, ...has }),
   };
 }

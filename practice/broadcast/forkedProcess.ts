@@ -1,5 +1,5 @@
 /** Starts a child process as the desktop does, and puts calls to it over the fork's channel. */
-import { fork, type ChildProcess } from 'node:child_process';
+import { fork, type ChildProcess, type ForkOptions } from 'node:child_process';
 import { once } from 'node:events';
 
 /** What goes over the line to a child process, either way. */
@@ -20,8 +20,10 @@ export function forkAProcess<Line extends OverTheLine>(
   programArguments: readonly string[],
   environment: Readonly<Record<string, string>>,
   heard: (message: Line['heard']) => void,
+  options: ForkOptions = {},
 ): ForkedProcess<Line> {
   const child = fork(program, programArguments, {
+    ...options,
     env: { ...process.env, ...environment },
     // A group of its own: a terminal's Ctrl-C would end its ffmpegs with sound still in them.
     detached: true,
