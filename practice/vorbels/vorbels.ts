@@ -107,15 +107,18 @@ export async function startVorbels(options: VorbelsOptions = {}): Promise<Vorbel
       });
     },
 
-    'GET /info/event/details/:council/:meeting': signedInOnly((_asked, named) => {
-      const recording = council(named['council'] ?? '').recordings.get(Number(named['meeting']));
+    'GET /info/event/details/:council/:meeting': ({ token }, named) => {
+      const name = named['council'] ?? '';
+      // No meeting here is published, and only its own council is shown the recording of such a one.
+      if (signedIn.get(token ?? '')?.council !== name) return success({ event: { withheld: 1 } });
+      const recording = council(name).recordings.get(Number(named['meeting']));
       const shown = recording && {
         assetid: 1,
         path: recording.path,
         recordedatms: recording.recordedAtMs,
       };
       return success({ event: shown ?? { assetid: null } });
-    }),
+    },
 
     'GET /auth/session': signedInOnly(({ token }) => {
       const person = signedIn.get(token ?? '');

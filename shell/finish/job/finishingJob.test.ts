@@ -44,6 +44,24 @@ test('a clean meeting is left to Wowza, and goes from the computer after thirty 
   expect(bench.asked()).toEqual([]);
 });
 
+test('a recording that vorbels withholds is asked about again once someone is signed in', async () => {
+  const bench = await createJobBench();
+  const recordings = [7, 8].map((meetingId) => bench.aRecording({ meetingId }));
+  await bench.run();
+  bench.now += MINUTE;
+  for (const meetingId of [7, 8]) {
+    bench.council.recordings.set(meetingId, { path: 'northby.mp4', recordedAtMs: STARTED });
+  }
+  bench.token = null;
+  const waits = 'nobody is signed in, or the session has ended: waiting for a sign-in';
+  expect(await bench.run()).toEqual({ result: 'nothingMoreToDo', said: [waits, waits] });
+  bench.token = 'the token';
+  await bench.run();
+  for (const recording of recordings) {
+    expect(await bench.notesOf(recording)).toMatchObject({ decided: 'notNeeded' });
+  }
+});
+
 test('a meeting with trouble is sent in the same run, whole and under its own name', async () => {
   const bench = await createJobBench();
   const recording = bench.aRecording({ evidence: null, silenceBeforeMilliseconds: 90_000 });
