@@ -1,5 +1,5 @@
 /** The end of the capture process, in order: what was recorded is whole, and Wowza is told. */
-import { inspect } from 'node:util';
+import { traceOf } from '../shared/errors.ts';
 import type { CaptureLogWriter } from '../shared/files/captureLog.ts';
 import type { PublisherThread } from './capture/publisherThread.ts';
 import type { CaptureHost } from './host/captureHostParts.ts';
@@ -38,7 +38,7 @@ export function createLeaving({ host, thread, ticks, capturesLog, log }: Leaving
   return {
     stopAndLeave,
     stopOnAnErrorNobodyExpected(error) {
-      log(`the capture process is ending on an error it did not expect: ${inspect(error)}`);
+      log(`the capture process is ending on an error it did not expect: ${traceOf(error)}`);
       // The stop itself may be what fails.
       if (isLeavingOnAnError) process.exit(EXIT_CODE_ON_AN_ERROR);
       isLeavingOnAnError = true;

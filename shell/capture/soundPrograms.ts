@@ -18,6 +18,7 @@ import { INPUT_SETTING, TEST_TONE } from './inputs/inputChoice.ts';
 import { createInputLister } from './inputs/inputLister.ts';
 import { hasInputs, whyTheNameCannotBeChosen } from './inputs/inputNames.ts';
 import { notedPrograms, type RunningFile } from './recording/runningFile.ts';
+import { shownSafely } from './rtmp/outsideText.ts';
 import { THE_TONE } from './sound/soundSource.ts';
 import { A_LISTING_TAKES_AT_MOST_TICKS } from './warnings/warningRules.ts';
 
@@ -78,7 +79,7 @@ export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
       log(`ffmpeg is ${inWords}`);
       log(`ffmpeg says: ${versionAndConfiguration(said)}`);
     } catch (error) {
-      const why = `no ffmpeg that runs: ${inWords} could not be run: ${messageOf(error)}`;
+      const why = `no ffmpeg that runs: ${inWords} could not be run: ${shownSafely(messageOf(error))}`;
       log(why);
       return why.replace('no ffmpeg', 'none');
     }
