@@ -21,14 +21,14 @@ test('a whole broadcast is recorded and sent to its last frame', async () => {
   await until('two seconds of recording', () => /recorded [2-9]/.test(said), 15_000);
   broadcast.kill('SIGINT');
   expect(await once(broadcast, 'close')).toEqual([0, null]);
-  expect(said).toContain(`The recording is in ${join(folder, 'recording-1')}`);
+  const recording = /^The recording is in (.*)$/m.exec(said)?.[1] ?? '';
 
   const log = readFileSync(join(folder, 'capture.log'), 'utf8');
   expect(log).not.toMatch(/ACCOUNTED|AGREE|FAILED/);
   const claimed = Number(/the recording: (\d+) frames in 1 parts/.exec(log)?.[1]);
   expect(claimed).toBeGreaterThan(90);
 
-  const part = join(folder, 'recording-1', 'part-1.aac');
+  const part = join(recording, 'part-1.aac');
   expect(await packetsIn(part)).toBe(claimed);
   const recorded = readAdtsFrames(readFileSync(part));
   expect(recorded).toMatchObject({ bytesSkipped: 0, bytesLeftOver: 0 });

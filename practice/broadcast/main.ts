@@ -1,96 +1,108 @@
 /**
- * One whole broadcast of the test tone, from this computer to a streaming server on it, followed in
- * the terminal until Ctrl-C stops it. A first argument names another folder to keep its files in.
+ * One whole broadcast of the test tone by the real capture process, to servers on this computer,
+ * followed in the terminal until Ctrl-C stops it. A first argument names another folder for its files.
  */
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { clearLine, cursorTo } from 'node:readline';
-import type { BroadcastCoreStatus, CoreLevel } from '../../shell/capture/capture/broadcastCore.ts';
-import { createCapture } from '../../shell/capture/capture/capture.ts';
-import { realPrograms } from '../../shell/capture/capture/programs.ts';
-import { startPublisherThread } from '../../shell/capture/capture/publisherThread.ts';
-import { DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES } from '../../shell/capture/rtmp/publisherOptions.ts';
-import { THE_TONE } from '../../shell/capture/sound/soundSource.ts';
-import { startSecondTicks } from '../../shell/capture/sound/ticks.ts';
-import { createCaptureLog, LOG_FILE_NAME } from '../../shell/shared/files/captureLog.ts';
-import { FFMPEG_SETTING } from '../../shell/shared/programs/whichFfmpeg.ts';
-import { startStreamingServer } from '../streaming/streamingServer.ts';
+import type {
+  MessageFromTheCapture,
+  WhatACallAsks,
+} from '../../shell/shared/protocol/captureMessages.ts';
+import {
+  NOT_CAPTURING,
+  RESOURCES_FOLDER_ARGUMENT,
+  RUN_FOLDER_ARGUMENT,
+  SILENCE_DECIBELS,
+  SOUNDS_FOLDER_ARGUMENT,
+} from '../../shell/shared/protocol/captureProtocol.ts';
+import { forkTheCapture } from './forkedCapture.ts';
+import { startBroadcastServers } from './servers.ts';
 import { statusLine } from './statusLine.ts';
 
-const CTRL_C = '\u0003';
-const CREDENTIAL = { user: 'practice', password: 'practice' };
+const PROJECT = join(import.meta.dirname, '..', '..');
+const CAPTURE = join(PROJECT, 'out', 'capture.js');
 
-const runFolder = resolve(process.argv[2] ?? join(import.meta.dirname, '..', '..', 'run'));
+const runFolder = resolve(process.argv[2] ?? join(PROJECT, 'run'));
 const streamedFolder = join(runFolder, 'streamed');
 mkdirSync(streamedFolder, { recursive: true });
 
-let lastLogLine = '';
-const logFile = join(runFolder, LOG_FILE_NAME);
-const capturesLog = createCaptureLog(logFile, (line) => void (lastLogLine = line));
-const log = (line: string): void => capturesLog.line(line);
-
-const server = await startStreamingServer({ credential: CREDENTIAL, folder: streamedFolder });
-const thread = startPublisherThread(log);
-const ticks = startSecondTicks();
-const ended = Promise.withResolvers<BroadcastCoreStatus>();
-let level: CoreLevel = { peak: null, average: null };
-
-const core = createCapture({
-  runFolder,
-  ticks,
-  programsFor: () => realPrograms(process.env[FFMPEG_SETTING] || 'ffmpeg', process.platform, log),
-  makePublisher: thread.makePublisher,
-  log,
-  tell(status) {
-    if (status.phase === 'idle') ended.resolve(status);
-  },
-  tellLevel(measured) {
-    level = measured;
-    if (process.stdout.isTTY) show();
-  },
-  monotonicMilliseconds: () => performance.now(),
-  memoryInUseBytes: () => process.memoryUsage.rss(),
+const servers = await startBroadcastServers({
+  credential: { user: 'practice', password: 'practice' },
+  folder: streamedFolder,
 });
-ticks.onTick(() => {
-  const { phase, wowzaHasAccepted } = core.status();
-  if (phase === 'prepared' && wowzaHasAccepted) core.goLive();
+const ready = Promise.withResolvers<void>();
+const connected = Promise.withResolvers<void>();
+const over = Promise.withResolvers<void>();
+let status = NOT_CAPTURING;
+let level = { peak: SILENCE_DECIBELS, average: SILENCE_DECIBELS };
+let recording = '';
+
+const capture = forkTheCapture(
+  CAPTURE,
+  [
+    RUN_FOLDER_ARGUMENT + runFolder,
+    RESOURCES_FOLDER_ARGUMENT + PROJECT,
+    SOUNDS_FOLDER_ARGUMENT + join(PROJECT, 'sounds'),
+  ],
+  { ONDRAVAL_INPUT: 'testTone', ONDRAVAL_FFMPEG: process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg' },
+  hear,
+);
+capture.child.once('exit', (code, signal) => {
+  if (status.ended === null) giveUp(`The capture process ended by itself (${signal ?? code}).`);
+});
+
+await ready.promise;
+await ask({ call: 'prepare', broadcast: servers.meeting });
+console.log('A practice broadcast of the test tone. Ctrl-C stops it.');
+process.on('SIGINT', stop);
+process.on('SIGTERM', stop);
+await Promise.race([connected.promise, over.promise]);
+servers.startTheMeeting();
+await ask({ call: 'goLive' });
+await over.promise;
+
+await capture.close();
+await servers.close();
+if (process.stdout.isTTY) console.log();
+if (recording !== '') {
+  console.log(`The recording is in ${join(runFolder, 'recordings', recording)}`);
+}
+console.log(`What the streaming server took is in ${streamedFolder}`);
+console.log(`What happened is in ${join(runFolder, 'capture.log')}`);
+
+function hear(message: MessageFromTheCapture): void {
+  if (message.kind === 'ready') ready.resolve();
+  if (message.kind === 'level') {
+    ({ level } = message);
+    if (process.stdout.isTTY && status.phase !== 'idle') show();
+  }
+  // The last status says how the broadcast ended; what comes after it is idle.
+  if (message.kind !== 'status' || status.ended !== null) return;
+  ({ status } = message);
+  recording = status.recording ?? '';
+  if (status.link === 'connected') connected.resolve();
+  if (status.ended !== null) over.resolve();
   show();
-});
+}
 
-core.prepare({
-  source: THE_TONE,
-  address: {
-    host: 'localhost',
-    port: server.port,
-    insideTls: false,
-    application: 'live',
-    streamName: CREDENTIAL.user,
-  },
-  credential: CREDENTIAL,
-  acknowledgementWindowBytes: DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES,
-  firstFrameMilliseconds: 0,
-  keepSamplesSeconds: 0,
-});
-if (core.status().phase === 'idle') {
-  console.error(lastLogLine);
+function stop(): void {
+  servers.stopTheMeeting();
+  void ask({ call: 'stop', leavingOutTheUnconfirmed: false, askedFrom: 'appItself' });
+}
+
+async function ask(call: WhatACallAsks): Promise<void> {
+  const answer = await capture.ask(call);
+  if (!answer.ok) giveUp(answer.message);
+}
+
+function giveUp(why: string): never {
+  console.error(why);
+  // The capture process ends by itself once nobody is at the other end of its line.
   process.exit(1);
 }
-console.log('A practice broadcast of the test tone. Ctrl-C stops it.');
-const stopListening = listenForCtrlC(() => void core.stop());
 
-const last = await ended.promise;
-show(last);
-stopListening();
-ticks.stop();
-await thread.end();
-await server.close();
-await capturesLog.close();
-if (process.stdout.isTTY) console.log();
-console.log(`The recording is in ${last.recordingFolder}`);
-console.log(`What the streaming server took is in ${streamedFolder}`);
-console.log(`What happened is in ${logFile}`);
-
-function show(status = core.status()): void {
+function show(): void {
   const line = statusLine(status, level);
   if (!process.stdout.isTTY) {
     console.log(line);
@@ -99,23 +111,4 @@ function show(status = core.status()): void {
   cursorTo(process.stdout, 0);
   process.stdout.write(line.slice(0, (process.stdout.columns || 80) - 1));
   clearLine(process.stdout, 1);
-}
-
-/**
- * As a key where there is a terminal: its signal would go to ffmpeg too, which would then end
- * before it has given its last frames.
- */
-function listenForCtrlC(stop: () => void): () => void {
-  process.on('SIGINT', stop);
-  process.on('SIGTERM', stop);
-  const { stdin } = process;
-  if (!stdin.isTTY) return () => {};
-  stdin.setRawMode(true);
-  stdin.on('data', (keys) => {
-    if (keys.includes(CTRL_C)) stop();
-  });
-  return () => {
-    stdin.setRawMode(false);
-    stdin.pause();
-  };
 }

@@ -1,37 +1,46 @@
-/** One broadcast on one line of a terminal. */
-import type {
-  BroadcastCoreStatus,
-  CoreLevel,
-  CorePhase,
-} from '../../shell/capture/capture/broadcastCore.ts';
-import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
+/** What the officer would be told of a broadcast, on one line of a terminal. */
+import {
+  SILENCE_DECIBELS,
+  type CaptureLevel,
+  type CapturePhase,
+  type CaptureStatus,
+  type OnAirJudgement,
+} from '../../shell/shared/protocol/captureProtocol.ts';
 
 const METER_WIDTH = 20;
 const QUIETEST_SHOWN_DECIBELS = -60;
 
-const PHASES: Record<CorePhase, string> = {
+const PHASES: Record<CapturePhase, string> = {
   idle: 'Over',
   prepared: 'Getting ready',
   live: 'Live',
-  stopping: 'Stopping',
+  resuming: 'Lost and found',
+  recordingOnly: 'Recording only',
 };
 
-export function statusLine(status: BroadcastCoreStatus, { peak }: CoreLevel): string {
-  const recorded = (status.recording?.parts ?? []).reduce((sum, part) => sum + part.frames, 0);
-  const troubles = status.troubles.length > 0 ? ` | ${status.troubles.join(', ')}` : '';
-  return (
-    `${PHASES[status.phase]}, ${status.link} | ${meter(peak)} | ` +
-    `sent ${inSeconds(status.sending?.framesSent ?? 0)} | recorded ${inSeconds(recorded)}${troubles}`
-  );
+const ON_AIR: Record<OnAirJudgement, string> = {
+  onAir: 'on air',
+  starting: 'starting',
+  notConfirmed: 'not confirmed',
+  notReaching: 'not reaching Ondraval',
+  notReachingListeners: 'not reaching listeners',
+  paused: 'paused',
+  noLongerLive: 'no longer live',
+};
+
+export function statusLine(status: CaptureStatus, { peak }: CaptureLevel): string {
+  const { phase, onAir, link } = status;
+  return [
+    phase === 'idle' ? PHASES.idle : `${PHASES[phase]}, ${onAir ? ON_AIR[onAir] : link}`,
+    meter(peak),
+    `recorded ${status.recordedSeconds} s`,
+    ...status.warnings,
+  ].join(' | ');
 }
 
-function meter(peak: number | null): string {
-  if (peak === null) return `${'.'.repeat(METER_WIDTH)}  silence`;
+function meter(peak: number): string {
+  if (peak <= SILENCE_DECIBELS) return `${'.'.repeat(METER_WIDTH)}  silence`;
   const share = 1 - Math.max(peak, QUIETEST_SHOWN_DECIBELS) / QUIETEST_SHOWN_DECIBELS;
   const filled = Math.round(share * METER_WIDTH);
   return `${'#'.repeat(filled)}${'.'.repeat(METER_WIDTH - filled)} ${peak.toFixed(0).padStart(4)} dB`;
-}
-
-function inSeconds(frames: number): string {
-  return `${(millisecondsBeforeFrame(frames) / 1000).toFixed(1)} s`;
 }

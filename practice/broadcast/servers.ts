@@ -1,0 +1,58 @@
+/** The two servers that a broadcast needs, and a meeting to broadcast to them. */
+import type { BroadcastToPrepare } from '../../shell/shared/protocol/captureProtocol.ts';
+import type { StreamingServer, StreamingServerOptions } from '../streaming/streaming.ts';
+import { startStreamingServer } from '../streaming/streamingServer.ts';
+import { startVorbels, type Vorbels } from '../vorbels/vorbels.ts';
+
+export type BroadcastServers = {
+  readonly streaming: StreamingServer;
+  /** It sees the sound that the streaming server has of the council's own stream. */
+  readonly vorbels: Vorbels;
+  readonly meeting: BroadcastToPrepare;
+  /** As when the screens ask vorbels to start it. */
+  startTheMeeting(): void;
+  stopTheMeeting(): void;
+  close(): Promise<void>;
+};
+
+const COUNCIL = 'practice';
+const MEETING_ID = 12;
+/** The real one looks every five seconds; nobody who practises wants to wait for it. */
+const VORBELS_LOOKS_EVERY_MILLISECONDS = 1000;
+
+export async function startBroadcastServers(
+  options: StreamingServerOptions & { credential: { user: string; password: string } },
+): Promise<BroadcastServers> {
+  const { credential } = options;
+  const streaming = await startStreamingServer(options);
+  const vorbels = await startVorbels({
+    checksTheStreamEveryMilliseconds: VORBELS_LOOKS_EVERY_MILLISECONDS,
+    bytesReceived: (council) =>
+      streaming.published
+        .filter(({ streamName }) => streamName === council)
+        .flatMap(({ frames }) => frames)
+        .reduce((bytes, { body }) => bytes + body.length, 0),
+  });
+  const council = vorbels.council(COUNCIL);
+  return {
+    streaming,
+    vorbels,
+    meeting: {
+      vorbelsAddress: vorbels.address,
+      council: COUNCIL,
+      meetingId: MEETING_ID,
+      meetingTitle: 'A practice meeting',
+      publishAddress: `rtmp://localhost:${streaming.port}/live/${COUNCIL}`,
+      publishUser: credential.user,
+      publishPassword: credential.password,
+    },
+    startTheMeeting() {
+      const started = { eventId: MEETING_ID, lastBroadcastEventId: MEETING_ID };
+      Object.assign(council, { ...started, action: 'streaming', startedAtMs: Date.now() });
+    },
+    stopTheMeeting: () => void Object.assign(council, { action: 'offline', eventId: null }),
+    async close() {
+      await Promise.all([vorbels.close(), streaming.close()]);
+    },
+  };
+}
