@@ -53,8 +53,8 @@ capture.child.once('exit', (code, signal) => {
 });
 
 await ready.promise;
-await ask({ call: 'prepare', broadcast: servers.meeting });
 console.log('A practice broadcast of the test tone. Ctrl-C stops it.');
+await ask({ call: 'prepare', broadcast: servers.meeting });
 process.on('SIGINT', stop);
 process.on('SIGTERM', stop);
 await Promise.race([connected.promise, over.promise]);
