@@ -1,12 +1,12 @@
 /** Answers the main process's calls through the capture host, each as soon as it is done. */
 import { messageOf } from '../shared/errors.ts';
-import type { CaptureCall } from '../shared/protocol/captureMessages.ts';
+import type { LineToTheMainProcess } from '../shared/programs/childProcess.ts';
+import type { CaptureCall, MessageFromTheCapture } from '../shared/protocol/captureMessages.ts';
 import type { CaptureAnswer } from '../shared/protocol/captureProtocol.ts';
 import type { Redactor } from '../shared/redaction.ts';
 import { isARecord } from '../shared/records.ts';
 import { MESSAGE_NOT_CARRIED_ON_NOW, MESSAGE_NOT_PREPARED } from './host/answers.ts';
 import type { CaptureHost } from './host/captureHostParts.ts';
-import type { LineToTheMainProcess } from './lineToTheMainProcess.ts';
 import { shownSafely } from './rtmp/outsideText.ts';
 
 const MESSAGE_NOT_UNDERSTOOD = "This device's broadcast did not understand what it was asked.";
@@ -15,7 +15,7 @@ export type CallAnswersParts = {
   readonly host: CaptureHost;
   /** Given each call's password before anything can log it. */
   readonly redactor: Pick<Redactor, 'keepOut'>;
-  readonly line: Pick<LineToTheMainProcess, 'post'>;
+  readonly line: Pick<LineToTheMainProcess<MessageFromTheCapture>, 'post'>;
   readonly log: (line: string) => void;
 };
 

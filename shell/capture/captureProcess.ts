@@ -9,7 +9,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { createCaptureLog, LOG_FILE_NAME } from '../shared/files/captureLog.ts';
 import { roomOnTheDiskFor } from '../shared/files/roomOnTheDisk.ts';
 import { powerEventsAfter } from '../shared/power/powerEventsFile.ts';
+import {
+  argumentOf,
+  EXIT_CODE_WHEN_ASKED,
+  lineToTheMainProcess,
+} from '../shared/programs/childProcess.ts';
 import { thisComputer, type Computer } from '../shared/programs/computer.ts';
+import type { MessageFromTheCapture } from '../shared/protocol/captureMessages.ts';
 import {
   ADJOURNMENT_SOUND_FILE,
   PACKED_FFMPEG_ARGUMENT,
@@ -27,8 +33,7 @@ import { startPublisherThread, type MakePublisher } from './capture/publisherThr
 import { keepTheCondition } from './computersCondition.ts';
 import { createCaptureHost } from './host/captureHost.ts';
 import { lastWokeReaderFor } from './host/losses/lastWake.ts';
-import { createLeaving, EXIT_CODE_WHEN_ASKED } from './leaving.ts';
-import { lineToTheMainProcess } from './lineToTheMainProcess.ts';
+import { createLeaving } from './leaving.ts';
 import { takeMessages } from './messagesTaken.ts';
 import { testTheNetwork } from './networkTest/networkTest.ts';
 import { oneLookupAtATime } from './onAir/oneLookupAtATime.ts';
@@ -45,7 +50,7 @@ import { createSoundPrograms } from './soundPrograms.ts';
 
 /** What it throws is a start that failed. */
 export async function runTheCaptureProcess(computer: Computer = thisComputer): Promise<void> {
-  const line = lineToTheMainProcess();
+  const line = lineToTheMainProcess<MessageFromTheCapture>();
   const runFolder = argumentOf(RUN_FOLDER_ARGUMENT);
   if (!runFolder) throw new Error(`the capture process was started without ${RUN_FOLDER_ARGUMENT}`);
   await mkdir(runFolder, { recursive: true });
@@ -158,12 +163,6 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
   const answer = createCallAnswers({ host, redactor, log, line });
   line.onMessage(takeMessages({ answer, host, condition, log }));
   line.post({ kind: 'ready', processId: process.pid, ffmpeg });
-}
-
-/** What stands behind the first argument that begins so. */
-function argumentOf(prefix: string): string | null {
-  const given = process.argv.find((argument) => argument.startsWith(prefix));
-  return given === undefined ? null : given.slice(prefix.length);
 }
 
 async function notesLastWrittenAt(runFolder: string, recording: string): Promise<number | null> {

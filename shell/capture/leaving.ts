@@ -1,12 +1,11 @@
 /** The end of the capture process, in order: what was recorded is whole, and Wowza is told. */
 import { traceOf } from '../shared/errors.ts';
 import type { CaptureLogWriter } from '../shared/files/captureLog.ts';
+import { EXIT_CODE_ON_AN_ERROR } from '../shared/programs/childProcess.ts';
 import type { PublisherThread } from './capture/publisherThread.ts';
 import type { CaptureHost } from './host/captureHostParts.ts';
 import type { SecondTicks } from './sound/ticks.ts';
 
-export const EXIT_CODE_WHEN_ASKED = 0;
-export const EXIT_CODE_ON_AN_ERROR = 1;
 /** A little more than the longest stop: 2 s for the encoder and 6 s for the connection. */
 const LAST_STOP_WAIT_MILLISECONDS = 10_000;
 

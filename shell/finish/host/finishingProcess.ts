@@ -6,7 +6,12 @@ import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { traceOf } from '../../shared/errors.ts';
 import { ffmpegForTheApp } from '../../shared/programs/appFfmpeg.ts';
-import { argumentOf, lineToTheMainProcess } from '../../shared/programs/childProcess.ts';
+import {
+  argumentOf,
+  EXIT_CODE_ON_AN_ERROR,
+  EXIT_CODE_WHEN_ASKED,
+  lineToTheMainProcess,
+} from '../../shared/programs/childProcess.ts';
 import { FFMPEG_SETTING } from '../../shared/programs/whichFfmpeg.ts';
 import {
   PACKED_FFMPEG_ARGUMENT,
@@ -19,9 +24,6 @@ import {
   trustWhatTheComputerTrusts,
 } from '../../shared/ways/trustedAuthorities.ts';
 import { startTheFinishingSide } from './finishingSide.ts';
-
-const EXIT_CODE_WHEN_ASKED = 0;
-const EXIT_CODE_ON_AN_ERROR = 1;
 
 /** What it throws is a start that failed. */
 export async function runTheFinishingProcess(): Promise<void> {

@@ -15,7 +15,9 @@ type ParentPort = {
   on(event: 'message', listener: (event: { data: unknown }) => void): void;
 };
 
-const EXIT_CODE_ON_A_FAILED_START = 1;
+/** The main process has gone. */
+export const EXIT_CODE_WHEN_ASKED = 0;
+export const EXIT_CODE_ON_AN_ERROR = 1;
 
 /** `name` reads on after "the", as in "capture process". */
 export async function runAsAChild(name: string, start: () => Promise<void>): Promise<void> {
@@ -24,7 +26,7 @@ export async function runAsAChild(name: string, start: () => Promise<void>): Pro
   } catch (error) {
     // The exit waits for the write: right after a write to a pipe it could cut it.
     process.stderr.write(`the ${name} could not start: ${traceOf(error)}\n`, () =>
-      process.exit(EXIT_CODE_ON_A_FAILED_START),
+      process.exit(EXIT_CODE_ON_AN_ERROR),
     );
   }
 }

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { expect, onTestFinished, test } from 'vitest';
-import { lineToTheMainProcess } from './lineToTheMainProcess.ts';
+import { lineToTheMainProcess } from './childProcess.ts';
 
 test("a utility process speaks through the runtime's own port", () => {
   const posted: unknown[] = [];
