@@ -1,6 +1,4 @@
 /** How many times faster than one broadcast needs RTMP's chunks and AMF0 are written and read. */
-import { setFlagsFromString } from 'node:v8';
-import { runInNewContext } from 'node:vm';
 import {
   amf0EcmaArray,
   amf0Object,
@@ -18,6 +16,7 @@ import {
   SAMPLE_RATE,
   SAMPLES_IN_A_FRAME,
 } from '../shell/shared/sound/soundFormat.ts';
+import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const BYTES_A_SECOND = BITS_A_SECOND / 8;
 const FRAMES_IN_AN_HOUR = Math.ceil((3600 * SAMPLE_RATE) / SAMPLES_IN_A_FRAME);
@@ -121,12 +120,4 @@ function measure(what: string, turn: (number: number) => number) {
   const before = bytesInMemory();
   const speeds = Array.from({ length: HOURS_MEASURED }, bytesASecondForAnHour);
   return { what, bytesASecond: Math.max(...speeds), growthBytes: bytesInMemory() - before };
-}
-
-function bytesInMemory(): number {
-  setFlagsFromString('--expose-gc');
-  const collect = runInNewContext('gc') as () => void;
-  collect();
-  const { heapUsed, arrayBuffers } = process.memoryUsage();
-  return heapUsed + arrayBuffers;
 }

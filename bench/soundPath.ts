@@ -3,17 +3,16 @@
  * without ffmpeg, and how old a frame's last sample is when the frame comes out.
  */
 import { setTimeout } from 'node:timers/promises';
-import { setFlagsFromString } from 'node:v8';
-import { runInNewContext } from 'node:vm';
 import { realPrograms } from '../shell/capture/capture/programs.ts';
 import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
 import { startSecondTicks } from '../shell/capture/sound/ticks.ts';
 import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
+import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const SECONDS_MEASURED = 60;
 /** The compiler's work and the first frames belong to no later minute. */
-const SECONDS_TO_WARM_UP = 10;
+const SECONDS_TO_WARM_UP = 30;
 
 export async function run(): Promise<void> {
   const ticks = startSecondTicks();
@@ -52,23 +51,25 @@ export async function run(): Promise<void> {
   await setTimeout(SECONDS_TO_WARM_UP * 1000);
 
   ages = [];
-  const began = performance.now();
-  const processorBefore = process.cpuUsage();
-  await setTimeout(SECONDS_MEASURED * 500);
+  const firstHalf = await processorTaken(SECONDS_MEASURED / 2);
   // Not from the start: a collection throws compiled code away, which then comes back.
-  const memoryHalfWay = memoryInUse();
-  await setTimeout(SECONDS_MEASURED * 500);
-  const { user, system } = process.cpuUsage(processorBefore);
-  const milliseconds = performance.now() - began;
+  const memoryHalfWay = bytesInMemory();
+  const secondHalf = await processorTaken(SECONDS_MEASURED / 2);
   const agesMeasured = ages.toSorted((one, other) => one - other);
-  const memoryGrown = memoryInUse() - memoryHalfWay;
+  const memoryGrown = bytesInMemory() - memoryHalfWay;
   await path.stop();
   ticks.stop();
+
+  // What a busy or virtual machine charges for waking alone: the path wakes for samples and frames.
+  const waking = setInterval(() => {}, 10);
+  const wakingAlone = await processorTaken(SECONDS_MEASURED / 6);
+  clearInterval(waking);
 
   const age = (share: number) =>
     `${(agesMeasured[Math.floor(share * (agesMeasured.length - 1))] ?? Number.NaN).toFixed(0)} ms`;
   console.table({
-    'processor, of one core (aim: under 2 %)': `${((user + system) / milliseconds / 10).toFixed(2)} %`,
+    'processor, of one core (aim: under 2 %)': `${((firstHalf + secondHalf) / 2).toFixed(2)} %`,
+    'processor of a process that only wakes as often': `${wakingAlone.toFixed(2)} %`,
     'memory grown in the second half': `${(memoryGrown / 1024).toFixed(0)} KiB`,
     frames: agesMeasured.length,
     'age of the last sample, median (43 ms are the encoder)': age(0.5),
@@ -77,11 +78,11 @@ export async function run(): Promise<void> {
   });
 }
 
-/** What is left once everything that can be let go of has been. */
-function memoryInUse(): number {
-  setFlagsFromString('--expose-gc');
-  const collect: unknown = runInNewContext('gc');
-  if (typeof collect === 'function') collect();
-  const { heapUsed, external } = process.memoryUsage();
-  return heapUsed + external;
+/** In hundredths of one core. */
+async function processorTaken(seconds: number): Promise<number> {
+  const began = performance.now();
+  const before = process.cpuUsage();
+  await setTimeout(seconds * 1000);
+  const { user, system } = process.cpuUsage(before);
+  return (user + system) / 10 / (performance.now() - began);
 }
