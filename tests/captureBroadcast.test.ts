@@ -68,7 +68,7 @@ test('a whole broadcast is told, recorded, sent and accounted for', async () => 
 
 test('a credential that Wowza refuses ends the broadcast, and is told to nobody', async () => {
   const runFolder = temporaryFolder();
-  const servers = await startServers({ ...CREDENTIAL, password: 'another' });
+  const servers = await startServers({ credential: { ...CREDENTIAL, password: 'another' } });
   const capture = await startCapture(runFolder);
   const { publishAddress } = servers.meeting;
   const { user, password } = CREDENTIAL;

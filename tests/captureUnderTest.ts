@@ -21,8 +21,10 @@ export const CAPTURE = join(PROJECT, 'shell', 'capture', 'main.ts');
 /** A password that an address spells otherwise. */
 export const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };
 
-export async function startServers(credential = CREDENTIAL): Promise<BroadcastServers> {
-  const servers = await startBroadcastServers({ credential });
+export async function startServers(
+  options: Partial<Parameters<typeof startBroadcastServers>[0]> = {},
+): Promise<BroadcastServers> {
+  const servers = await startBroadcastServers({ credential: CREDENTIAL, ...options });
   onTestFinished(() => servers.close());
   return servers;
 }

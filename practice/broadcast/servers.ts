@@ -20,12 +20,14 @@ const MEETING_ID = 12;
 /** The real one looks every five seconds; nobody who practises wants to wait for it. */
 const VORBELS_LOOKS_EVERY_MILLISECONDS = 1000;
 
+/** With a certificate, both speak TLS. */
 export async function startBroadcastServers(
   options: StreamingServerOptions & { credential: { user: string; password: string } },
 ): Promise<BroadcastServers> {
-  const { credential } = options;
+  const { credential, certificate } = options;
   const streaming = await startStreamingServer(options);
   const vorbels = await startVorbels({
+    ...(certificate && { certificate }),
     checksTheStreamEveryMilliseconds: VORBELS_LOOKS_EVERY_MILLISECONDS,
     bytesReceived: (council) =>
       streaming.published
@@ -42,7 +44,7 @@ export async function startBroadcastServers(
       council: COUNCIL,
       meetingId: MEETING_ID,
       meetingTitle: 'A practice meeting',
-      publishAddress: `rtmp://localhost:${streaming.port}/live/${COUNCIL}`,
+      publishAddress: `${certificate ? 'rtmps' : 'rtmp'}://localhost:${streaming.port}/live/${COUNCIL}`,
       publishUser: credential.user,
       publishPassword: credential.password,
     },
