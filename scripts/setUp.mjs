@@ -24,11 +24,15 @@ function installThePackages() {
 }
 
 function programsNeeded() {
-  return [{ name: 'ffmpeg', setting: 'ONDRAVAL_FFMPEG', debianPackage: 'ffmpeg' }];
+  return [
+    { name: 'ffmpeg', setting: 'ONDRAVAL_FFMPEG', debianPackage: 'ffmpeg' },
+    // Tests and practice servers make their certificates with it.
+    { name: 'openssl', setting: null, debianPackage: 'openssl' },
+  ];
 }
 
 function makeSureOf({ name, setting, debianPackage }) {
-  if (process.env[setting] || isOnThePath(name)) return;
+  if ((setting !== null && process.env[setting]) || isOnThePath(name)) return;
   if (process.platform === 'linux' && process.getuid?.() === 0 && isOnThePath('apt-get')) {
     console.log(`Installing ${name}.`);
     run('apt-get', ['update', '-qq']);
@@ -36,8 +40,8 @@ function makeSureOf({ name, setting, debianPackage }) {
     return;
   }
   console.error(
-    `Ondraval needs ${name}: install it (on Debian: sudo apt-get install ${debianPackage}), ` +
-      `or set ${setting} to the path of one.`,
+    `Ondraval needs ${name}: install it (on Debian: sudo apt-get install ${debianPackage})` +
+      (setting === null ? '.' : `, or set ${setting} to the path of one.`),
   );
   process.exit(1);
 }
