@@ -1,5 +1,5 @@
 /** Reads a part's file for the whole frames it holds. Nothing here writes to a part. */
-import { createReadStream } from 'node:fs';
+import { open, type FileHandle } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf } from '../../shared/errors.ts';
 import { ADTS_HEADER_BYTES, createAdtsSplitter } from '../../shared/sound/adts.ts';
@@ -15,7 +15,8 @@ export type PartContents = {
 /** The notes name the file and it is joined to a folder, so nothing but a part is ever opened. */
 const PART_FILE_NAME = /^part-[1-9][0-9]*\.aac$/;
 
-const BYTES_READ_AT_A_TIME = 65_536;
+/** Smaller reads would make the joining of a long recording wait for the disk half of its time. */
+const BYTES_READ_AT_A_TIME = 262_144;
 
 /** A part that is not there holds nothing. */
 export function countThePart(folder: string, file: string): Promise<PartContents> {
@@ -35,24 +36,33 @@ export async function readThePart(
   let bytesRead = 0;
   let frames = 0;
   let soundBytes = 0;
-  const stream: AsyncIterable<Buffer> = createReadStream(join(folder, file), {
-    highWaterMark: BYTES_READ_AT_A_TIME,
-  });
+  const part = await openIfThere(join(folder, file));
   try {
-    for await (const bytes of stream) {
-      const found = splitter.push(bytes).frames;
-      bytesRead += bytes.length;
+    const buffer = Buffer.alloc(BYTES_READ_AT_A_TIME);
+    for (;;) {
+      const read = await part?.read(buffer, 0, buffer.length);
+      if (!read?.bytesRead) break;
+      const found = splitter.push(buffer.subarray(0, read.bytesRead)).frames;
+      bytesRead += read.bytesRead;
       frames += found.length;
       for (const frame of found) soundBytes += frame.length;
       if (found.length > 0) await take(found);
     }
-  } catch (error) {
-    // Only the opening of the file can say so, before anything was taken.
-    if (codeOf(error) !== 'ENOENT' || bytesRead > 0) throw error;
+  } finally {
+    await part?.close();
   }
   return {
     frames,
     soundBytes,
     bytesLeftUnread: bytesRead - soundBytes - frames * ADTS_HEADER_BYTES,
   };
+}
+
+async function openIfThere(path: string): Promise<FileHandle | null> {
+  try {
+    return await open(path, 'r');
+  } catch (error) {
+    if (codeOf(error) === 'ENOENT') return null;
+    throw error;
+  }
 }
