@@ -10,7 +10,7 @@ import { until } from '../shell/testing/until.ts';
 
 const DRIVER = join(import.meta.dirname, '..', 'practice', 'broadcast', 'main.ts');
 
-test('a whole broadcast is recorded and sent to its last frame', async () => {
+test('a whole broadcast is recorded and sent to its last frame, and then its recording is', async () => {
   const folder = temporaryFolder();
   const broadcast = spawn(process.execPath, [DRIVER, folder], {
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -21,6 +21,7 @@ test('a whole broadcast is recorded and sent to its last frame', async () => {
   await until('two seconds of recording', () => /recorded [2-9]/.test(said), 15_000);
   broadcast.kill('SIGINT');
   expect(await once(broadcast, 'close')).toEqual([0, null]);
+  expect(said).toMatch(/^It was joined, checked and sent, \d+ bytes, to /m);
   const recording = /^The recording is in (.*)$/m.exec(said)?.[1] ?? '';
 
   const log = readFileSync(join(folder, 'capture.log'), 'utf8');

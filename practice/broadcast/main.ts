@@ -1,6 +1,6 @@
 /**
  * One whole broadcast of the test tone by the real capture process, to servers on this computer,
- * followed in the terminal until Ctrl-C stops it. A first argument names another folder for its files.
+ * followed in the terminal until Ctrl-C stops it and its recording is sent. A first argument names another folder for its files.
  */
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -16,12 +16,14 @@ import {
   SILENCE_DECIBELS,
   SOUNDS_FOLDER_ARGUMENT,
 } from '../../shell/shared/protocol/captureProtocol.ts';
+import { finishedRecording } from './finishedRecording.ts';
 import { forkTheCapture } from './forkedCapture.ts';
 import { startBroadcastServers } from './servers.ts';
 import { statusLine } from './statusLine.ts';
 
 const PROJECT = join(import.meta.dirname, '..', '..');
 const CAPTURE = join(PROJECT, 'out', 'capture.js');
+const FINISH = join(PROJECT, 'out', 'finish.js');
 
 const runFolder = resolve(process.argv[2] ?? join(PROJECT, 'run'));
 const streamedFolder = join(runFolder, 'streamed');
@@ -38,14 +40,12 @@ let status = NOT_CAPTURING;
 let level = { peak: SILENCE_DECIBELS, average: SILENCE_DECIBELS };
 let recording = '';
 
+process.env['ONDRAVAL_FFMPEG'] ||= 'ffmpeg';
+const folders = [RUN_FOLDER_ARGUMENT + runFolder, RESOURCES_FOLDER_ARGUMENT + PROJECT];
 const capture = forkTheCapture(
   CAPTURE,
-  [
-    RUN_FOLDER_ARGUMENT + runFolder,
-    RESOURCES_FOLDER_ARGUMENT + PROJECT,
-    SOUNDS_FOLDER_ARGUMENT + join(PROJECT, 'sounds'),
-  ],
-  { ONDRAVAL_INPUT: 'testTone', ONDRAVAL_FFMPEG: process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg' },
+  [...folders, SOUNDS_FOLDER_ARGUMENT + join(PROJECT, 'sounds')],
+  { ONDRAVAL_INPUT: 'testTone' },
   hear,
 );
 capture.child.once('exit', (code, signal) => {
@@ -59,15 +59,21 @@ process.on('SIGINT', stop);
 process.on('SIGTERM', stop);
 await Promise.race([connected.promise, over.promise]);
 servers.startTheMeeting();
+// Without vorbels's time for it, the recording is needed at once. A clean one's meeting would have to
+// wait for minutes to hear that Wowza's own will do.
+servers.vorbels.council(servers.meeting.council).startedAtMs = null;
 await ask({ call: 'goLive' });
 await over.promise;
 
 await capture.close();
-await servers.close();
+// From here on a Ctrl-C ends it all: the next broadcast practised here sees to what is left.
+process.off('SIGINT', stop).off('SIGTERM', stop);
 if (process.stdout.isTTY) console.log();
 if (recording !== '') {
   console.log(`The recording is in ${join(runFolder, 'recordings', recording)}`);
+  console.log(await finishedRecording(FINISH, folders, runFolder, recording, servers.vorbels));
 }
+await servers.close();
 console.log(`What the streaming server took is in ${streamedFolder}`);
 console.log(`What happened is in ${join(runFolder, 'capture.log')}`);
 
