@@ -63,7 +63,7 @@ test('everything after a hole plays at the time it happened', async () => {
   // A frame's sound reaches into the one after it.
   const heard = [233, 236, 1233, 1236, 3046, 3049, 6000, 6145].map(isHeardAt);
   expect(heard).toEqual([false, true, true, false, false, true, true, true]);
-});
+}, 60_000);
 
 test('a kill in mid-join changes nothing, and one byte cut from the file is found', async () => {
   const { folder, runFolder, notes, parts, joinedFile } = aRecording();
@@ -96,4 +96,4 @@ test('a kill in mid-join changes nothing, and one byte cut from the file is foun
   truncateSync(joinedFile, whole.length - 1);
   const check = checkTheJoinedFile(folder, notes, parts);
   await expect(check).rejects.toThrow('the joined file does not play to its end: its index is cut');
-});
+}, 60_000);

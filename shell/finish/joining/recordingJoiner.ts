@@ -121,7 +121,7 @@ export async function buildTheJoinedFile(
       await file.close();
     }
   } catch (error) {
-    await rm(path, { force: true });
+    await rm(path, { force: true }).catch(() => {});
     if (codeOf(error) !== 'ENOSPC') throw error;
     throw new NoRoom((await roomIfKnown(folder, options)) ?? 0, roomNeededToJoin(planned));
   }
