@@ -20,7 +20,8 @@ import {
   MESSAGE_NOT_LIVE_NOW,
   MESSAGE_WRITER_STILL_RUNNING,
 } from '../answers.ts';
-import type { CaptureHostParts } from '../captureHostParts.ts';
+import { THE_TONE } from '../../sound/soundSource.ts';
+import type { CaptureHostParts, SourceChoice } from '../captureHostParts.ts';
 
 const TAKEN = { ok: true };
 const { vorbelsAddress } = MEETING_TO_PREPARE;
@@ -136,6 +137,33 @@ test('with a question waiting, a meeting lost ten minutes ago is recorded only f
   bench.tick();
   await bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
   expect(bench.host.status().beganAgainAt).toBe(BENCH_OPENS_AT_CLOCK + 601_000);
+});
+
+test('a long sleep while a meeting is being taken up again leaves the room unrecorded', async () => {
+  const choice = Promise.withResolvers<SourceChoice>();
+  const asleepAt = BENCH_OPENS_AT_CLOCK + 20_000;
+  const bench = await nextCapture(
+    20_000,
+    {},
+    {
+      chooseTheSource: () => choice.promise,
+      powerEventsAfter: async () => ({
+        first: { number: 1, what: 'suspend', atClock: asleepAt },
+        highest: 2,
+      }),
+    },
+  );
+  const resuming = bench.host.resume(id, vorbelsAddress);
+  bench.host.power('suspend', asleepAt, 1);
+  bench.pass(600_000);
+  bench.host.power('resume', bench.clocks.wall, 2);
+  bench.tick();
+  choice.resolve({ source: THE_TONE });
+  expect(await resuming).toEqual(TAKEN);
+  expect(bench.host.status()).toMatchObject({
+    answerWanted: { because: 'slept', lostAtClock: asleepAt },
+    beganAgainAt: 0,
+  });
 });
 
 test('a Stop while a question waits vouches for nothing since the loss', async () => {

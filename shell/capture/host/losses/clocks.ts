@@ -11,7 +11,9 @@ export type Clocks = {
 };
 
 /** A tick is due every second, and a busy computer delays one by tenths of a second at most. */
-export const TICKS_MISSED_AFTER_MILLISECONDS = 2000;
+const TICKS_MISSED_AFTER_MILLISECONDS = 2000;
+/** By the calendar clock: the computer has slept, or the process was held for long. */
+export const TICKS_STOPPED_AFTER_MILLISECONDS = 10_000;
 
 export function readTheClocks(
   parts: Pick<Host['parts'], 'monotonicMilliseconds' | 'wallClockMilliseconds'>,

@@ -7,9 +7,9 @@ import { noteAGapInTheTicks, theGapWasLivedThrough } from '../../recording/noteO
 import { endThePart, meetingKnownToBeGoingOn, writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';
+import { TICKS_STOPPED_AFTER_MILLISECONDS } from './clocks.ts';
 import { computerIsBack, sleepFound } from './sleeps.ts';
 
-const TICKS_STOPPED_AFTER_MILLISECONDS = 10_000;
 const TICKS_A_GAP_IS_KEPT_IN_MIND = 60;
 
 /** Before the core's tick, so that a sleep is found before the link can make another try. */

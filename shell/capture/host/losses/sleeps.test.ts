@@ -5,6 +5,7 @@ import {
   createHostBench,
   type HostBench,
 } from '../../../testing/hostBench.ts';
+import { createScriptedPublishers } from '../../../testing/scriptedPublishers.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import { THE_TONE } from '../../sound/soundSource.ts';
 
@@ -64,6 +65,36 @@ test.each(
     expect(bench.windowShown.length).toBeGreaterThan(0);
   },
 );
+
+test('a waking told alone is a sleep of its own, also after a sleep whose waking was never told', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  await bench.record(1);
+  bench.host.power('suspend', bench.clocks.wall, 1);
+  bench.pass(SHORT);
+  bench.tick();
+  await bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
+  bench.lastTry().accepted();
+  expect(bench.host.status()).toMatchObject({ phase: 'live', link: 'connected' });
+  const lostAtClock = bench.clocks.wall;
+  bench.pass(SHORT);
+  bench.host.power('resume', bench.clocks.wall, 2);
+  expect(bench.host.status()).toMatchObject({ phase: 'resuming', answerWanted: { lostAtClock } });
+});
+
+test('a connection that takes its time to close is not told as one that is up', async () => {
+  const publishers = createScriptedPublishers();
+  const bench = createHostBench({
+    makePublisher: (...given) => ({ ...publishers.makePublisher(...given), stop() {} }),
+  });
+  await bench.host.prepare(MEETING_TO_PREPARE);
+  publishers.lastTry().accepted();
+  bench.host.goLive();
+  bench.host.power('suspend', bench.clocks.wall, 1);
+  bench.tick();
+  expect(bench.host.status()).toMatchObject({ phase: 'resuming', link: 'connecting' });
+  publishers.lastTry().ended({ how: 'stopped', wowzaAnsweredTheStop: false });
+});
 
 test('a broadcast that is only prepared ends with a sleep told while it was being prepared', async () => {
   const choice = Promise.withResolvers<SourceChoice>();

@@ -24,7 +24,7 @@ import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import { endBecause } from '../ending.ts';
 import { stateInWords, type Host } from '../host.ts';
 import { tellTheScreens } from '../status.ts';
-import { timeInWords } from './clocks.ts';
+import { TICKS_STOPPED_AFTER_MILLISECONDS, timeInWords } from './clocks.ts';
 
 export type SleepFound = {
   readonly lostAtClock: number;
@@ -62,22 +62,26 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
 
 function theSleepIsTold(host: Host, under: BroadcastUnderWay, atClock: number): void {
   const question = under.recording?.notes.answerWanted;
-  // Told late: the first tick after the waking has decided this sleep.
-  if (question?.because === 'slept' && atClock < question.backAtClock) return;
+  if (question?.because === 'slept' && atClock < question.backAtClock) {
+    // Told late: the first tick after the waking, or the start, has decided this sleep.
+    under.wakingOwed = true;
+    return;
+  }
   sleepFound(host, under, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
 }
 
 function theWakingIsTold(host: Host, under: BroadcastUnderWay, atClock: number): void {
   const wasOwed = under.wakingOwed;
   under.wakingOwed = false;
+  // The tick after the waking may have moved the last tick on, and kept when they had stopped.
+  const ticksStoppedAt = under.gapSeen?.lostAtClock ?? host.lastTickClock;
+  const endsAnotherSleep = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
   if (under.asleepSince !== null) {
     computerIsBack(host, under, atClock);
-  } else if (wasOwed && under.recording !== null) {
+  } else if (wasOwed && !endsAnotherSleep && under.recording !== null) {
     noteTheComputerIsBack(under.recording.notes, atClock);
     void writeTheNotes(under);
   } else {
-    // The tick after the waking may have moved the last tick on, and kept when they had stopped.
-    const ticksStoppedAt = under.gapSeen?.lostAtClock ?? host.lastTickClock;
     const lostAtClock = Math.min(ticksStoppedAt, atClock);
     sleepFound(host, under, { lostAtClock, backAtClock: atClock, toldBy: 'waking' });
   }
