@@ -46,3 +46,12 @@ test('a connection found closed after a gap shows that the computer slept', asyn
   });
   await expect.poll(() => bench.host.status().sendingToWowza).toBe(false);
 });
+
+test('a test sent soon after a gap takes the connection away, and the broadcast stays prepared', async () => {
+  const bench = createHostBench();
+  await bench.prepare();
+  bench.pass(14_000);
+  bench.tick();
+  expect(await bench.host.sendATest(10)).toEqual({ ok: true });
+  expect(bench.said('ending the broadcast')).toBe(false);
+});

@@ -19,7 +19,9 @@ export function stepOneSays(host: Host, said: BroadcastCoreStatus): void {
     return;
   }
   const link = linkForTheScreens(said.link);
-  if (link !== null && link !== under.link) linkChanged(host, under, link);
+  // While resuming nothing is sent: the link can only still be closing the connection before.
+  const isNews = link !== under.link && under.phase !== 'resuming';
+  if (link !== null && isNews) linkChanged(host, under, link);
 
   const test = JSON.stringify(under.phase === 'prepared' ? said.test : null);
   if (test === under.testTold) return;
@@ -47,7 +49,9 @@ function linkChanged(host: Host, under: BroadcastUnderWay, link: LinkAsTold): vo
       );
     }
   }
-  if (wasConnected && under.gapSeen !== null && under.phase !== 'resuming' && !isEnding) {
+  // A test takes the meeting's connection away, which shows nothing of a sleep.
+  const isFoundClosed = wasConnected && !isEnding && !host.capture.sendsToATest();
+  if (isFoundClosed && under.gapSeen !== null) {
     host.parts.log('the connection to Wowza is found closed after the gap in the ticks');
     const { lostAtClock, backAtClock } = under.gapSeen;
     sleepFound(host, under, { lostAtClock, backAtClock, toldBy: 'ticks' });
