@@ -190,7 +190,7 @@ export function prepareTheCore(
 
 /** The last steps of every start. */
 export function begun(host: Host, under: BroadcastUnderWay): CaptureAnswer {
-  readTheRoomOnTheDisk(host, under);
+  void readTheRoomOnTheDisk(host, under);
   workOutTheWarnings(host, under);
   tellTheScreens(host);
   return TAKEN;

@@ -10,6 +10,7 @@ import {
   MESSAGE_NOT_CARRIED_ON,
   readTheConnectRequest,
   readTheResumeRequest,
+  type WhereToSend,
 } from '../../callReaders.ts';
 import {
   askForAnAnswer,
@@ -215,6 +216,7 @@ function recordTheMeetingAgain(host: Host, under: BroadcastUnderWay, found: Foun
     replaceTheRoomAsTheFlagsSay(host, under);
   }
   under.loss = { partsBegun: [] };
+  // Before the write, which says anew when the capture last ran.
   const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
   void writeTheNotes(under);
   const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
@@ -254,7 +256,12 @@ export async function connect(
     const why = `asked to connect while a question waits (${question.because}): refused, as only the officer's answer may carry this meeting on`;
     return refuse(host.parts.log, why, MESSAGE_ANSWER_WANTED);
   }
-  return carryOn(host, under, to, 'vorbels still has the meeting');
+  const whereToSend = readTheConnectRequest(to);
+  if ('refusal' in whereToSend) {
+    const why = `asked to connect, and refused: ${whereToSend.why}`;
+    return refuse(host.parts.log, why, whereToSend.refusal);
+  }
+  return carryOn(host, under, whereToSend, 'vorbels still has the meeting');
 }
 
 export async function carryOnAfterTheQuestion(
@@ -276,20 +283,16 @@ export async function carryOnAfterTheQuestion(
   }
   log(`the officer answers Carry on broadcasting to the question (${notes.answerWanted.because})`);
   theAnswerIsGiven(notes);
-  return carryOn(host, under, to, 'the officer says the meeting is still going on');
+  return carryOn(host, under, whereToSend, 'the officer says the meeting is still going on');
 }
 
 async function carryOn(
   host: Host,
   under: BroadcastUnderWay,
-  to: PublishTo,
+  { address, credential }: WhereToSend,
   reason: string,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  const whereToSend = readTheConnectRequest(to);
-  if ('refusal' in whereToSend) {
-    return refuse(log, `asked to connect, and refused: ${whereToSend.why}`, whereToSend.refusal);
-  }
   const now = host.parts.wallClockMilliseconds();
   recordTheRoom(host, under, now);
   if (!under.recordingTheRoom) {
@@ -305,7 +308,7 @@ async function carryOn(
   // An earlier capture may have been lost before it learnt of the start.
   askVorbelsWhenTheBroadcastStarted(under);
 
-  const connected = await host.capture.connectTo(whereToSend.address, whereToSend.credential);
+  const connected = await host.capture.connectTo(address, credential);
   const isStillUnderWay = host.broadcast === under && under.endingBecause === null;
   if (isStillUnderWay && under.phase === 'resuming') {
     log('a sleep was found while connecting: nothing is sent until someone answers');

@@ -26,31 +26,30 @@ export function lastWokeReaderFor(
   const ask = (name: string) =>
     computer.run(SYSCTL, ['-n', name], LAST_WOKE_READ_WITHIN_MILLISECONDS);
 
-  async function read(): Promise<LastWoke> {
-    const [wake, boot] = await Promise.allSettled([ask('kern.waketime'), ask('kern.boottime')]);
-    if (wake.status === 'rejected' || boot.status === 'rejected') {
-      const failures = [wake, boot].filter((answer) => answer.status === 'rejected');
-      const why = failures.map(({ reason }) => messageOf(reason)).join(' ');
-      log(`the system's last wake could not be read: ${why}`.trim());
-      return 'cannotTell';
-    }
-    const lastWoke = lastWokeFrom(wake.value, boot.value);
-    log(
-      `the system says kern.waketime ${wake.value.trim()} and kern.boottime ${boot.value.trim()}: ${lastWokeInWords(lastWoke)}`,
-    );
-    return lastWoke;
-  }
-
   return {
     async lastWokeAtClock() {
       // Besides the programs' own limit, as one that hangs in the system may not be ended by it.
       const { promise: timeIsUp, resolve } = Promise.withResolvers<null>();
       const cancel = timers.after(LAST_WOKE_READ_WITHIN_MILLISECONDS, () => resolve(null));
-      const lastWoke = await Promise.race([read(), timeIsUp]);
+      const bothAnswered = Promise.allSettled([ask('kern.waketime'), ask('kern.boottime')]);
+      const answers = await Promise.race([bothAnswered, timeIsUp]);
       cancel();
-      if (lastWoke !== null) return lastWoke;
-      log(`the system's last wake was not read within ${LAST_WOKE_READ_WITHIN_MILLISECONDS} ms`);
-      return 'cannotTell';
+      if (answers === null) {
+        log(`the system's last wake was not read within ${LAST_WOKE_READ_WITHIN_MILLISECONDS} ms`);
+        return 'cannotTell';
+      }
+      const [wake, boot] = answers;
+      if (wake.status === 'rejected' || boot.status === 'rejected') {
+        const failures = answers.filter((answer) => answer.status === 'rejected');
+        const why = failures.map(({ reason }) => messageOf(reason)).join(' ');
+        log(`the system's last wake could not be read: ${why}`.trim());
+        return 'cannotTell';
+      }
+      const lastWoke = lastWokeFrom(wake.value, boot.value);
+      log(
+        `the system says kern.waketime ${wake.value.trim()} and kern.boottime ${boot.value.trim()}: ${lastWokeInWords(lastWoke)}`,
+      );
+      return lastWoke;
     },
   };
 }

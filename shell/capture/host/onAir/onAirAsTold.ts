@@ -51,7 +51,7 @@ function ageOfTheLastAnswer(host: Host, under: BroadcastUnderWay): number {
   return Math.max(byTheTicks, age.byTheClocks);
 }
 
-export function noteTheChangeOfOnAir(
+function noteTheChangeOfOnAir(
   seen: SeenSinceGoingLive,
   before: OnAirJudgement | null,
   judged: OnAirJudgement,

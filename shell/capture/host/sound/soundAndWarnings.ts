@@ -7,7 +7,7 @@ import {
   type WarningFacts,
 } from '../../warnings/warningRules.ts';
 import { replacementFor } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay, SoundCounted } from '../broadcastUnderWay.ts';
+import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';
 import { inputStateOf } from './broadcastInputs.ts';
 
@@ -75,15 +75,14 @@ export function factsOf(host: Host, under: BroadcastUnderWay): WarningFacts {
 export function readTheRoomOnTheDiskWhenDue(host: Host, under: BroadcastUnderWay): void {
   under.sound.ticksSinceTheRoomWasRead += 1;
   if (under.sound.ticksSinceTheRoomWasRead === STORAGE_LOOKED_AT_EVERY_TICKS) {
-    readTheRoomOnTheDisk(host, under);
+    void readTheRoomOnTheDisk(host, under);
   }
 }
 
-export function readTheRoomOnTheDisk(host: Host, { sound }: BroadcastUnderWay): void {
-  void noteTheRoomOnTheDisk(host, sound);
-}
-
-async function noteTheRoomOnTheDisk({ parts }: Host, sound: SoundCounted): Promise<void> {
+export async function readTheRoomOnTheDisk(
+  { parts }: Host,
+  { sound }: BroadcastUnderWay,
+): Promise<void> {
   try {
     sound.freeBytes = await parts.roomOnTheDisk();
     sound.roomNotReadSaid = false;
