@@ -199,7 +199,7 @@ test('attempts survive the death of the thread: they end, and the next starts an
   const waiting = publish(thread, server);
   stopped.publisher.stop();
   await thread.end();
-  const why = 'the sending thread is gone: it ended with code 1';
+  const why = 'the sending thread is gone: it was told to end';
   expect(await live.ended).toEqual({ how: 'lost', why });
   expect(await waiting.ended).toEqual({ how: 'notReached', why });
   expect(await stopped.ended).toMatchObject({ how: 'stopped' });

@@ -52,6 +52,8 @@ export function startPublisherThread(
   threadsModule: URL = theThreadsModule(),
 ): PublisherThread {
   let thread: Worker | null = null;
+  /** Its exit code says the same as that of a thread that died. */
+  let toldToEnd: Worker | null = null;
   let lastPublisherId = 0;
   const handles = new Map<number, Handle>();
 
@@ -77,7 +79,9 @@ export function startPublisherThread(
       else handles.get(message.publisherId)?.take(message);
     });
     started.on('error', (error) => isGone(`it failed: ${messageOf(error)}`));
-    started.on('exit', (code) => isGone(`it ended with code ${code}`));
+    started.on('exit', (code) =>
+      isGone(toldToEnd === started ? 'it was told to end' : `it ended with code ${code}`),
+    );
     log(`the sending thread is started (thread ${started.threadId})`);
     return started;
   }
@@ -148,6 +152,7 @@ export function startPublisherThread(
       };
     },
     async end() {
+      toldToEnd = thread;
       await thread?.terminate();
     },
   };
