@@ -19,7 +19,8 @@ export function readTheClocks(
   parts: Pick<Host['parts'], 'monotonicMilliseconds' | 'wallClockMilliseconds'>,
 ): Clocks {
   return {
-    monotonicMilliseconds: parts.monotonicMilliseconds(),
+    // In whole ones, as the log says how far apart two readings are.
+    monotonicMilliseconds: Math.round(parts.monotonicMilliseconds()),
     wallClockMilliseconds: parts.wallClockMilliseconds(),
   };
 }
