@@ -1,6 +1,7 @@
 /**
  * One whole broadcast of the test tone by the real capture process, to servers on this computer,
- * followed in the terminal until Ctrl-C stops it and its recording is sent. A first argument names another folder for its files.
+ * followed in the terminal until Ctrl-C stops it and its recording is sent. A first argument names
+ * another folder for its files.
  */
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -30,7 +31,8 @@ const streamedFolder = join(runFolder, 'streamed');
 mkdirSync(streamedFolder, { recursive: true });
 
 const servers = await startBroadcastServers({
-  credential: { user: 'practice', password: 'practice' },
+  // The log strikes the password out, wherever it stands: it must be no other word's part.
+  credential: { user: 'practice', password: 'let-me-in' },
   folder: streamedFolder,
 });
 const ready = Promise.withResolvers<void>();

@@ -32,7 +32,7 @@ export function statusLine(status: CaptureStatus, { peak }: CaptureLevel): strin
   const { phase, onAir, link } = status;
   return [
     phase === 'idle' ? PHASES.idle : `${PHASES[phase]}, ${onAir ? ON_AIR[onAir] : link}`,
-    meter(peak),
+    ...(phase === 'idle' ? [] : [meter(peak)]),
     `recorded ${status.recordedSeconds} s`,
     ...status.warnings,
   ].join(' | ');

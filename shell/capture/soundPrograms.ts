@@ -79,9 +79,9 @@ export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
       log(`ffmpeg is ${inWords}`);
       log(`ffmpeg says: ${versionAndConfiguration(said)}`);
     } catch (error) {
-      const why = `no ffmpeg that runs: ${inWords} could not be run: ${shownSafely(messageOf(error))}`;
-      log(why);
-      return why.replace('no ffmpeg', 'none');
+      const why = `${inWords} could not be run: ${shownSafely(messageOf(error))}`;
+      log(`no ffmpeg that runs: ${why}`);
+      return `none that runs: ${why}`;
     }
     ffmpeg = found.path;
     return inWords;

@@ -50,7 +50,8 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
     });
     for (const end of ['timeout', 'error', 'close']) request.on(end, giveUp);
   } catch {
-    resolve(NO_ANSWER);
+    // As late as any other answer, so that whoever asked is done with its own turn.
+    setImmediate(resolve, NO_ANSWER);
   }
   return promise.finally(() => clearTimeout(limit));
 }
