@@ -68,8 +68,9 @@ export async function heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
       'vorbels did not say whether the meeting has been broadcast again: nothing is sent until it has';
     return waits(run, recording, 'ondraval', saying);
   }
-  // The one place where vorbels's time is set against this computer's: a release has no other.
-  if (releasedBy !== null && shown.shown && shown.beganAtMs > releasedBy.atClock) {
+  // The one place where vorbels's time is set against this computer's: an answer has no other.
+  const answeredAt = laterBroadcastAnsweredAt ?? releasedBy?.atClock ?? Infinity;
+  if (shown.shown && shown.beganAtMs > answeredAt) {
     return held(run, recording, 'laterBroadcast');
   }
 

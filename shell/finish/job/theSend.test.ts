@@ -140,6 +140,15 @@ test('something newer than the answer holds a released recording again', async (
   bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: bench.now + 1 });
   expect((await bench.run()).said).toEqual([expect.stringMatching(HELD_AGAIN)]);
   await release(bench, recording);
+  // An answer to another hold, given after that broadcast began, says nothing of it.
+  const beganSinceTheAnswer = bench.now + 1;
+  bench.now += HOUR;
+  bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
+  expect((await bench.run()).said).toEqual([expect.stringMatching(HELD_AGAIN)]);
+  await release(bench, recording);
+  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: beganSinceTheAnswer });
+  expect((await bench.run()).said).toEqual([expect.stringMatching(HELD_AGAIN)]);
+  await release(bench, recording);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
