@@ -7,7 +7,7 @@ import {
   type PublishAddress,
   type PublishCredential,
 } from '../shared/protocol/captureProtocol.ts';
-import { isARecord } from '../shared/records.ts';
+import { isARecord, textIn } from '../shared/records.ts';
 import { whatIsWrongWith } from './capture/publishAddressRules.ts';
 import { credentialFrom, publishAddressFrom } from './publishTo.ts';
 import { isAnId } from './recording/recordingsFolder.ts';
@@ -108,9 +108,4 @@ function readWhereToSend(
   }
   const credential = credentialFrom(textIn(given, 'publishUser'), textIn(given, 'publishPassword'));
   return { address, credential };
-}
-
-function textIn(record: Record<string, unknown>, name: string): string | null {
-  const value = record[name];
-  return typeof value === 'string' ? value : null;
 }

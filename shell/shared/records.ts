@@ -4,6 +4,11 @@ export function isARecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+export function textIn(record: Record<string, unknown>, name: string): string | null {
+  const value = record[name];
+  return typeof value === 'string' ? value : null;
+}
+
 /** A text's JSON as a record, or null when it is not JSON or not an object. */
 export function recordFromJson(text: string): Record<string, unknown> | null {
   try {

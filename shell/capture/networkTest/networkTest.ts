@@ -8,7 +8,7 @@ import {
   type NetworkTestRequest,
   type NetworkTestResult,
 } from '../../shared/protocol/captureProtocol.ts';
-import { isARecord } from '../../shared/records.ts';
+import { isARecord, textIn } from '../../shared/records.ts';
 import { filesOf, vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
@@ -85,17 +85,13 @@ type Asked = { [field in keyof NetworkTestRequest]: string | null };
 /** It crossed a process: each field counts only when it is text. */
 function readTheRequest(what: unknown): Asked {
   const given = isARecord(what) ? what : {};
-  const textOf = (field: keyof NetworkTestRequest): string | null => {
-    const value = given[field];
-    return typeof value === 'string' ? value : null;
-  };
   return {
-    vorbelsAddress: textOf('vorbelsAddress'),
-    uploadAddress: textOf('uploadAddress'),
-    council: textOf('council'),
-    publishAddress: textOf('publishAddress'),
-    publishUser: textOf('publishUser'),
-    publishPassword: textOf('publishPassword'),
+    vorbelsAddress: textIn(given, 'vorbelsAddress'),
+    uploadAddress: textIn(given, 'uploadAddress'),
+    council: textIn(given, 'council'),
+    publishAddress: textIn(given, 'publishAddress'),
+    publishUser: textIn(given, 'publishUser'),
+    publishPassword: textIn(given, 'publishPassword'),
   };
 }
 
