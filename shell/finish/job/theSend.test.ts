@@ -98,6 +98,19 @@ test('one taken off the list while vorbels is asked is not sent', async () => {
   expect(bench.uploads.requests).toEqual([]);
 });
 
+test('a whole upload that ve-zevoda has lost is not sent over a later broadcast', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.uploads.passingOn = true;
+  await bench.run();
+  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED + HOUR });
+  bench.uploads.doNext('ask', { answer: 404 });
+  expect((await bench.run()).result).toBe('comeBack');
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'laterBroadcast' });
+  expect(bench.uploads.requests.map(({ kind }) => kind)).toEqual(['create', 'send', 'ask']);
+});
+
 const HELD = /^held, neither sent nor counted as not needed: .*\. It stays on the computer until/;
 const HELD_AGAIN = /^held again, though someone pressed Send it anyway: .*\. It is kept until/;
 

@@ -136,6 +136,8 @@ async function sendOnce(
   const anotherPersonsIsWhole = notes.uploads.some(
     (upload) => upload.person !== person && holdsEveryByte(notes, upload),
   );
+  const begunBefore = uploadBegunBy(notes, person);
+  const isOnlyAskedAbout = begunBefore !== null && holdsEveryByte(notes, begunBefore);
   let began = beganByOurClock;
   let aLostOneWasBegunAgain = false;
   const upload = uploadUnderWay({
@@ -144,7 +146,7 @@ async function sendOnce(
     sessionToken,
     path: join(folder, JOINED_FILE_NAME),
     length,
-    address: uploadBegunBy(notes, person)?.address ?? null,
+    address: begunBefore?.address ?? null,
     create: () =>
       wire.create(filesAddress, sessionToken, { length, council, meetingId, sha256, began }),
     stopping,
@@ -154,6 +156,12 @@ async function sendOnce(
   for (;;) {
     if (stopping()) return 'stopped';
     const request = upload.next;
+    if (isOnlyAskedAbout && request !== 'ask') {
+      // The caller looks for a later recording of the meeting only before it sends bytes.
+      return tryLater(
+        've-zevoda no longer has all of it, and the meeting may have been broadcast again',
+      );
+    }
     let answer: TusAnswer;
     try {
       answer = await upload.makeTheRequest();
