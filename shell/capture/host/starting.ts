@@ -73,7 +73,7 @@ export async function prepare(host: Host, broadcast: BroadcastToPrepare): Promis
 
 export async function recordOnly(host: Host, council: string): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  if (typeof council !== 'string' || !isACouncilName(council)) {
+  if (!isACouncilName(council)) {
     const why = "asked to record the room only, for no council's name: refused";
     return refuse(log, why, MESSAGE_NOT_A_COUNCIL);
   }

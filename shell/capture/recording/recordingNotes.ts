@@ -190,7 +190,7 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
     !isFromBefore && isOneOf(RECORDING_MADE, record['made']) ? record['made'] : MADE_BY_A_BROADCAST;
   wanted(record, 'device', (value) => value === DEVICE);
   return {
-    council: wanted(record, 'council', isACouncil),
+    council: wanted(record, 'council', isACouncilName),
     meetingId: wanted(
       record,
       'meetingId',
@@ -281,10 +281,6 @@ function wanted<Kind>(
 
 function isAVersionRead(value: unknown): value is number {
   return value === VERSION || value === VERSION_BEFORE_THE_FINISHING_JOB;
-}
-
-function isACouncil(value: unknown): value is string {
-  return typeof value === 'string' && isACouncilName(value);
 }
 
 function isAList(value: unknown): value is unknown[] {

@@ -269,7 +269,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
     }, 'meetingChosen'),
 
     chooseCouncil: aChange(async ({ id, folder, notes }, by, atClock, { council }) => {
-      if (!isACouncil(council)) return MESSAGE_NOT_WHICH_COUNCIL;
+      if (!isACouncilName(council)) return MESSAGE_NOT_WHICH_COUNCIL;
       if (!(await itsCouncilIs(folder, notes.made, council, by, atClock))) {
         log(
           `choosing a council for ${id} is refused: it was made by a broadcast, is sent, or was ` +
@@ -295,7 +295,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
     }, null),
 
     async importRecording({ council, file, atClock }) {
-      if (!isACouncil(council)) return refused(MESSAGE_NOT_WHICH_COUNCIL);
+      if (!isACouncilName(council)) return refused(MESSAGE_NOT_WHICH_COUNCIL);
       if (typeof file !== 'string' || file === '') {
         return { ok: true, imported: { recording: null, refused: null } };
       }
@@ -324,8 +324,4 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
 
 function refused(message: string): FinishingAnswer {
   return { ok: false, message };
-}
-
-function isACouncil(given: unknown): given is string {
-  return typeof given === 'string' && isACouncilName(given);
 }

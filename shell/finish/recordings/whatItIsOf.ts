@@ -32,7 +32,7 @@ export function meetingChosenIn(kept: FinishingRecord | null): MeetingChosen | n
 export function councilChosenIn(kept: FinishingRecord | null): string | null {
   const chosen = kept?.[COUNCIL_CHOSEN];
   const council = isARecord(chosen) ? chosen['council'] : null;
-  return typeof council === 'string' && isACouncilName(council) ? council : null;
+  return isACouncilName(council) ? council : null;
 }
 
 export async function councilOf(folder: string, notes: NotesOfARecording): Promise<string> {

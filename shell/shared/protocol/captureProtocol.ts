@@ -248,8 +248,8 @@ export const SILENCE_DECIBELS = -100;
 
 const A_COUNCILS_NAME = /^[a-z0-9]{1,32}$/;
 
-export function isACouncilName(text: string): boolean {
-  return A_COUNCILS_NAME.test(text);
+export function isACouncilName(given: unknown): given is string {
+  return typeof given === 'string' && A_COUNCILS_NAME.test(given);
 }
 
 /** Where a broadcast is published. */
