@@ -32,7 +32,7 @@ test('an id names its recording, to the second in which it went live', () => {
   expect(recordingId('abc', 1234, wentLive)).toBe(ID);
   expect(stampedAtClock(ID)).toBe(wentLive - 999);
   expect(stampedAtClock('abc-1234-20261399T090507Z')).toBe(0);
-  expect(stampedAtClock('2026-10-14')).toBe(0);
+  expect(stampedAtClock('recording-5')).toBe(0);
 });
 
 test.each([

@@ -2,12 +2,14 @@
  * Every recording is one folder, named by its id, and is found only by that folder: the council,
  * the meeting and the second in which it went live, "abc-1234-20261014T090507Z".
  */
-import { readdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { codeOf } from '../../shared/errors.ts';
 import { NO_MEETING } from './recordingNotes.ts';
 
 const RECORDINGS_FOLDER = 'recordings';
+const MILLISECONDS_IN_A_STAMP = 1000;
+const STAMPS_TRIED_AT_MOST = 60;
 const AN_ID = /^[a-z0-9]{1,32}-[0-9]{1,19}-[0-9]{8}T[0-9]{6}Z$/;
 const A_STAMP = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/;
 
@@ -34,10 +36,35 @@ export function recordingFolder(runFolder: string, id: string): string {
   return join(recordingsFolder(runFolder), id);
 }
 
+/**
+ * Makes the folder of a recording without a meeting, and gives its id. Two of one second would share a
+ * name, so each takes the first second from the time given that is free. It fails when a minute's are
+ * taken.
+ */
+export async function makeAFolderWithoutAMeeting(
+  runFolder: string,
+  council: string,
+  atClock: number,
+): Promise<string> {
+  await mkdir(recordingsFolder(runFolder), { recursive: true });
+  for (let later = 0; later < STAMPS_TRIED_AT_MOST; later += 1) {
+    const id = recordingId(council, NO_MEETING, atClock + later * MILLISECONDS_IN_A_STAMP);
+    try {
+      await mkdir(recordingFolder(runFolder, id));
+      return id;
+    } catch (error) {
+      if (codeOf(error) !== 'EEXIST') throw error;
+    }
+  }
+  throw new Error(`no folder could be made: ${STAMPS_TRIED_AT_MOST} seconds' names were taken`);
+}
+
 /** The time that an id's stamp names, or 0 when it names none. */
 export function stampedAtClock(id: string): number {
-  const time = Date.parse(stampOf(id).replace(A_STAMP, '$1-$2-$3T$4:$5:$6Z'));
-  return Number.isNaN(time) ? 0 : time;
+  const stamp = stampOf(id);
+  // Other texts must not reach the parser, which takes a mere "5" for a day in May.
+  if (!A_STAMP.test(stamp)) return 0;
+  return Date.parse(stamp.replace(A_STAMP, '$1-$2-$3T$4:$5:$6Z')) || 0;
 }
 
 /** The folders of every recording, oldest first. It fails for a folder that cannot be read. */
