@@ -6,8 +6,8 @@
  */
 import type { LinkCounts, LinkState } from './wowzaLink.ts';
 
-export const SENDING_BEHIND_TROUBLE = 'sendingIsBehind';
-export const NOT_ACKNOWLEDGED_TROUBLE = 'wowzaHasStoppedAcknowledging';
+const SENDING_BEHIND_TROUBLE = 'sendingIsBehind';
+const NOT_ACKNOWLEDGED_TROUBLE = 'wowzaHasStoppedAcknowledging';
 
 const TICKS_WITHOUT_FRAMES_LEFT_OUT_BEFORE_MENDED = 10;
 /** In steps: the bytes that Wowza receives from one acknowledgement to the next. */

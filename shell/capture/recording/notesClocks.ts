@@ -4,7 +4,7 @@ import { uptime } from 'node:os';
 import type { NotesClocks } from './recordingNotes.ts';
 
 /** Room for a small change of the calendar clock, and for a Mac's time since its start. */
-export const SAME_BOOT_WITHIN_MILLISECONDS = 120_000;
+const SAME_BOOT_WITHIN_MILLISECONDS = 120_000;
 
 export function newCaptureProcessId(): string {
   return randomUUID();
