@@ -1,6 +1,5 @@
 /** The two starts from nothing: a meeting's broadcast made ready, and the room recorded alone. */
-import { mkdir } from 'node:fs/promises';
-import { codeOf, messageOf } from '../../shared/errors.ts';
+import { messageOf } from '../../shared/errors.ts';
 import {
   isACouncilName,
   type BroadcastToPrepare,
@@ -11,7 +10,11 @@ import { readTheRequest } from '../callReaders.ts';
 import type { BroadcastCoreSettings } from '../capture/broadcastCore.ts';
 import { newRecordingNotes } from '../recording/noteOperations.ts';
 import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../recording/recordingNotes.ts';
-import { recordingFolder, recordingId, recordingsFolder } from '../recording/recordingsFolder.ts';
+import {
+  STAMPS_TRIED_AT_MOST,
+  makeAFolderWithoutAMeeting,
+  recordingFolder,
+} from '../recording/recordingsFolder.ts';
 import { DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES } from '../rtmp/publisherOptions.ts';
 import {
   MESSAGE_NOT_A_COUNCIL,
@@ -36,10 +39,6 @@ import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import { decideAtTheStart } from './sound/inputs.ts';
 import { readTheRoomOnTheDisk, workOutTheWarnings } from './sound/soundAndWarnings.ts';
 import { tellTheScreens } from './status.ts';
-
-const MILLISECONDS_IN_A_STAMP = 1000;
-/** A recording of the room alone takes the name of one of as many seconds from now. */
-const STAMPS_TRIED_AT_MOST = 60;
 
 export async function prepare(host: Host, broadcast: BroadcastToPrepare): Promise<CaptureAnswer> {
   const { log } = host.parts;
@@ -77,10 +76,10 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     const why = "asked to record the room only, for no council's name: refused";
     return refuse(log, why, MESSAGE_NOT_A_COUNCIL);
   }
-  const { decision, recording } = await inItsTurn(host, async () => {
+  const { decision, id } = await inItsTurn(host, async () => {
     const decision = await decideAtTheStart(host, await chooseTheSourceOrSayWhy(host), false);
-    const recording = 'refusal' in decision ? null : await aFolderOfItsOwn(host, council);
-    return { decision, recording };
+    const id = 'refusal' in decision ? null : await aFolderOfItsOwn(host, council);
+    return { decision, id };
   });
   if ('refusal' in decision) {
     const why = `nothing to read, so recording the room only is refused: ${decision.why}`;
@@ -90,9 +89,9 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     const why = 'recording the room only was stopped before it began: nothing was started';
     return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
-  if (recording === null) return { ok: false, message: MESSAGE_NOT_PREPARED };
+  if (id === null) return { ok: false, message: MESSAGE_NOT_PREPARED };
 
-  const { id, folder } = recording;
+  const folder = recordingFolder(host.parts.runFolder, id);
   const under = newRecordingOnly(council, decision.inputs);
   const settings = { source: decision.source, recordingFolder: folder, firstPartNumber: 1 };
   if (!prepareTheCore(host, under, settings)) return { ok: false, message: MESSAGE_NOT_PREPARED };
@@ -196,34 +195,15 @@ export function begun(host: Host, under: BroadcastUnderWay): CaptureAnswer {
   return TAKEN;
 }
 
-/** Without a meeting's number, two recordings of one second would share a name. */
-async function aFolderOfItsOwn(
-  host: Host,
-  council: string,
-): Promise<{ id: string; folder: string } | null> {
+async function aFolderOfItsOwn(host: Host, council: string): Promise<string | null> {
   const { runFolder, log } = host.parts;
-  const now = host.parts.wallClockMilliseconds();
   try {
-    await mkdir(recordingsFolder(runFolder), { recursive: true });
-    for (let tried = 0; tried < STAMPS_TRIED_AT_MOST; tried += 1) {
-      const id = recordingId(council, NO_MEETING, now + tried * MILLISECONDS_IN_A_STAMP);
-      const folder = recordingFolder(runFolder, id);
-      if (await madeAnew(folder)) return { id, folder };
-    }
+    const now = host.parts.wallClockMilliseconds();
+    const id = await makeAFolderWithoutAMeeting(runFolder, council, now);
+    if (id !== null) return id;
     log(`no recording's folder could be made: ${STAMPS_TRIED_AT_MOST} seconds' names were taken`);
   } catch (error) {
     log(`the recording's folder could not be made: ${messageOf(error)}`);
   }
   return null;
-}
-
-/** False when there is one of that name. */
-async function madeAnew(folder: string): Promise<boolean> {
-  try {
-    await mkdir(folder);
-    return true;
-  } catch (error) {
-    if (codeOf(error) === 'EEXIST') return false;
-    throw error;
-  }
 }

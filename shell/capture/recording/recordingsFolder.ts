@@ -9,7 +9,7 @@ import { NO_MEETING } from './recordingNotes.ts';
 
 const RECORDINGS_FOLDER = 'recordings';
 const MILLISECONDS_IN_A_STAMP = 1000;
-const STAMPS_TRIED_AT_MOST = 60;
+export const STAMPS_TRIED_AT_MOST = 60;
 const AN_ID = /^[a-z0-9]{1,32}-[0-9]{1,19}-[0-9]{8}T[0-9]{6}Z$/;
 const A_STAMP = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/;
 
@@ -38,14 +38,13 @@ export function recordingFolder(runFolder: string, id: string): string {
 
 /**
  * Makes the folder of a recording without a meeting, and gives its id. Two of one second would share a
- * name, so each takes the first second from the time given that is free. It fails when a minute's are
- * taken.
+ * name, so each takes the first free one from the time given on. Null when none of those tried is free.
  */
 export async function makeAFolderWithoutAMeeting(
   runFolder: string,
   council: string,
   atClock: number,
-): Promise<string> {
+): Promise<string | null> {
   await mkdir(recordingsFolder(runFolder), { recursive: true });
   for (let later = 0; later < STAMPS_TRIED_AT_MOST; later += 1) {
     const id = recordingId(council, NO_MEETING, atClock + later * MILLISECONDS_IN_A_STAMP);
@@ -56,7 +55,7 @@ export async function makeAFolderWithoutAMeeting(
       if (codeOf(error) !== 'EEXIST') throw error;
     }
   }
-  throw new Error(`no folder could be made: ${STAMPS_TRIED_AT_MOST} seconds' names were taken`);
+  return null;
 }
 
 /** The time that an id's stamp names, or 0 when it names none. */

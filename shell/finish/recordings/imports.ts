@@ -5,7 +5,7 @@
  * cut short.
  */
 import { createReadStream } from 'node:fs';
-import { mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { open, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   newRecordingNotes,
@@ -21,11 +21,11 @@ import {
   type NotesClocks,
 } from '../../capture/recording/recordingNotes.ts';
 import {
+  STAMPS_TRIED_AT_MOST,
+  makeAFolderWithoutAMeeting,
   recordingFolder,
-  recordingId,
-  recordingsFolder,
 } from '../../capture/recording/recordingsFolder.ts';
-import { codeOf, messageOf } from '../../shared/errors.ts';
+import { messageOf } from '../../shared/errors.ts';
 import { roomOnTheDiskFor } from '../../shared/files/roomOnTheDisk.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
 import type { ImportRefused, Imported } from '../../shared/protocol/finishProtocol.ts';
@@ -47,12 +47,10 @@ export type ImportParts = {
 };
 
 /** ve-zevoda takes no larger recording. */
-export const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
+const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
 export const BEING_IMPORTED_FILE_NAME = `${JOINED_FILE_NAME}.importing`;
 
 const ROOM_KEPT_BESIDE_A_COPY_BYTES = 64 * 1024 ** 2;
-/** An id's stamp is to the second, so each try takes the next one. */
-const STAMPS_TRIED_AT_MOST = 60;
 const READ_AT_A_TIME_BYTES = 1024 ** 2;
 
 /** What ve-zevoda looks for in an MP4 or M4A file too. */
@@ -85,7 +83,13 @@ export function createImports(parts: ImportParts): RecordingImporter {
     let id: string | null = null;
     try {
       await refuseByItsSize(file);
-      id = await makeAFolder(council, atClock);
+      id = await makeAFolderWithoutAMeeting(runFolder, council, atClock);
+      if (id === null) {
+        throw new Error(
+          `no folder could be made: ${STAMPS_TRIED_AT_MOST} seconds' names were taken`,
+        );
+      }
+      ids.add(id);
       const folder = recordingFolder(runFolder, id);
       const beingImported = join(folder, BEING_IMPORTED_FILE_NAME);
       const bytes = await copy(file, beingImported);
@@ -107,22 +111,6 @@ export function createImports(parts: ImportParts): RecordingImporter {
     } finally {
       if (id !== null) ids.delete(id);
     }
-  }
-
-  async function makeAFolder(council: string, atClock: number): Promise<string> {
-    await mkdir(recordingsFolder(runFolder), { recursive: true });
-    for (let later = 0; later < STAMPS_TRIED_AT_MOST; later += 1) {
-      const id = recordingId(council, NO_MEETING, atClock + later * 1000);
-      try {
-        await mkdir(recordingFolder(runFolder, id));
-        ids.add(id);
-        return id;
-      } catch (error) {
-        if (codeOf(error) !== 'EEXIST') throw error;
-      }
-    }
-    const names = `${STAMPS_TRIED_AT_MOST} seconds' names were taken`;
-    throw new Refused('notCopied', `no folder could be made: ${names}`);
   }
 
   /** Gives how many bytes it copied: the file may have grown since it was looked at. */
