@@ -46,6 +46,7 @@ const A_SYSTEM_ERROR_CODE = /^E[A-Z]+$/;
 export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   const { addresses, log, broadcasting, captureHasNotSaid } = parts;
   const wire = parts.wire ?? createUploadWire();
+  let cutVorbels: (() => void) | null = null;
   let isStopped = false;
   let nothingDueLeftToComeBackTo = false;
 
@@ -68,6 +69,7 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     if (isStopped) return 'comeBack';
 
     const run = createTheRun(parts, addresses, wire, () => isStopped);
+    cutVorbels = run.vorbels.cutNow;
     await finishWhatRemovalsLeft(run);
     await removeImportsCutShort(run);
     let comesBack: boolean;
@@ -94,7 +96,11 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   return {
     run,
     leftNothingDueToComeBackTo: () => nothingDueLeftToComeBackTo,
-    cutTheSend: () => wire.cutNow(),
+    cutTheSend() {
+      wire.cutNow();
+      // A stop still on its way would end the broadcast that begins.
+      if (broadcasting()) cutVorbels?.();
+    },
     stopNow() {
       isStopped = true;
       wire.cutNow();

@@ -48,7 +48,10 @@ export type FinishingRun = {
   run(): Promise<RunResult>;
   /** False also after a run that did not get to every recording. */
   leftNothingDueToComeBackTo(): boolean;
-  /** Nothing more goes to ve-zevoda in this run, which goes on otherwise. */
+  /**
+   * Nothing more goes to ve-zevoda in this run, which goes on otherwise; nor to vorbels, when it is
+   * cut for a broadcast.
+   */
   cutTheSend(): void;
   /** Cuts the send and ends the run at its next step. */
   stopNow(): void;

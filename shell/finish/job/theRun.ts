@@ -89,6 +89,7 @@ export function createTheRun(
         await gate();
         return ungated.stop(...asked);
       },
+      cutNow: () => ungated.cutNow(),
     },
     mustLetGoOfTheLine: () => isStopped() || parts.broadcasting(),
     finishingNow: null,

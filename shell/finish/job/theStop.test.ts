@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Council } from '../../../practice/vorbels/vorbels.ts';
 import { createJobBench, NOW, PERSON, STARTED } from '../../testing/jobBench.ts';
+import { until } from '../../testing/until.ts';
 import { decideItIsOver } from '../joining/recordingOver.ts';
 
 const ON_AIR = { action: 'streaming', eventId: 7, startedAtMs: STARTED } as const;
@@ -134,6 +135,21 @@ test('a stop that vorbels does not take is sent again, and a session that has en
   answer(401);
   expect((await bench.run()).result).toBe('nothingMoreToDo');
   expect(bench.asked().filter((route) => route === 'GET /auth/session')).toHaveLength(2);
+});
+
+test("a stop on its way is cut once the line is the meeting's", async () => {
+  const bench = await createJobBench();
+  bench.aRecording();
+  Object.assign(bench.council, ON_AIR);
+  bench.vorbels.script('POST /ctrl/stop', { delivery: 'silent' });
+  const job = bench.job();
+  const result = job.run();
+  await until('the stop', () => bench.asked().includes('POST /ctrl/stop'));
+  bench.broadcasting = true;
+  job.cutTheSend();
+  // Left alone, it would wait for vorbels for twenty seconds.
+  expect(await result).toBe('comeBack');
+  expect(bench.asked()).toEqual([]);
 });
 
 test('vorbels is asked for nothing more in a run once it has not answered', async () => {

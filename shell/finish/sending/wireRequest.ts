@@ -16,7 +16,7 @@ import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { messageOf } from '../../shared/errors.ts';
 import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
-import { agentsOfTheirOwn } from '../vorbels/ownAgents.ts';
+import { agentsOfTheirOwn, resetNow } from '../vorbels/ownAgents.ts';
 
 export type WireRequest = {
   method: string;
@@ -81,8 +81,7 @@ export function beginRequest(
 
   function endNow(failure: Error | null): void {
     settle(failure);
-    if (connection?.connecting === false && !connection.destroyed) connection.resetAndDestroy();
-    connection?.destroy();
+    if (connection !== null) resetNow(connection);
     request?.destroy();
   }
 

@@ -4,6 +4,7 @@
  */
 import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
+import type { Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import {
   parseBroadcastRow,
@@ -15,7 +16,7 @@ import {
   type SignedInPerson,
   type StopAnswer,
 } from './finishingAnswers.ts';
-import { agentsOfTheirOwn } from './ownAgents.ts';
+import { agentsOfTheirOwn, resetNow } from './ownAgents.ts';
 import type { WowzaRecording } from './wowzaRecording.ts';
 
 export type FinishingVorbelsClient = {
@@ -29,6 +30,8 @@ export type FinishingVorbelsClient = {
   whoIsSignedIn(sessionToken: string): Promise<SignedInPerson>;
   /** Ends whatever the council is broadcasting, whichever meeting is named. */
   stop(sessionToken: string, council: string, meetingId: number): Promise<StopAnswer>;
+  /** Leaves the question in hand, and every later one, without an answer. */
+  cutNow(): void;
 };
 
 export type VorbelsTimings = {
@@ -59,7 +62,12 @@ export function createFinishingVorbels(
   vorbelsAddress: string,
   timings: VorbelsTimings = THE_JOBS_OWN_TIMINGS,
 ): FinishingVorbelsClient {
-  const agents = agentsOfTheirOwn();
+  let isCut = false;
+  let connection: Socket | null = null;
+  const agents = agentsOfTheirOwn((made) => {
+    connection = made;
+    if (isCut) resetNow(made);
+  });
 
   function put({ method, route, sessionToken, body }: Question): Promise<RawAnswer> {
     const { promise, resolve } = Promise.withResolvers<RawAnswer>();
@@ -119,6 +127,10 @@ export function createFinishingVorbels(
       return parseStopAnswer(
         await ask({ method: 'POST', route: '/ctrl/stop', sessionToken, body }),
       );
+    },
+    cutNow() {
+      isCut = true;
+      if (connection !== null) resetNow(connection);
     },
   };
 }

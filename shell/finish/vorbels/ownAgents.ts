@@ -17,9 +17,15 @@ export type OwnAgents = {
   https: HttpsAgent;
 };
 
+/** A connection merely closed would go on sending what the system already holds. */
+export function resetNow(connection: Socket): void {
+  if (!connection.connecting && !connection.destroyed) connection.resetAndDestroy();
+  connection.destroy();
+}
+
 /**
- * `connectionMade` is told each TCP connection as it is begun. Whoever cuts a request resets that:
- * a connection merely closed would go on sending what the system already holds.
+ * `connectionMade` is told each TCP connection as it is begun, for whoever cuts a request to
+ * reset.
  */
 export function agentsOfTheirOwn(
   connectionMade: (connection: Socket) => void = () => {},
