@@ -1,6 +1,5 @@
 import { lookup } from 'node:dns';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { StreamingServerOptions } from '../../../practice/streaming/streaming.ts';
 import { startStreamingServer } from '../../../practice/streaming/streamingServer.ts';
@@ -10,6 +9,7 @@ import type { NetworkTestRequest } from '../../shared/protocol/captureProtocol.t
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../../testing/certificate.ts';
 import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { portOf } from '../../testing/listening.ts';
 import { createPublisher } from '../rtmp/publisher.ts';
 import { type NetworkTestParts, testTheNetwork } from './networkTest.ts';
 
@@ -158,9 +158,7 @@ test.each([
 ])('says that the proxy answered %i', async (status, because) => {
   const proxy = createServer();
   proxy.on('connect', (_request, client) => client.end(`HTTP/1.1 ${status} No\r\n\r\n`));
-  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void proxy.close());
-  const { port } = proxy.address() as AddressInfo;
+  const port = await portOf(proxy);
   const { run } = await start({ proxyAnswer: `PROXY 127.0.0.1:${port}` });
   expect(await run()).toEqual([
     ...['vorbels', 'upload', 'ingest'].map((what) => `${what} failed ${because}`),

@@ -1,6 +1,7 @@
-import { createServer, type AddressInfo, type Server, type Socket } from 'node:net';
-import { expect, onTestFinished, test } from 'vitest';
+import { createServer, type Socket } from 'node:net';
+import { expect, test } from 'vitest';
 import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { portOf } from '../../testing/listening.ts';
 import { waysFrom } from './proxyAnswer.ts';
 import { openByTheWays, WayNotOpened, type OpeningParts } from './proxyWays.ts';
 
@@ -14,19 +15,6 @@ async function startOddProxy(answer: string): Promise<number> {
   return portOf(
     createServer((connection) => connection.once('data', () => connection.write(answer))),
   );
-}
-
-async function portOf(server: Server): Promise<number> {
-  const connections: Socket[] = [];
-  server.on('connection', (connection) => {
-    connections.push(connection.on('error', () => {}));
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => {
-    server.close();
-    for (const connection of connections) connection.destroy();
-  });
-  return (server.address() as AddressInfo).port;
 }
 
 async function failureOf(answer: string, port: number, parts?: OpeningParts) {

@@ -1,11 +1,11 @@
 import { execFile } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createServer } from 'node:tls';
 import { promisify } from 'node:util';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { certificateFor } from '../../testing/certificate.ts';
+import { portOf } from '../../testing/listening.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 
 /** Run apart, as a process's authorities are its own: it connects before and after trusting. */
@@ -29,11 +29,9 @@ test.skipIf(process.platform !== 'linux')(
     const { certificate, key } = certificateFor();
     const server = createServer({ cert: certificate, key }, (connection) => connection.end());
     server.on('tlsClientError', () => {});
-    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    onTestFinished(() => void server.close());
     const systemsAuthorities = join(temporaryFolder(), 'authorities.pem');
     writeFileSync(systemsAuthorities, certificate);
-    const { port } = server.address() as AddressInfo;
+    const port = await portOf(server);
     const run = await promisify(execFile)(
       process.execPath,
       ['--input-type=module', '-e', PROGRAM, String(port)],

@@ -1,17 +1,15 @@
 import { Agent, createServer, get } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { certificateFor } from '../../testing/certificate.ts';
 import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { portOf } from '../../testing/listening.ts';
 import { wayInWords } from './proxyAnswer.ts';
 import { holdTheWays, throughTheWays, waysInWords, waysTo } from './waysHeld.ts';
 
 async function startServer(names?: string) {
   const { certificate, key } = certificateFor(names);
   const server = createServer({ cert: certificate, key }, (_request, answer) => answer.end('here'));
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
-  return { certificate, port: (server.address() as AddressInfo).port };
+  return { certificate, port: await portOf(server) };
 }
 
 /** The answer's text, or the failure's message. */
