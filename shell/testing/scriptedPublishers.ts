@@ -1,5 +1,5 @@
 /** Attempts to publish whose outcome the test says. A stop is answered at once. */
-import type { MakePublisher } from '../capture/capture/publisherThread.ts';
+import { NOTHING_COUNTED, type MakePublisher } from '../capture/capture/publisherThread.ts';
 import type { PublishCounts, PublisherListener } from '../capture/rtmp/publishing.ts';
 
 export type ScriptedTry = PublisherListener & {
@@ -18,13 +18,7 @@ export function createScriptedPublishers(): ScriptedPublishers {
   return {
     tries,
     makePublisher({ streamName }, _credential, listener) {
-      const counts: PublishCounts = {
-        framesSent: 0,
-        framesNotSent: 0,
-        bytesSent: 0,
-        bytesAcknowledged: null,
-        acknowledgements: 0,
-      };
+      const counts: PublishCounts = { ...NOTHING_COUNTED };
       tries.push({ ...listener, streamName, counts });
       return {
         begin() {},

@@ -38,7 +38,7 @@ type Handle = {
   theThreadIsGone(why: string): void;
 };
 
-const NOTHING_COUNTED: PublishCounts = {
+export const NOTHING_COUNTED: PublishCounts = {
   framesSent: 0,
   framesNotSent: 0,
   bytesSent: 0,

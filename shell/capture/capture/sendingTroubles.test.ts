@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PublishCounts } from '../rtmp/publishing.ts';
+import { NOTHING_COUNTED } from './publisherThread.ts';
 import { createSendingTroubles } from './sendingTroubles.ts';
 import type { LinkState } from './wowzaLink.ts';
 
@@ -24,14 +25,7 @@ function judged() {
         framesSent: 0,
         framesNotSent: 0,
         framesWithNoConnection: 0,
-        latestAttempt: {
-          framesSent: 0,
-          framesNotSent: 0,
-          bytesSent: 0,
-          bytesAcknowledged: null,
-          acknowledgements: 0,
-          ...latest,
-        },
+        latestAttempt: { ...NOTHING_COUNTED, ...latest },
       });
       return [...troubles];
     },

@@ -3,6 +3,7 @@ import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
 import type { PublishEnding, PublisherListener } from '../rtmp/publishing.ts';
 import type { NetworkAddress } from './networkAddresses.ts';
+import { NOTHING_COUNTED } from './publisherThread.ts';
 import { createWowzaLink } from './wowzaLink.ts';
 
 const REFUSED: PublishEnding = { how: 'refused', refusal: 'other', wowzaSaid: 'no' };
@@ -29,13 +30,7 @@ function startLink() {
         begin: () => void tries.push(attempt),
         send: () => void (attempt.framesSent += 1),
         stop: () => void (attempt.stops += 1),
-        counts: () => ({
-          framesSent: attempt.framesSent,
-          framesNotSent: 0,
-          bytesSent: 0,
-          bytesAcknowledged: null,
-          acknowledgements: 0,
-        }),
+        counts: () => ({ ...NOTHING_COUNTED, framesSent: attempt.framesSent }),
       };
     },
     ticks,
