@@ -173,10 +173,12 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
 
     async finish({ recording, because }) {
       if (!isAnId(recording)) return refused(MESSAGE_NO_SUCH_RECORDING);
+      // Looked at first, as the capture may take the recording up meanwhile.
+      const heldByOthers = await hold.heldByOthers();
       if (!hold.hasSaid()) return refused(MESSAGE_CAPTURE_NOT_HEARD);
       if (recording === hold.recording()) return refused(MESSAGE_STILL_BEING_BROADCAST);
       // A join made now would miss what that process records later.
-      if ((await hold.heldByOthers()).includes(recording)) {
+      if (heldByOthers.includes(recording)) {
         log(
           `finishing ${recording} is refused: ${recording} is held by a capture process left ` +
             'running (running.json)',

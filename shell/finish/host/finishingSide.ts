@@ -126,8 +126,8 @@ export function startTheFinishingSide(parts: FinishingSideParts): FinishingSide 
     async settled() {
       do {
         await Promise.all(beingAnswered);
-        await host.joinsDone();
         await host.runsDone();
+        await host.joinsDone();
       } while (beingAnswered.size > 0);
     },
   };

@@ -20,12 +20,11 @@ import {
   whyItIsOver,
 } from '../joining/recordingOver.ts';
 import {
+  isAtItsEnd,
   isDecided,
   isDue,
   isHeld,
   isNotNeeded,
-  isRefused,
-  isSent,
   isSetAside,
   readSendingNotes,
 } from '../notes/sendingNotes.ts';
@@ -61,9 +60,7 @@ export async function finish(run: TheRun, folder: string): Promise<RecordingLeft
     return 'doneWith';
   }
   const sending = await readSendingNotes(folder);
-  const isAtItsEnd =
-    isSent(sending) || isRefused(sending) || isNotNeeded(sending) || isHeld(sending);
-  if (isAtItsEnd) return 'doneWith';
+  if (isAtItsEnd(sending) || isNotNeeded(sending) || isHeld(sending)) return 'doneWith';
 
   const isABroadcasts = notes.made === MADE_BY_A_BROADCAST;
   let stop: RecordingLeft | null = null;
@@ -96,7 +93,9 @@ export async function finish(run: TheRun, folder: string): Promise<RecordingLeft
     const left = await decideWhatBecomesOfIt(run, recording);
     if (left !== null) return left;
   }
-  return isDue(await readSendingNotes(folder)) ? send(run, recording) : 'doneWith';
+  const now = await readSendingNotes(folder);
+  // The first look may have met a file that another program held, and so not known that it is sent.
+  return isDue(now) && !isAtItsEnd(now) ? send(run, recording) : 'doneWith';
 }
 
 /** Null once it is over. */

@@ -138,6 +138,11 @@ export function isRefused(notes: SendingNotes): boolean {
   return notes.refusedBecause !== null;
 }
 
+/** Nothing more is decided about a recording that is sent, or refused for good. */
+export function isAtItsEnd(notes: SendingNotes): boolean {
+  return isSent(notes) || isRefused(notes);
+}
+
 export function uploadBegunBy(notes: SendingNotes, person: number): UploadNote | null {
   return notes.uploads.find((upload) => upload.person === person) ?? null;
 }

@@ -15,6 +15,7 @@ import type {
 import { COUNCIL_CHOSEN, MEETING_CHOSEN } from '../recordings/whatItIsOf.ts';
 import { changeTheFinishingFile, type FinishingRecord } from './finishingFile.ts';
 import {
+  isAtItsEnd,
   isDecided,
   isDue,
   isHeld,
@@ -252,11 +253,6 @@ async function change(
 
 function decided(sendingDecided: 'notNeeded' | 'due' | 'held', atClock: number): FinishingRecord {
   return { sendingDecided, sendingDecidedAtClock: atClock };
-}
-
-/** Nothing more is decided about a recording that is sent, or refused for good. */
-function isAtItsEnd(notes: SendingNotes): boolean {
-  return isSent(notes) || isRefused(notes);
 }
 
 /** Field by field: only what a person is goes into the file. */
