@@ -10,6 +10,7 @@ import {
   uploadHoldingEveryByte,
 } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';
+import { isOfByTheChoices } from '../recordings/whatItIsOf.ts';
 import {
   createRecordingSender,
   type RecordingToSend,
@@ -114,14 +115,11 @@ async function personSignedInNow({ parts, vorbels }: TheRun): Promise<number> {
 }
 
 async function whatItIsOfNow({ folder, notes }: RecordingInHand): Promise<RecordingToSend> {
-  const { meetingChosen, councilChosen } = await readSendingNotes(folder);
-  const meetingChosenId = meetingChosen?.meetingId ?? NO_MEETING;
-  return {
-    council: councilChosen ?? notes.council,
-    meetingId: notes.meetingId === NO_MEETING ? meetingChosenId : notes.meetingId,
-    began: beganOf(notes),
-    chosen: { meetingChosenId, councilChosen },
-  };
+  const kept = await readSendingNotes(folder);
+  const { council, meetingId } = isOfByTheChoices(notes, kept);
+  const { meetingChosen, councilChosen } = kept;
+  const chosen = { meetingChosenId: meetingChosen?.meetingId ?? NO_MEETING, councilChosen };
+  return { council, meetingId, began: beganOf(notes), chosen };
 }
 
 /** When the joined file begins, by the calendar clock. */

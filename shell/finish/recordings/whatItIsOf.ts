@@ -18,6 +18,11 @@ import { readFinishingFile, type FinishingRecord } from '../notes/finishingFile.
 export const MEETING_CHOSEN = 'meetingChosen';
 export const COUNCIL_CHOSEN = 'councilChosen';
 
+type Choices = {
+  readonly councilChosen: string | null;
+  readonly meetingChosen: MeetingChosen | null;
+};
+
 export function meetingChosenIn(kept: FinishingRecord | null): MeetingChosen | null {
   const chosen = kept?.[MEETING_CHOSEN];
   if (!isARecord(chosen)) return null;
@@ -35,17 +40,30 @@ export function councilChosenIn(kept: FinishingRecord | null): string | null {
   return isACouncilName(council) ? council : null;
 }
 
+/** By the choices read already. One never stands above the meeting that was broadcast. */
+export function isOfByTheChoices(
+  notes: NotesOfARecording,
+  { councilChosen, meetingChosen }: Choices,
+): MeetingChosen & { council: string } {
+  const meeting = notes.meetingId === NO_MEETING ? meetingChosen : notes;
+  return {
+    council: councilChosen ?? notes.council,
+    meetingId: meeting?.meetingId ?? NO_MEETING,
+    meetingTitle: meeting?.meetingTitle ?? null,
+  };
+}
+
 export async function councilOf(folder: string, notes: NotesOfARecording): Promise<string> {
-  return councilChosenIn(await readFinishingFile(folder)) ?? notes.council;
+  return (await isOfNow(folder, notes)).council;
 }
 
 /** NO_MEETING until one is chosen. */
 export async function meetingOf(folder: string, notes: NotesOfARecording): Promise<number> {
-  return meetingIn(await readFinishingFile(folder), notes)?.meetingId ?? NO_MEETING;
+  return (await isOfNow(folder, notes)).meetingId;
 }
 
 export async function titleOf(folder: string, notes: NotesOfARecording): Promise<string | null> {
-  return meetingIn(await readFinishingFile(folder), notes)?.meetingTitle ?? null;
+  return (await isOfNow(folder, notes)).meetingTitle;
 }
 
 /** Null for a folder whose notes cannot be read. */
@@ -55,15 +73,12 @@ export async function whatItIsOf(
 ): Promise<WhatARecordingIsOf | null> {
   const notes = await readNotes(folder);
   if (notes === null) return null;
-  const kept = await readFinishingFile(folder);
-  return {
-    council: councilChosenIn(kept) ?? notes.council,
-    meetingId: meetingIn(kept, notes)?.meetingId ?? NO_MEETING,
-    imported: notes.made === MADE_BY_AN_IMPORT,
-  };
+  const { council, meetingId } = await isOfNow(folder, notes);
+  return { council, meetingId, imported: notes.made === MADE_BY_AN_IMPORT };
 }
 
-/** A choice never stands above the meeting that was broadcast. */
-function meetingIn(kept: FinishingRecord | null, notes: NotesOfARecording): MeetingChosen | null {
-  return notes.meetingId === NO_MEETING ? meetingChosenIn(kept) : notes;
+async function isOfNow(folder: string, notes: NotesOfARecording) {
+  const kept = await readFinishingFile(folder);
+  const choices = { councilChosen: councilChosenIn(kept), meetingChosen: meetingChosenIn(kept) };
+  return isOfByTheChoices(notes, choices);
 }
