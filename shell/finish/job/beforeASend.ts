@@ -4,13 +4,14 @@
  */
 import { MADE_BY_A_BROADCAST } from '../../capture/recording/recordingNotes.ts';
 import { isBroadcasting, meetingNamed } from '../../shared/servers/controlRow.ts';
-import { readSendingNotes } from '../notes/sendingNotes.ts';
+import { isStillOf, readSendingNotes } from '../notes/sendingNotes.ts';
 import {
   isTooSoonToHoldFor,
   ranForMilliseconds,
   showsALaterBroadcast,
   showsARecordingItCannotDate,
 } from '../rules/dueRule.ts';
+import type { RecordingToSend } from '../sending/recordingSender.ts';
 import type { FinishingControlRow } from '../vorbels/finishingAnswers.ts';
 import { tokenToAskWith } from './signedIn.ts';
 import { factsOf, held, laterOneOnThisDeviceSince } from './theDecision.ts';
@@ -32,7 +33,7 @@ const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
 export async function heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
   run: TheRun,
   recording: RecordingInHand,
-  { council, meetingId }: { council: string; meetingId: number },
+  { council, meetingId, chosen }: RecordingToSend,
   itsOwnIsExpectedAtVorbels: boolean,
 ): Promise<RecordingLeft | null> {
   const { id, folder, notes } = recording;
@@ -68,6 +69,8 @@ export async function heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
       'vorbels did not say whether the meeting has been broadcast again: nothing is sent until it has';
     return waits(run, recording, 'ondraval', saying);
   }
+  // One chosen while vorbels was asked is not held for what another meeting has.
+  if (!isStillOf(await readSendingNotes(folder), chosen)) return 'toComeBackTo';
   // The one place where vorbels's time is set against this computer's: an answer has no other.
   const answeredAt = laterBroadcastAnsweredAt ?? releasedBy?.atClock ?? Infinity;
   if (shown.shown && shown.beganAtMs > answeredAt) {

@@ -211,6 +211,20 @@ test.each([
   expect(await bench.uploads.uploads()).toHaveLength(knowingly ? 1 : 0);
 });
 
+test('a meeting chosen while vorbels is asked is not held for what the one before has', async () => {
+  const { bench, recording } = await aRecordingWithoutABroadcast(false);
+  bench.vorbels.script('GET /info/event/details/:council/:meeting', {
+    answer() {
+      const meeting = { meetingId: 10, meetingTitle: null };
+      void itsMeetingIs(recording.folder, recording.notes.made, meeting, WHO, false, bench.now);
+      return { body: { success: 1, event: { assetid: 1, recordedatms: STARTED } } };
+    },
+    delivery: { head: { afterMilliseconds: 300 } },
+  });
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.notesOf(recording)).toMatchObject({ decided: null });
+});
+
 test('a hold found by the decision can be answered also where the meeting was chosen knowingly', async () => {
   const { bench, recording } = await aRecordingWithoutABroadcast(true);
   const later = bench.aRecording({ meetingId: 9, beganAgo: MINUTE });

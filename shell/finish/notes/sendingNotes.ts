@@ -2,6 +2,7 @@
  * What finishing.json says of a recording's sending: what becomes of it and why, how far each upload
  * has come, and what people decided. It is read here, and changed only by `sendingSteps.ts`.
  */
+import { NO_MEETING } from '../../capture/recording/recordingNotes.ts';
 import {
   HELD_WORDS,
   WAITING_FOR,
@@ -64,6 +65,11 @@ export type ChoiceAtTheStart = {
   readonly meetingChosenId: number;
   readonly councilChosen: string | null;
 };
+
+export function isStillOf(notes: SendingNotes, chosen: ChoiceAtTheStart): boolean {
+  const meetingChosenId = notes.meetingChosen?.meetingId ?? NO_MEETING;
+  return meetingChosenId === chosen.meetingChosenId && notes.councilChosen === chosen.councilChosen;
+}
 
 /** Never fails: a file that cannot be read says that nothing is done. */
 export async function readSendingNotes(folder: string): Promise<SendingNotes> {

@@ -3,7 +3,7 @@
  * finishing.json as soon as it is known, so that a run cut short is carried on by a later one. What
  * a step turns on it reads within its own change. All fail when the file cannot be written.
  */
-import { MADE_BY_A_BROADCAST, NO_MEETING } from '../../capture/recording/recordingNotes.ts';
+import { MADE_BY_A_BROADCAST } from '../../capture/recording/recordingNotes.ts';
 import type {
   HeldWord,
   MeetingChosen,
@@ -22,6 +22,7 @@ import {
   isRefused,
   isReleased,
   isSent,
+  isStillOf,
   sendingNotesIn,
   uploadBegunBy,
   type ChoiceAtTheStart,
@@ -186,13 +187,10 @@ export function uploadBegunIfStillOf(
   folder: string,
   person: number,
   address: string,
-  { meetingChosenId, councilChosen }: ChoiceAtTheStart,
+  chosen: ChoiceAtTheStart,
 ): Promise<boolean> {
   return change(folder, (notes) =>
-    (notes.meetingChosen?.meetingId ?? NO_MEETING) === meetingChosenId &&
-    notes.councilChosen === councilChosen
-      ? withUpload(notes, { person, address, sentBytes: 0 })
-      : null,
+    isStillOf(notes, chosen) ? withUpload(notes, { person, address, sentBytes: 0 }) : null,
   );
 }
 
