@@ -17,8 +17,8 @@ export type HoldOfAPress = {
   begin(): void;
 };
 
-export const BROADCAST_PRESSED_FILE = 'broadcast-pressed.json';
-export const BROADCAST_PRESSED_HOLDS_THE_LINE_FOR_MILLISECONDS = 120_000;
+const BROADCAST_PRESSED_FILE = 'broadcast-pressed.json';
+const BROADCAST_PRESSED_HOLDS_THE_LINE_FOR_MILLISECONDS = 120_000;
 
 const inTurn = createTurns();
 

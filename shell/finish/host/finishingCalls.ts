@@ -70,19 +70,17 @@ export const MESSAGE_STILL_BEING_BROADCAST =
   'That meeting is still being broadcast from this device.';
 export const MESSAGE_HELD_BY_A_CAPTURE_LEFT_RUNNING =
   'Ondraval started earlier is still recording that meeting on this device, so it cannot be finished from here. Restart the device, then try again.';
-export const MESSAGE_RECORDINGS_NOT_READ =
-  "This device's recordings could not be read. Call support.";
+const MESSAGE_RECORDINGS_NOT_READ = "This device's recordings could not be read. Call support.";
 export const MESSAGE_NOT_WHO_DECIDED = 'The app did not say who decided.';
 export const MESSAGE_NOT_WHICH_MEETING = 'The app did not say which meeting.';
 export const MESSAGE_NOT_WHICH_COUNCIL = 'The app did not say which council.';
-export const MESSAGE_BEING_SENT_NOW = 'That recording is being sent just now.';
+const MESSAGE_BEING_SENT_NOW = 'That recording is being sent just now.';
 
 /** Each is followed by the reason. */
-export const MESSAGE_NOT_FINISHED = 'The recording could not be finished: ';
-export const MESSAGE_STOP_NOT_NOTED = 'That vorbels has the stop could not be noted: ';
-export const MESSAGE_PRESS_NOT_NOTED =
-  'That Broadcast this meeting was pressed could not be noted: ';
-export const MESSAGE_LOG_NOT_NOTED = 'The log to send could not be noted: ';
+const MESSAGE_NOT_FINISHED = 'The recording could not be finished: ';
+const MESSAGE_STOP_NOT_NOTED = 'That vorbels has the stop could not be noted: ';
+const MESSAGE_PRESS_NOT_NOTED = 'That Broadcast this meeting was pressed could not be noted: ';
+const MESSAGE_LOG_NOT_NOTED = 'The log to send could not be noted: ';
 
 const NO_TIME = 'no time was given';
 

@@ -93,7 +93,7 @@ export async function recordingForScreens(
 }
 
 /** For a day, or until the next broadcast. A clock set back since the send ends nothing. */
-export function sentLineIsShown(
+function sentLineIsShown(
   sentAtClock: number,
   lastPressedAtClock: number,
   nowClock: number,

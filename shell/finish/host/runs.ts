@@ -48,7 +48,7 @@ type HowARunLeftThings = {
   readonly comesBackWhateverTheWait: boolean;
 };
 
-export const A_RUN_TO_COME_BACK_FOR_WITHIN_MILLISECONDS = 60_000;
+const A_RUN_TO_COME_BACK_FOR_WITHIN_MILLISECONDS = 60_000;
 
 const CUT_AS_THE_APP_QUITS =
   'the app is quitting: it carries on from where ve-zevoda got to the next time Ondraval is opened';

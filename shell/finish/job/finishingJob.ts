@@ -45,7 +45,7 @@ const A_SYSTEM_ERROR_CODE = /^E[A-Z]+$/;
 
 export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   const { addresses, log, broadcasting, captureHasNotSaid } = parts;
-  const wire = parts.wire ?? createUploadWire();
+  const wire = createUploadWire();
   let cutVorbels: (() => void) | null = null;
   let isStopped = false;
   let nothingDueLeftToComeBackTo = false;

@@ -8,7 +8,7 @@ import type {
   RememberedSinceTheAppStarted,
 } from '../rules/sinceTheAppStarted.ts';
 import type { TusWire } from '../sending/uploadWire.ts';
-import type { FinishingVorbelsClient, VorbelsTimings } from '../vorbels/finishingVorbels.ts';
+import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
 
 export type FinishingJobParts = {
   readonly runFolder: string;
@@ -39,8 +39,6 @@ export type FinishingJobParts = {
     wire: TusWire,
     stopping: () => boolean,
   ) => Promise<boolean>;
-  readonly wire?: TusWire | undefined;
-  readonly vorbelsTimings?: VorbelsTimings | undefined;
 };
 
 /** Made for one run, and dropped after it. */

@@ -59,7 +59,7 @@ export function createTheRun(
   wire: TusWire,
   isStopped: () => boolean,
 ): TheRun {
-  const ungated = createFinishingVorbels(vorbelsOf(addresses), parts.vorbelsTimings);
+  const ungated = createFinishingVorbels(vorbelsOf(addresses));
 
   async function gate(): Promise<void> {
     letGoOfTheLineIfItIsTheMeetings(run);

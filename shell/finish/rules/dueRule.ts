@@ -47,17 +47,17 @@ export type DueVerdict =
   | { readonly kind: 'held'; readonly heldBecause: ComputersHeldWord }
   | { readonly kind: 'notYet' };
 
-export const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
+const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 /** Wowza's recording can take most of a minute after the stop to appear at vorbels. */
-export const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
-export const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
-export const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
+const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
+const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
+const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
  * meeting: one part in a hundred of the live time is allowed on top.
  */
-export const COPY_SHORT_BY_MORE_THAN_MILLISECONDS = 5000;
-export const CLOCKS_MAY_DIFFER_BY_ONE_PART_IN = 100;
+const COPY_SHORT_BY_MORE_THAN_MILLISECONDS = 5000;
+const CLOCKS_MAY_DIFFER_BY_ONE_PART_IN = 100;
 
 /** vorbels not answering never decides anything, however long ago the stop was. */
 export function decide(facts: RecordingFacts): DueVerdict {
@@ -106,7 +106,7 @@ export function recordingMayBeAskedFor(vorbelsHadTheStopAtClock: number, atClock
   return atClock - vorbelsHadTheStopAtClock >= RECORDING_ASKED_FOR_AFTER_MILLISECONDS;
 }
 
-export function showsThisBroadcast(recording: WowzaRecording, startedAtMs: number): boolean {
+function showsThisBroadcast(recording: WowzaRecording, startedAtMs: number): boolean {
   const { shown, beganAtMs, devicesCopy } = recording;
   const apart = Math.abs(beganAtMs - startedAtMs);
   return shown && beganAtMs > 0 && !devicesCopy && apart <= RECORDING_BEGINS_WITHIN_MILLISECONDS;
@@ -150,7 +150,7 @@ export function ranForMilliseconds(facts: RecordingFacts): number {
 }
 
 /** Why Wowza's recording of the meeting may be incomplete. */
-export function whatTheComputerKnows(facts: RecordingFacts): DueReason[] {
+function whatTheComputerKnows(facts: RecordingFacts): DueReason[] {
   const { evidence, stopPressedAtClock, vorbelsHadTheStopAtClock } = facts;
   const stopTook = vorbelsHadTheStopAtClock - stopPressedAtClock;
   const stopIsTimed = stopPressedAtClock > 0 && vorbelsHadTheStopAtClock > 0 && stopTook >= 0;
@@ -180,7 +180,7 @@ function whatTheCaptureSaw(evidence: ComputerEvidence): [DueReason, boolean][] {
 }
 
 /** It holds less than the meeting, and so is a worse copy than Wowza's. */
-export function computersCopyIsShort({ evidence, sampleRate }: RecordingFacts): boolean {
+function computersCopyIsShort({ evidence, sampleRate }: RecordingFacts): boolean {
   if (evidence === null) return false;
   if (evidence.partFailed) return true;
   if (!RATES_A_RECORDING_CAN_HOLD.includes(sampleRate)) return false;

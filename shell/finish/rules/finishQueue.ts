@@ -35,10 +35,10 @@ export type RunQueue = {
   readonly comingBackAfter: number | null;
 };
 
-export const COME_BACK_AFTER_MILLISECONDS = 30_000;
-export const COME_BACK_AT_MOST_AFTER_MILLISECONDS = 600_000;
+const COME_BACK_AFTER_MILLISECONDS = 30_000;
+const COME_BACK_AT_MOST_AFTER_MILLISECONDS = 600_000;
 /** So that a meeting nobody stopped is found while the application stays open. */
-export const BY_ITSELF_EVERY_MILLISECONDS = 600_000;
+const BY_ITSELF_EVERY_MILLISECONDS = 600_000;
 
 export function createFinishQueue(parts: FinishQueueParts): RunQueue {
   const { run, log, timers = realTimers, afterARun } = parts;

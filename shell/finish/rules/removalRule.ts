@@ -23,7 +23,7 @@ export type RemovalFacts = {
   readonly nowClock: number;
 };
 
-export const REMOVED_AFTER_MILLISECONDS = 30 * 24 * 60 * 60 * 1000;
+const REMOVED_AFTER_MILLISECONDS = 30 * 24 * 60 * 60 * 1000;
 
 export function mayBeRemoved(facts: RemovalFacts): boolean {
   const { over, fromBeforeTheFinishingJob, setAside, nowClock } = facts;

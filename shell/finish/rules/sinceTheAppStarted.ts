@@ -32,7 +32,7 @@ export type RecordingsBeingSent = {
   bytesWrittenOf(recording: string): number;
 };
 
-export const A_JOIN_WANTING_ROOM_IS_TRIED_AGAIN_AFTER_MILLISECONDS = 3_600_000;
+const A_JOIN_WANTING_ROOM_IS_TRIED_AGAIN_AFTER_MILLISECONDS = 3_600_000;
 
 export function createJoinsWantingRoom(): JoinsWantingRoom {
   const refusedAtClock = new Map<string, number>();

@@ -41,9 +41,9 @@ export type VorbelsTimings = {
 };
 
 export const TIMEOUT_MILLISECONDS = 20_000;
-export const WHOLE_REQUEST_WITHIN_MILLISECONDS = 60_000;
+const WHOLE_REQUEST_WITHIN_MILLISECONDS = 60_000;
 
-export const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {
+const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {
   timeoutMilliseconds: TIMEOUT_MILLISECONDS,
   wholeRequestWithinMilliseconds: WHOLE_REQUEST_WITHIN_MILLISECONDS,
 };
