@@ -1,6 +1,13 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
@@ -10,7 +17,9 @@ import { NOTES_FILE_NAME, notesToJson } from '../shell/capture/recording/recordi
 import { checkTheJoinedFile, joinUnlessJoined } from '../shell/finish/joining/joinedRecording.ts';
 import { FFMPEG } from '../shell/testing/decodedSound.ts';
 import { newNotes } from '../shell/testing/newNotes.ts';
+import { standInFfmpeg } from '../shell/testing/standInFfmpeg.ts';
 import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { until } from '../shell/testing/until.ts';
 
 const KILLS = 4;
 /** As long as a process that is started again needs before it joins anything. */
@@ -96,4 +105,27 @@ test('a kill in mid-join changes nothing, and one byte cut from the file is foun
   truncateSync(joinedFile, whole.length - 1);
   const check = checkTheJoinedFile(folder, notes, parts);
   await expect(check).rejects.toThrow('the joined file does not play to its end: its index is cut');
+}, 60_000);
+
+test('the ffmpeg of a process that was killed cannot write into the next join', async () => {
+  const { folder, runFolder, notes, parts, joinedFile } = aRecording();
+  await joinUnlessJoined(folder, notes, parts);
+  const whole = readFileSync(joinedFile);
+  rmSync(joinedFile);
+
+  const say = (event: string) => `touch ${join(runFolder, event)}`;
+  const waitFor = (event: string) =>
+    `while [ -d ${runFolder} ] && [ ! -e ${join(runFolder, event)} ]; do sleep 0.01; done`;
+  // An ffmpeg begins by emptying the file that it is to write, which is named last.
+  const emptiesItsFile = 'for file; do :; done; : > "$file"';
+  const late = standInFfmpeg(say('begun'), waitFor('joined'), emptiesItsFile, say('emptied'));
+  const program = join(import.meta.dirname, 'joinARecording.ts');
+  const env = { ...process.env, ONDRAVAL_FFMPEG: late };
+  const child = spawn(process.execPath, [program, folder, runFolder], { stdio: 'ignore', env });
+  await until('the join to be killed', () => existsSync(join(runFolder, 'begun')));
+  child.kill('SIGKILL');
+
+  const ffmpegPath = standInFfmpeg(`${FFMPEG} "$@"`, say('joined'), waitFor('emptied'));
+  await joinUnlessJoined(folder, notes, { ...parts, ffmpegPath });
+  expect(readFileSync(joinedFile).equals(whole)).toBe(true);
 }, 60_000);

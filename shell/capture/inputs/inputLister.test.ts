@@ -1,16 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { standInFfmpeg } from '../../testing/standInFfmpeg.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 import { createInputLister } from './inputLister.ts';
-
-/** A program that answers a listing as ffmpeg does on a system that this machine is not. */
-function standInFfmpeg(shellLines: string): string {
-  const path = join(temporaryFolder(), 'ffmpeg');
-  writeFileSync(path, `#!/bin/sh\n${shellLines}\n`, { mode: 0o755 });
-  return path;
-}
 
 function isRunning(processId: number): boolean {
   try {

@@ -1,6 +1,5 @@
 import {
   appendFileSync,
-  chmodSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -16,6 +15,7 @@ import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
 import { adtsHeaderFor } from '../../shared/sound/adts.ts';
 import { FFMPEG } from '../../testing/decodedSound.ts';
 import { newNotes } from '../../testing/newNotes.ts';
+import { standInFfmpeg } from '../../testing/standInFfmpeg.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { changeTheFinishingFile, readFinishingFile } from '../notes/finishingFile.ts';
 import { NotWhole, PartGone, RefusedAndNotSetAside } from './joinFailures.ts';
@@ -64,13 +64,6 @@ function aRecording() {
     /** Beside the parts. */
     files: () => readdirSync(folder).filter((name) => !name.startsWith('part-')),
   };
-}
-
-function anFfmpegThat(does: string): string {
-  const path = join(temporaryFolder(), 'ffmpeg');
-  writeFileSync(path, `#!/bin/sh\n${does}\n`);
-  chmodSync(path, 0o755);
-  return path;
 }
 
 const refuses = () => Promise.reject(new NotWhole('it is odd'));
@@ -127,14 +120,14 @@ test.each<
   ],
   [
     'an ffmpeg that fails without a word',
-    () => ({ ffmpegPath: anFfmpegThat('exit 3') }),
+    () => ({ ffmpegPath: standInFfmpeg('exit 3') }),
     /^ffmpeg did not join the recording: exit code 3$/,
     'failed',
     FIRST_TRY,
   ],
   [
     'an ffmpeg that says why',
-    () => ({ ffmpegPath: anFfmpegThat('echo one >&2; echo two >&2; exit 1') }),
+    () => ({ ffmpegPath: standInFfmpeg('echo one >&2; echo two >&2; exit 1') }),
     /^ffmpeg did not join the recording: exit code 1: one \/ two$/,
     'failed',
     FIRST_TRY,
@@ -142,7 +135,7 @@ test.each<
   [
     'an ffmpeg that is stuck',
     () => ({
-      ffmpegPath: anFfmpegThat('exec sleep 60'),
+      ffmpegPath: standInFfmpeg('exec sleep 60'),
       joinOptions: { ffmpegMayTakeMilliseconds: 50 },
     }),
     /: it had not finished after 50 ms, and was ended$/,
@@ -151,7 +144,7 @@ test.each<
   ],
   [
     'a disk that fills while ffmpeg writes',
-    () => ({ ffmpegPath: anFfmpegThat('echo "x: No space left on device" >&2; exit 1') }),
+    () => ({ ffmpegPath: standInFfmpeg('echo "x: No space left on device" >&2; exit 1') }),
     /^the computer has room for \d+ bytes and joining needs 69544$/,
     'ended',
     NOT_A_TRY,
@@ -214,7 +207,7 @@ test('the third failed try is the last, and only whole numbers count as tries', 
     [2, false],
     [3, true],
   ]) {
-    await expect(joinWith({ ffmpegPath: anFfmpegThat('exit 1') })).rejects.toThrow();
+    await expect(joinWith({ ffmpegPath: standInFfmpeg('exit 1') })).rejects.toThrow();
     expect(await readFinishingFile(folder)).toMatchObject({ joinsTried, joinFailedForGood });
   }
 });

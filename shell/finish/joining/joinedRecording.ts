@@ -23,6 +23,7 @@ import { millisecondsOf } from './joinPlan.ts';
 import { playsAsPlanned } from './mp4Check.ts';
 import {
   BEING_JOINED_FILE_NAME,
+  forgetAnEarlierJoin,
   joinTheParts,
   planTheJoinOf,
   type JoinOptions,
@@ -179,7 +180,7 @@ async function joinOrNoteWhyNot(
       await noteTheFailure(folder, error);
       throw await setAside(folder, BEING_JOINED_FILE_NAME, error, parts);
     }
-    await rm(join(folder, BEING_JOINED_FILE_NAME), { force: true }).catch(() => {});
+    await forgetAnEarlierJoin(folder).catch(() => {});
     await noteTheFailure(folder, error);
     throw error;
   }

@@ -3,7 +3,8 @@
  * only, so the frames are first copied into one file by the plan and ffmpeg copies that into an MP4.
  * Parts are only ever read. What a join cut short leaves is written over by the next one.
  */
-import { open, rm, stat, type FileHandle } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { open, readdir, rename, rm, stat, type FileHandle } from 'node:fs/promises';
 import { join } from 'node:path';
 import { countThePart, readThePart } from '../../capture/recording/partContents.ts';
 import { codeOf } from '../../shared/errors.ts';
@@ -23,7 +24,7 @@ import { planTheJoin, type JoinPlan, type WhatIsJoined } from './joinPlan.ts';
 
 /** Every frame of the plan behind a header of its own. */
 export const BUILT_FILE_NAME = 'recording.aac.joining';
-/** What ffmpeg writes, until the check has passed it. */
+/** What ffmpeg has written, until the check has passed it. */
 export const BEING_JOINED_FILE_NAME = 'recording.mp4.joining';
 
 export type PlannedJoin = {
@@ -103,8 +104,9 @@ export async function joinTheParts(
 }
 
 export async function forgetAnEarlierJoin(folder: string): Promise<void> {
-  await rm(join(folder, BUILT_FILE_NAME), { force: true });
-  await rm(join(folder, BEING_JOINED_FILE_NAME), { force: true });
+  for (const name of await readdir(folder)) {
+    if (name.endsWith('.joining')) await rm(join(folder, name), { force: true });
+  }
 }
 
 export async function buildTheJoinedFile(
@@ -193,7 +195,9 @@ export async function copyIntoAnMp4(
   options: JoinOptions,
 ): Promise<void> {
   const builtFile = join(folder, BUILT_FILE_NAME);
-  const mp4File = join(folder, BEING_JOINED_FILE_NAME);
+  // Of this join alone: the ffmpeg of a process that was killed runs on, and may only now open the
+  // file that it was given to write.
+  const mp4File = join(folder, `${randomUUID()}-${BEING_JOINED_FILE_NAME}`);
   const { log, ffmpegMayTakeMilliseconds = FFMPEG_MAY_TAKE_MILLISECONDS } = options;
   try {
     const program = startProgram(ffmpegPath, joinArguments(builtFile, mp4File), false, (line) =>
@@ -206,12 +210,15 @@ export async function copyIntoAnMp4(
       await program.exited;
     }
     if (exit?.couldNotStart !== undefined) throw new FfmpegCouldNotStart(exit.couldNotStart);
-    if (exit?.code === 0) return;
+    if (exit?.code === 0) {
+      await rename(mp4File, join(folder, BEING_JOINED_FILE_NAME));
+      return;
+    }
 
     const said = program.linesSaid();
     const bytesWritten = await sizeOf(mp4File);
     const room = await roomIfKnown(folder, options);
-    await rm(mp4File, { force: true });
+    await rm(mp4File, { force: true }).catch(() => {});
     const needed = mp4RoomNeeded(planned);
     const thereWasNoRoom =
       said.some((line) => THE_DISK_IS_FULL.test(line)) ||
@@ -224,7 +231,8 @@ export async function copyIntoAnMp4(
       said,
     );
   } finally {
-    await rm(builtFile, { force: true });
+    // Another program may hold it for a moment: neither the MP4 nor why there is none is worth less.
+    await rm(builtFile, { force: true }).catch(() => {});
   }
 }
 
