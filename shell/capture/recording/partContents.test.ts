@@ -9,14 +9,14 @@ function frameOf(bytes: number): Uint8Array {
   return Buffer.concat([adtsHeaderFor(bytes), Buffer.alloc(bytes, 1)]);
 }
 
-test('the whole frames of a part are counted, across many reads, and a cut one is left', async () => {
+test('the whole frames of a part are counted, across many reads, and a cut or empty one is left', async () => {
   const folder = temporaryFolder();
   const whole = Array.from({ length: 1000 }, () => frameOf(170));
   writeFileSync(
     join(folder, 'part-1.aac'),
-    Buffer.concat([...whole, frameOf(170).subarray(0, 50)]),
+    Buffer.concat([frameOf(0), ...whole, frameOf(170).subarray(0, 50)]),
   );
-  const counted = { frames: 1000, soundBytes: 170_000, bytesLeftUnread: 50 };
+  const counted = { frames: 1000, soundBytes: 170_000, bytesLeftUnread: 57 };
   expect(await countThePart(folder, 'part-1.aac')).toEqual(counted);
 
   let taken = 0;

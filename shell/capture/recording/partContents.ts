@@ -8,15 +8,14 @@ export type PartContents = {
   frames: number;
   /** Of those frames, without their headers. */
   soundBytes: number;
-  /** Every other byte: a frame cut short, or one of another format. */
+  /** Every other byte: a frame cut short, an empty one, or one of another format. */
   bytesLeftUnread: number;
 };
 
 /** The notes name the file and it is joined to a folder, so nothing but a part is ever opened. */
 const PART_FILE_NAME = /^part-[1-9][0-9]*\.aac$/;
 
-/** Smaller reads would make the joining of a long recording wait for the disk half of its time. */
-const BYTES_READ_AT_A_TIME = 262_144;
+const BYTES_READ_AT_A_TIME = 65_536;
 
 /** A part that is not there holds nothing. */
 export function countThePart(folder: string, file: string): Promise<PartContents> {
@@ -42,7 +41,9 @@ export async function readThePart(
     for (;;) {
       const read = await part?.read(buffer, 0, buffer.length);
       if (!read?.bytesRead) break;
-      const found = splitter.push(buffer.subarray(0, read.bytesRead)).frames;
+      const { frames: split } = splitter.push(buffer.subarray(0, read.bytesRead));
+      // Only damage makes a frame empty. ffmpeg leaves it out, and no joined file would be whole.
+      const found = split.filter((frame) => frame.length > 0);
       bytesRead += read.bytesRead;
       frames += found.length;
       for (const frame of found) soundBytes += frame.length;
