@@ -39,8 +39,8 @@ export type PlannedJoin = {
 
 export type JoinOptions = {
   readonly log: (line: string) => void;
-  readonly ffmpegMayTakeMilliseconds?: number | undefined;
-  readonly roomOnTheDisk?: ((folder: string) => Promise<number>) | undefined;
+  readonly ffmpegMayTakeMilliseconds?: number;
+  readonly roomOnTheDisk?: (folder: string) => Promise<number>;
 };
 
 const BYTES_GATHERED_BEFORE_A_WRITE = 262_144;

@@ -2,9 +2,10 @@
  * The frame that fills a recording's holes: what the capture's own encoder gives for silence, so
  * that it matches the frames around it. It is made once and kept in the run folder.
  */
-import { open, readFile, rename, rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../../shared/errors.ts';
+import { writeWhole } from '../../shared/files/writeWhole.ts';
 import { describeExit, exitWithin } from '../../shared/programs/runningProgram.ts';
 import { adtsHeaderFor, readAdtsFrames } from '../../shared/sound/adts.ts';
 import { startEncoder } from '../../shared/sound/encoder.ts';
@@ -64,14 +65,8 @@ async function keep(path: string, frame: Uint8Array, log: (line: string) => void
   // Named for this process, as a finishing process that is being replaced may write one too.
   const beingWritten = `${path}.writing-${process.pid}`;
   try {
-    const file = await open(beingWritten, 'w');
-    try {
-      await file.writeFile(Buffer.concat([adtsHeaderFor(frame.length), frame]));
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await rename(beingWritten, path);
+    const framed = Buffer.concat([adtsHeaderFor(frame.length), frame]);
+    await writeWhole(path, framed, beingWritten);
   } catch (error) {
     log(`the silent frame could not be kept in ${path}: ${messageOf(error)}`);
     await rm(beingWritten, { force: true }).catch(() => {});

@@ -4,8 +4,11 @@ import { open, rename } from 'node:fs/promises';
 export const BEING_WRITTEN = '.writing';
 
 /** Its callers keep two writes of one file from overlapping. */
-export async function writeWhole(path: string, text: string | Uint8Array): Promise<void> {
-  const beingWritten = path + BEING_WRITTEN;
+export async function writeWhole(
+  path: string,
+  text: string | Uint8Array,
+  beingWritten = path + BEING_WRITTEN,
+): Promise<void> {
   const file = await open(beingWritten, 'w');
   try {
     await file.writeFile(text, 'utf8');
