@@ -1,7 +1,7 @@
 /**
  * Joins a recording's parts into one MP4, copying every frame as it is. ffmpeg takes whole files
  * only, so the frames are first copied into one file by the plan and ffmpeg copies that into an MP4.
- * Parts are only ever read. What a join cut short leaves is written over by the next one.
+ * Parts are only ever read. What a join cut short leaves is removed by the next one.
  */
 import { randomUUID } from 'node:crypto';
 import { open, readdir, rename, rm, stat, type FileHandle } from 'node:fs/promises';
