@@ -1,0 +1,24 @@
+/** Sends a recording as the finishing process does, every step noted on the disk. */
+import { createRecordingSender } from '../../shell/finish/sending/recordingSender.ts';
+import { createUploadWire } from '../../shell/finish/sending/uploadWire.ts';
+import { tellWhatItTook } from './whatItTook.ts';
+
+const [, , folder = '', filesAddress = ''] = process.argv;
+const sender = createRecordingSender({
+  wire: createUploadWire(),
+  filesAddress,
+  stopping: () => false,
+  clock: Date.now,
+  log() {},
+  sendingChanged() {},
+});
+const recording = {
+  council: 'northby',
+  meetingId: 7,
+  began: null,
+  chosen: { meetingChosenId: 0, councilChosen: null },
+};
+await tellWhatItTook(async () => {
+  const outcome = await sender.send(folder, recording, 'token', 1, async () => 1);
+  if (outcome !== 'sent') throw new Error(`the recording is not sent: ${outcome}`);
+});
