@@ -8,7 +8,7 @@ import { LOG_FILE_NAME, PREVIOUS_LOG_FILE_NAME } from '../../shared/files/captur
 import { formsOfASecret, strikeOutSecrets, STRUCK_OUT } from '../../shared/secrets.ts';
 
 /** ve-zevoda's own limit for a log. */
-export const LOG_SENT_AT_MOST_BYTES = 20 * 1024 * 1024;
+const LOG_SENT_AT_MOST_BYTES = 20 * 1024 * 1024;
 
 const LINE_END = 0x0a;
 

@@ -1,8 +1,7 @@
 /** What the sender of an upload is to do about each answer of ve-zevoda. */
 
 /** A new upload; how much of it has arrived; more of its bytes. */
-export const UPLOAD_REQUESTS = ['create', 'ask', 'send'] as const;
-export type UploadRequest = (typeof UPLOAD_REQUESTS)[number];
+export type UploadRequest = 'create' | 'ask' | 'send';
 
 export type UploadAnswerWord =
   | 'carryOn'
@@ -24,7 +23,7 @@ export const TOO_BIG = 413;
 export const NOT_OF_ITS_KIND = 415;
 
 /** At the third, the recording is not sent again: its bytes are as they were noted, so it is no use. */
-export const WRONG_SHA256_AT_MOST = 3;
+const WRONG_SHA256_AT_MOST = 3;
 
 const WORDS: Record<UploadRequest, Readonly<Record<number, UploadAnswerWord>>> = {
   create: { 201: 'carryOn', 404: 'noSuchMeeting', 409: 'meetingIsLive' },

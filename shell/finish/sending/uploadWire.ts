@@ -42,18 +42,18 @@ export type BytesToSend = {
 
 /** All that a cut or a failure can lose. */
 export const LARGEST_REQUEST_BYTES = 8 * 1024 * 1024;
-export const WRITTEN_AT_A_TIME_BYTES = 64 * 1024;
-export const CONNECT_TIMEOUT_MILLISECONDS = 15_000;
+const WRITTEN_AT_A_TIME_BYTES = 64 * 1024;
+const CONNECT_TIMEOUT_MILLISECONDS = 15_000;
 /** Over the half minute that ve-zevoda can take to refuse, while it reads the rest of a request. */
-export const READ_TIMEOUT_MILLISECONDS = 60_000;
+const READ_TIMEOUT_MILLISECONDS = 60_000;
 
-export const THE_WIRES_OWN_TIMINGS: WireTimings = {
+const THE_WIRES_OWN_TIMINGS: WireTimings = {
   connectTimeoutMilliseconds: CONNECT_TIMEOUT_MILLISECONDS,
   readTimeoutMilliseconds: READ_TIMEOUT_MILLISECONDS,
 };
 
-export const KIND_RECORDING = 'recording';
-export const KIND_LOG = 'log';
+const KIND_RECORDING = 'recording';
+const KIND_LOG = 'log';
 
 export function createUploadWire(timings: WireTimings = THE_WIRES_OWN_TIMINGS): TusWire {
   let isCut = false;

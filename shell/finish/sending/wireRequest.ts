@@ -56,7 +56,7 @@ export class RequestFailed extends Error {}
 
 export class WaitRanOut extends RequestFailed {}
 
-export const NOT_SAID = -1;
+const NOT_SAID = -1;
 
 const AN_OFFSET = /^\d{1,18}$/;
 

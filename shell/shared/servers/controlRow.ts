@@ -10,7 +10,7 @@ export type ControlRow = {
 };
 
 export const ACTION_STREAMING = 'streaming';
-export const ACTION_PAUSED = 'paused';
+const ACTION_PAUSED = 'paused';
 
 /** A pause does not take a meeting off the air. */
 export function isBroadcasting({ action }: ControlRow): boolean {
