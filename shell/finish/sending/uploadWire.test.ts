@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { truncateSync, writeFileSync } from 'node:fs';
-import { createServer, type AddressInfo, type Server, type Socket } from 'node:net';
+import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createServer as createTlsServer, setDefaultCACertificates } from 'node:tls';
 import { expect, onTestFinished, test } from 'vitest';
@@ -8,6 +8,7 @@ import { startUploadService } from '../../../practice/uploads/uploadService.ts';
 import { holdTheWays } from '../../shared/ways/waysHeld.ts';
 import { certificateFor } from '../../testing/certificate.ts';
 import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { portOf } from '../../testing/listening.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 import { createUploadWire, LARGEST_REQUEST_BYTES } from './uploadWire.ts';
@@ -28,19 +29,6 @@ function bytesToSend(count = LARGEST_REQUEST_BYTES) {
   const path = join(temporaryFolder(), 'file');
   writeFileSync(path, Buffer.alloc(count, 'bytes'));
   return { path, offset: 0, count, stopping: () => false };
-}
-
-async function listen(server: Server): Promise<number> {
-  const connections = new Set<Socket>();
-  server.on('connection', (connection) => {
-    connections.add(connection.on('error', () => {}));
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => {
-    server.close();
-    for (const connection of connections) connection.destroy();
-  });
-  return (server.address() as AddressInfo).port;
 }
 
 test('says what it sends as tus wants it, and gives back each answer', async () => {
@@ -80,8 +68,8 @@ function refuse(connection: Socket): void {
 test('a refusal part way wins over the reset that follows it, inside TLS too', async () => {
   const { certificate, key } = certificateFor();
   setDefaultCACertificates([certificate]);
-  const plain = await listen(createServer(refuse));
-  const tls = await listen(createTlsServer({ cert: certificate, key }, refuse));
+  const plain = await portOf(createServer(refuse));
+  const tls = await portOf(createTlsServer({ cert: certificate, key }, refuse));
   const wire = createUploadWire();
   const bytes = bytesToSend();
   for (const address of [`http://127.0.0.1:${plain}`, `https://127.0.0.1:${tls}`]) {
@@ -94,7 +82,7 @@ test('a refusal part way wins over the reset that follows it, inside TLS too', a
 test('a cut resets the connection at once, and the wire stays cut', async () => {
   const taken = Promise.withResolvers<Socket>();
   // Reads nothing at first, so that the systems hold bytes that nobody is to get any more.
-  const port = await listen(createServer({ pauseOnConnect: true }, taken.resolve));
+  const port = await portOf(createServer({ pauseOnConnect: true }, taken.resolve));
   const wire = createUploadWire();
   let written = 0;
   const bytes = { ...bytesToSend(), written: (count: number) => void (written = count) };
@@ -111,7 +99,7 @@ test('a cut resets the connection at once, and the wire stays cut', async () => 
 test('the limits go with the connection of the way that opened', async () => {
   const { certificate } = certificateFor();
   setDefaultCACertificates([certificate]);
-  const silent = await listen(createServer());
+  const silent = await portOf(createServer());
   const stopped = await startConnectProxy();
   stopped.stop();
   holdTheWays({ [`127.0.0.1:${silent}`]: `${stopped.answer}; DIRECT` });
@@ -121,7 +109,7 @@ test('the limits go with the connection of the way that opened', async () => {
 });
 
 test('bytes that leave slowly are no silence', async () => {
-  const port = await listen(
+  const port = await portOf(
     createServer((connection) => {
       let bytes = 0;
       connection.on('data', (piece) => {

@@ -91,7 +91,11 @@ export function createFinishingVorbels(
       url.protocol === 'https:'
         ? requestByHttps(url, { ...options, agent: agents.https }, take)
         : requestByHttp(url, { ...options, agent: agents.http }, take);
-    const leaveIt = () => void request.destroy();
+    const leaveIt = () => {
+      // A request that has no connection yet says nothing of its end until it would have had one.
+      resolve(NO_ANSWER);
+      request.destroy();
+    };
     const limit = setTimeout(leaveIt, timings.wholeRequestWithinMilliseconds);
     request.on('timeout', leaveIt);
     request.on('error', () => resolve(NO_ANSWER));

@@ -6,16 +6,18 @@
 import { Agent as HttpAgent } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import { connect, type Socket, type TcpNetConnectOpts } from 'node:net';
-import { connect as connectTls, type ConnectionOptions } from 'node:tls';
+import { openStraight } from '../../shared/ways/connections.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
-import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
-import { throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
+import { connectOver, hostAndPortIn, throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
 
 export type OwnAgents = {
   /** Always straight: only a development run or a test has an http:// address, of its own computer. */
   http: HttpAgent;
   https: HttpsAgent;
 };
+
+/** Whoever asks has a limit no longer than this. */
+const OPENS_WITHIN_MILLISECONDS = 20_000;
 
 /** A connection merely closed would go on sending what the system already holds. */
 export function resetNow(connection: Socket): void {
@@ -31,18 +33,20 @@ export function agentsOfTheirOwn(
   connectionMade: (connection: Socket) => void = () => {},
   ways: (host: string, port: number) => WaysToAHost = waysTo,
 ): OwnAgents {
-  const connectTold = (options: object) => {
+  const http = new HttpAgent({ keepAlive: false });
+  http.createConnection = (options) => {
     const connection = connect({ ...(options as TcpNetConnectOpts), noDelay: true });
     connectionMade(connection);
     return connection;
   };
-  const http = new HttpAgent({ keepAlive: false });
-  http.createConnection = connectTold;
   const https = new HttpsAgent({ keepAlive: false });
-  https.createConnection = (options) => {
-    const socket = connectTold(options);
-    const host = options.host ?? options.hostname ?? 'localhost';
-    return connectTls({ ...(options as ConnectionOptions), socket, ...alwaysVerified(host) });
-  };
+  // TLS begun before a connection has settled on one of the host's addresses crashes Node.js 24.
+  https.createConnection = (options, connected) =>
+    connectOver(options, connected, () =>
+      openStraight(hostAndPortIn(options), OPENS_WITHIN_MILLISECONDS, {
+        lookup: options.lookup,
+        connectionMade,
+      }),
+    );
   return { http, https: throughTheWays(https, ways, { connectionMade }) };
 }

@@ -3,10 +3,11 @@
  * Only the main process can ask the system; a host that it has said nothing of is reached straight.
  */
 import type { Agent } from 'node:https';
+import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { connect, type ConnectionOptions } from 'node:tls';
 import { isARecord } from '../records.ts';
-import type { ConnectionParts } from './connections.ts';
+import type { ConnectionParts, HostAndPort } from './connections.ts';
 import { keyOf, readGoesStraight, waysFrom, type Way, type WaysToAHost } from './proxyAnswer.ts';
 import { openByTheWays } from './proxyWays.ts';
 import { alwaysVerified } from './trustedAuthorities.ts';
@@ -49,25 +50,42 @@ export function throughTheWays(
 ): Agent {
   const connectAsBefore = agent.createConnection.bind(agent);
   agent.createConnection = (options, connected) => {
-    const host = options.host ?? options.hostname ?? 'localhost';
-    const port = Number(options.port ?? HTTPS_PORT);
+    const { host, port } = hostAndPortIn(options);
     const waysToTheHost = ways(host, port);
     if (readGoesStraight(waysToTheHost)) {
       const connection = connectAsBefore({ ...options, rejectUnauthorized: true }, connected);
       connection?.once('connect', () => parts.wayTaken?.({ kind: 'direct' }));
       return connection;
     }
-    const openTheConnection = async () => {
+    return connectOver(options, connected, async () => {
       const lookup = parts.lookup ?? options.lookup;
       const opened = await openByTheWays(waysToTheHost, host, port, { ...parts, lookup });
       parts.wayTaken?.(opened.way);
-      const settings = options as ConnectionOptions;
-      return connect({ ...settings, socket: opened.connection, ...alwaysVerified(host) });
-    };
-    // The platform's types ask for a connection beside an error too.
-    const answer = connected as (error: Error | null, connection?: Duplex) => void;
-    openTheConnection().then((connection) => answer(null, connection), answer);
-    return undefined;
+      return opened.connection;
+    });
   };
   return agent;
+}
+
+type ConnectionWanted = Parameters<Agent['createConnection']>;
+
+export function hostAndPortIn(options: ConnectionWanted[0]): HostAndPort {
+  const host = options.host ?? options.hostname ?? 'localhost';
+  return { host, port: Number(options.port ?? HTTPS_PORT) };
+}
+
+/** An agent's connection, with TLS begun only once what it goes over has opened. */
+export function connectOver(
+  options: ConnectionWanted[0],
+  connected: ConnectionWanted[1],
+  open: () => Promise<Socket>,
+): undefined {
+  const openTheConnection = async () => {
+    const socket = await open();
+    const { host } = hostAndPortIn(options);
+    return connect({ ...(options as ConnectionOptions), socket, ...alwaysVerified(host) });
+  };
+  // The platform's types ask for a connection beside an error too.
+  const answer = connected as (error: Error | null, connection?: Duplex) => void;
+  openTheConnection().then((connection) => answer(null, connection), answer);
 }
