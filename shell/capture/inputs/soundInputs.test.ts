@@ -18,6 +18,15 @@ test("a Mac's listing gives its microphones and no camera", () => {
   expect(namesIn('darwin', listing)).toEqual(['MacBook Pro Microphone', 'Réunion [USB] 2 ']);
 });
 
+test('a name with a line separator still counts against the name that it begins with', () => {
+  const mac = `[AVFoundation @ 0x1] AVFoundation audio devices:
+[AVFoundation @ 0x1] [0] Desk
+[AVFoundation @ 0x1] [1] Desk\u2028left`;
+  const reasons = readSoundInputs('darwin', mac).inputs.map((input) => input.whyItCannotBeChosen);
+  expect(reasons).toEqual([expect.stringContaining('"Desk\u2028left" does'), null]);
+  expect(namesIn('win32', '[dshow @ 0x1] "Desk\u2028left" (audio)')).toEqual(['Desk\u2028left']);
+});
+
 test.each([
   {
     version: 'a newer',

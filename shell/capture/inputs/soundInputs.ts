@@ -39,7 +39,8 @@ export function listSoundInputs(
     const written: Buffer[] = [];
     let bytesWritten = 0;
     ffmpeg.on('error', (error) => fail(error.message));
-    ffmpeg.stderr.on('data', (bytes: Buffer) => {
+    // There is none when this process has run out of file handles, which the error tells.
+    ffmpeg.stderr?.on('data', (bytes: Buffer) => {
       written.push(bytes);
       bytesWritten += bytes.length;
       if (bytesWritten <= LONGEST_LISTING_BYTES) return;
@@ -67,6 +68,9 @@ export function withoutFfmpegsAddresses(text: string): string {
   return text.replaceAll(/ @ (?:0x[0-9a-f]+|[0-9a-f]{8,16})\]/gi, ' @ ]');
 }
 
+// A name may hold any character, so the expressions below let a dot stand for line separators too:
+// an input left out of the list could be the one that another's name opens.
+
 function namesOnAMac(lines: readonly string[]): string[] {
   const names: string[] = [];
   let areSoundDevices = false;
@@ -74,7 +78,7 @@ function namesOnAMac(lines: readonly string[]): string[] {
     if (text.includes('AVFoundation audio devices')) areSoundDevices = true;
     else if (text.includes('AVFoundation video devices')) areSoundDevices = false;
     else if (areSoundDevices) {
-      const name = /^\[\d+\] (.+)$/.exec(text)?.[1];
+      const name = /^\[\d+\] (.+)$/s.exec(text)?.[1];
       if (name !== undefined) names.push(name);
     }
   }
@@ -89,8 +93,8 @@ function namesOnWindows(lines: readonly string[]): string[] {
     // Older versions list the devices under headings, newer ones name each one's kinds behind it.
     if (text.includes('DirectShow audio devices')) areSoundDevices = true;
     else if (text.includes('DirectShow video devices')) areSoundDevices = false;
-    else if (!/^\s*Alternative name ".*"\s*$/.test(text)) {
-      const [, name, kinds] = /^\s*"(.*)"(?:\s+\(([^()]*)\))?\s*$/.exec(text) ?? [];
+    else if (!/^\s*Alternative name ".*"\s*$/s.test(text)) {
+      const [, name, kinds] = /^\s*"(.*)"(?:\s+\(([^()]*)\))?\s*$/s.exec(text) ?? [];
       const isASoundInput = kinds === undefined ? areSoundDevices : kinds.includes('audio');
       if (name !== undefined && isASoundInput) names.push(name);
     }
