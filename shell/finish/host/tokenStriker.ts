@@ -12,7 +12,7 @@ export type TokenStriker = {
   strikeIn<Message>(message: Message): Message;
 };
 
-const IN_PLACE_OF_THE_TOKEN = '[the session token]';
+export const IN_PLACE_OF_THE_TOKEN = '[the session token]';
 
 const A_TOKEN_SENT = /\bbearer\s+\S+/gi;
 

@@ -19,6 +19,8 @@ test.each([
   ['Authorization: Bearer   abc.def kept', 'Authorization: Bearer <struck-out> kept'],
   ['said bearer\nabc', 'said bearer <struck-out>'],
   ['rtmp://user:p:w@host/live', 'rtmp://user:<struck-out>@host/live'],
+  ['http://host:80/a@b', 'http://host:80/a@b'],
+  ['Bearer [the session token] kept', 'Bearer <struck-out> kept'],
   ['sessionToken=abc passwords=abc', 'sessionToken=abc passwords=abc'],
   ['a\0b', 'a b'],
   ['at my+token/ and my%2Btoken%2F', 'at <struck-out> and <struck-out>'],
@@ -58,12 +60,8 @@ async function aLogOwed() {
     lines,
     parts,
     signIn: (answer: SignedInPerson) => (signedIn = answer),
-    run: () =>
-      keeper.sendWhatIsOwed(
-        { whoIsSignedIn: async () => signedIn },
-        createUploadWire(),
-        () => false,
-      ),
+    run: (wire = createUploadWire()) =>
+      keeper.sendWhatIsOwed({ whoIsSignedIn: async () => signedIn }, wire, () => false),
     requests: () => service.requests.map(({ kind }) => kind).join(' '),
     kept: async () => {
       const uploads = await service.uploads();
@@ -101,6 +99,20 @@ test('a send cut off carries on with the same bytes, and a press meanwhile stays
     'before\ntoken=<struck-out>\n',
     'before\nwritten since\n',
   ]);
+});
+
+test('asked for again while its upload is begun, the log is struck afresh by the run after', async () => {
+  const { runFolder, keeper, lines, run, kept } = await aLogOwed();
+  const wire = createUploadWire();
+  const createLog: typeof wire.createLog = async (...asked) => {
+    writeFileSync(join(runFolder, 'capture.log'), 'written since\n');
+    await keeper.owed(6);
+    return wire.createLog(...asked);
+  };
+  expect(await run({ ...wire, createLog })).toBe(true);
+  expect(await run()).toBe(false);
+  expect(lines).toEqual([THE_LOG_HAS_BEEN_SENT]);
+  expect(await kept()).toContain('before\nwritten since\n');
 });
 
 test('the token never goes to an address kept from another ve-zevoda', async () => {

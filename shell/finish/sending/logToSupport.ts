@@ -7,7 +7,7 @@ import { createHash } from 'node:crypto';
 import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { recordFromJson } from '../../shared/records.ts';
+import { recordFromJson, textIn } from '../../shared/records.ts';
 import { createTurns } from '../../shared/turns.ts';
 import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
 import { theLogToSend } from './scrubbedLog.ts';
@@ -93,17 +93,22 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
     });
   }
 
-  /** The one kept is of use only whole. An upload begun for another copy never carries this one. */
-  async function withTheStruckCopy(owed: LogOwed, token: string): Promise<LogOwed> {
-    const size = await stat(struckCopy).then(
-      (found) => found.size,
-      () => null,
-    );
-    if (owed.sha256 !== null && size === owed.bytes) return owed;
-    const bytes = await theLogToSend(runFolder, token);
-    await writeWhole(struckCopy, bytes);
-    const sha256 = createHash('sha256').update(bytes).digest('hex');
-    return change(() => ({ sha256, bytes: bytes.length, ...NOT_BEGUN }));
+  /**
+   * The one kept is of use only whole, and an upload begun for another copy never carries this one.
+   * All in one change: the officer asking meanwhile finds no copy, or a whole one to do away with.
+   */
+  function withTheStruckCopy(token: string): Promise<LogOwed> {
+    return change(async ({ sha256, bytes }) => {
+      const size = await stat(struckCopy).then(
+        (found) => found.size,
+        () => null,
+      );
+      if (sha256 !== null && size === bytes) return {};
+      const copy = await theLogToSend(runFolder, token);
+      await writeWhole(struckCopy, copy);
+      const ofTheCopy = createHash('sha256').update(copy).digest('hex');
+      return { sha256: ofTheCopy, bytes: copy.length, ...NOT_BEGUN };
+    });
   }
 
   /** Gives whether a log is owed still, as the officer has asked again since the send began. */
@@ -149,8 +154,7 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
     },
 
     async sendWhatIsOwed(vorbels, wire, stopping) {
-      const owed = await read();
-      const { owedSinceClock } = owed;
+      const { owedSinceClock } = await read();
       if (owedSinceClock === 0) return false;
       const token = sessionToken();
       const files = filesAddress();
@@ -161,7 +165,7 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
         const said = 'vorbels did not say who is signed in';
         return tryLater(`${said}, so the log to support is still owed`);
       }
-      const copy = await withTheStruckCopy(owed, token);
+      const copy = await withTheStruckCopy(token);
       const { bytes: length, sha256 } = copy;
       if (length === 0 || sha256 === null) {
         log('finishing: the log is empty, so nothing is sent to support');
@@ -180,16 +184,14 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
     wire: TusWire,
     stopping: () => boolean,
   ): Promise<boolean> {
-    const { bytes: length, sha256, address } = copy;
-    // An address kept from when ve-zevoda was elsewhere must not have the token.
-    const isOurs = copy.person === person && address !== null && isAnUploadOf(files, address);
+    const { bytes: length, sha256 } = copy;
     const upload = uploadUnderWay({
       wire,
       filesAddress: files,
       sessionToken: token,
       path: struckCopy,
       length,
-      address: isOurs ? address : null,
+      address: copy.person === person ? copy.address : null,
       create: () => wire.createLog(files, token, { length, council, sha256 }),
       stopping,
     });
@@ -218,7 +220,11 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
         if (!upload.isBegunAt(location)) {
           return tryLater('ve-zevoda gave the log an address that is not its own');
         }
-        await change(() => ({ address: location, person }));
+        const kept = await change((now) =>
+          now.sha256 === sha256 ? { address: location, person } : {},
+        );
+        // Asked for again meanwhile: the copy is gone, and the run that comes makes a newer one.
+        if (kept.sha256 !== sha256) return true;
       } else if (word === 'carryOn' || word === 'askAgainLater') {
         const bytes = word === 'carryOn' ? answer.offset : length;
         if (!upload.hasArrived(bytes)) {
@@ -247,17 +253,13 @@ function logOwedIn(record: Record<string, unknown>): LogOwed {
   return {
     owedSinceClock: count(record['owedSinceClock']),
     sentAtClock: count(record['sentAtClock']),
-    sha256: text(record['sha256']),
+    sha256: textIn(record, 'sha256'),
     bytes: count(record['bytes']),
-    address: text(record['address']),
+    address: textIn(record, 'address'),
     person: count(record['person']),
   };
 }
 
 function count(value: unknown): number {
   return Number.isSafeInteger(value) ? Math.max(0, Number(value)) : 0;
-}
-
-function text(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }

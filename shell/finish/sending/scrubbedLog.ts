@@ -6,12 +6,17 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { LOG_FILE_NAME, PREVIOUS_LOG_FILE_NAME } from '../../shared/files/captureLog.ts';
 import { formsOfASecret, strikeOutSecrets, STRUCK_OUT } from '../../shared/secrets.ts';
+import { IN_PLACE_OF_THE_TOKEN } from '../host/tokenStriker.ts';
 
 /** ve-zevoda's own limit for a log. */
 const LOG_SENT_AT_MOST_BYTES = 20 * 1024 * 1024;
 
 const LINE_END = 0x0a;
 
+/**
+ * A slash ends it, unlike in the capture's own lines, where publish passwords stand: here a port, and
+ * an "@" further on in the path, are to stay.
+ */
 const PASSWORD_IN_AN_ADDRESS = /(\/\/[^/:@\s]+:)[^/@\s]+@/g;
 /** A value of Bearer alone is left for the rule after, which keeps the word and strikes what follows. */
 const NAMED_SECRET =
@@ -21,7 +26,8 @@ const BEARER_TOKEN = /\b(bearer)\s+\S+/gi;
 export function scrubbed(text: string, sessionToken: string | null): string {
   // ve-zevoda takes only plain text for a log.
   const plain = text.replaceAll('\0', ' ');
-  return strikeOutSecrets(plain, formsOfASecret(sessionToken ?? ''))
+  // What was struck already is one word again: the rules below would strike only its first.
+  return strikeOutSecrets(plain, [...formsOfASecret(sessionToken ?? ''), IN_PLACE_OF_THE_TOKEN])
     .replace(PASSWORD_IN_AN_ADDRESS, `$1${STRUCK_OUT}@`)
     .replace(NAMED_SECRET, `$1${STRUCK_OUT}`)
     .replace(BEARER_TOKEN, `$1 ${STRUCK_OUT}`);

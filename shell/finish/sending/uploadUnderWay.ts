@@ -11,7 +11,7 @@ export type UploadParts = Pick<BytesToSend, 'path' | 'stopping'> & {
   filesAddress: string;
   sessionToken: string;
   length: number;
-  /** Where one begun before is carried on; null to begin one. */
+  /** Of one begun before. Null begins one, and so does an address that may not have the token. */
   address: string | null;
   create(): Promise<TusAnswer>;
   /** Told how many bytes of the file have gone in all. */
@@ -27,7 +27,7 @@ export type UploadUnderWay = {
   isBegunAt(address: string | null): address is string;
   /** False when the answer cannot be true. */
   hasArrived(bytes: number): boolean;
-  /** False when that was done for bytes from this offset before. */
+  /** Once for each offset, and false after that. */
   asksHowMuchArrived(): boolean;
   startsAgain(): void;
 };
@@ -39,10 +39,11 @@ export function isAnUploadOf(filesAddress: string, address: string): boolean {
 
 export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
   const { wire, filesAddress, sessionToken, path, length, stopping, written } = parts;
-  let { address } = parts;
+  const isOurs = parts.address !== null && isAnUploadOf(filesAddress, parts.address);
+  let address = isOurs ? parts.address : null;
   let next: UploadRequest = address === null ? 'create' : 'ask';
   let offset = 0;
-  let askedAfterBytesFrom: number | null = null;
+  const askedAfterBytesFrom = new Set<number>();
   const count = () => Math.min(LARGEST_REQUEST_BYTES, length - offset);
 
   return {
@@ -79,8 +80,8 @@ export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
       return true;
     },
     asksHowMuchArrived() {
-      if (askedAfterBytesFrom === offset) return false;
-      askedAfterBytesFrom = offset;
+      if (askedAfterBytesFrom.has(offset)) return false;
+      askedAfterBytesFrom.add(offset);
       next = 'ask';
       return true;
     },
