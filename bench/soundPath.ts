@@ -55,8 +55,8 @@ export async function run(): Promise<void> {
   // Not from the start: a collection throws compiled code away, which then comes back.
   const memoryHalfWay = bytesInMemory();
   const secondHalf = await processorTaken(SECONDS_MEASURED / 2);
-  const agesMeasured = ages.toSorted((one, other) => one - other);
   const memoryGrown = bytesInMemory() - memoryHalfWay;
+  const agesMeasured = ages.toSorted((one, other) => one - other);
   await path.stop();
   ticks.stop();
 
