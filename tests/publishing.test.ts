@@ -138,6 +138,28 @@ test('a server that stops reading costs frames, not memory, and the stop still c
   expect(framesSent + framesNotSent).toBe(400);
 });
 
+test.each([{ insideTls: false }, { insideTls: true }])(
+  'what waited for a server that reads again goes by itself, inside TLS: $insideTls',
+  async ({ insideTls }) => {
+    const certificate = certificateFor();
+    const server = await startServer(insideTls ? { certificate } : {});
+    const { thread } = startThread();
+    const to = { port: server.port, insideTls };
+    const { give, accepted } = publish(thread, to, { authorities: [certificate.certificate] });
+    await accepted;
+    server.behave('stopReading');
+    give(400, 64 * 1024);
+    // As long as the thread takes to have been given them all: only then is the last one waiting.
+    await publish(thread, await startServer()).accepted;
+    expect(server.published[0]?.frames.length).toBeLessThan(300);
+    server.behave('serve');
+    await until('the newest frame to come', () => {
+      const newest = server.published[0]?.frames.at(-1);
+      return newest?.body[0] === 399 % 256;
+    });
+  },
+);
+
 test('a stop while a proxy keeps its answer back lets go of the proxy at once', async () => {
   const connections: Socket[] = [];
   const proxy = createServer((connection) => void connections.push(connection.resume()));

@@ -113,7 +113,7 @@ export type PublishSessionEffects = PublisherListener & {
   /** "inOrder" lets Wowza close its side first. */
   closeConnection(how: 'inOrder' | 'atOnce'): void;
   write(bytes: Uint8Array): void;
-  /** False as well when there is no open connection. */
+  /** After a false, `socketIsClear` follows, unless there is no open connection at all. */
   nothingOfOursIsUnwritten(): boolean;
   startDeadline(deadline: PublishDeadline): void;
   /** A deadline that isn't running is left alone. */

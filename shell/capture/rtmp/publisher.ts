@@ -43,6 +43,8 @@ export function createPublisher(
   const deadlines = new Map<PublishDeadline, () => void>();
   /** What any other connection still does is of no account. */
   let inUse: Socket | null = null;
+  /** The connection that the session found busy, and is to be told of once it is clear. */
+  let busy: Socket | null = null;
   /** While a way is being opened: the connection that it has come to, if any. */
   let opening: { connection: Socket | null } | null = null;
 
@@ -71,12 +73,7 @@ export function createPublisher(
         }
       },
       closeConnection,
-      write(bytes) {
-        const connection = inUse;
-        connection?.write(bytes, (error) => {
-          if (!error && connection === inUse && nothingOfOursIsUnwritten()) session.socketIsClear();
-        });
-      },
+      write: (bytes) => void inUse?.write(bytes),
       nothingOfOursIsUnwritten,
       startDeadline(name) {
         const cancel = timers.after(deadlineMilliseconds[name], () => {
@@ -164,7 +161,23 @@ export function createPublisher(
   }
 
   function nothingOfOursIsUnwritten(): boolean {
-    return inUse !== null && !inUse.destroyed && inUse.writableLength === 0;
+    if (inUse === null || inUse.destroyed) return false;
+    if (inUse.writableLength === 0) return true;
+    tellOnceClear(inUse);
+    return false;
+  }
+
+  /**
+   * By a write of nothing, which is done once all before it is. A callback with every write would be
+   * a turn of the event loop for each frame, when hardly any ever waits.
+   */
+  function tellOnceClear(connection: Socket): void {
+    if (busy === connection) return;
+    busy = connection;
+    connection.write('', (error) => {
+      busy = null;
+      if (!error && connection === inUse && nothingOfOursIsUnwritten()) session.socketIsClear();
+    });
   }
 
   return session;
