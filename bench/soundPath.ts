@@ -8,6 +8,7 @@ import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
 import { startSecondTicks } from '../shell/capture/sound/ticks.ts';
 import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
+import { FFMPEG } from '../shell/testing/decodedSound.ts';
 import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const SECONDS_MEASURED = 60;
@@ -16,7 +17,7 @@ const SECONDS_TO_WARM_UP = 30;
 
 export async function run(): Promise<void> {
   const ticks = startSecondTicks();
-  const programs = realPrograms(process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg', 'linux', () => {});
+  const programs = realPrograms(FFMPEG, 'linux', () => {});
   let toneBeganAt = 0;
   let ages: number[] = [];
   const path = createSoundPath(

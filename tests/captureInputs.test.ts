@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { FFMPEG } from '../shell/testing/decodedSound.ts';
 import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 
@@ -18,9 +19,9 @@ case "$*" in
   *avfoundation*)
     name=$(echo "$*" | sed 's/.* -i :\\(.*\\) -ac .*/\\1/')
     grep -qx "$name" "$inputs" || exit 1
-    exec ffmpeg -loglevel warning -nostdin -re -f lavfi -i sine=440 \\
+    exec ${FFMPEG} -loglevel warning -nostdin -re -f lavfi -i sine=440 \\
       -ac 1 -ar 48000 -f s16le -flush_packets 1 pipe:1 ;;
-  *) exec ffmpeg "$@" ;;
+  *) exec ${FFMPEG} "$@" ;;
 esac
 `;
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { isInUse } from '../shell/capture/recording/programReader.ts';
 import { MESSAGE_ANSWER_WANTED } from '../shell/capture/host/answers.ts';
-import { decodedSound } from '../shell/testing/decodedSound.ts';
+import { decodedSound, FFMPEG } from '../shell/testing/decodedSound.ts';
 import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
 import { until } from '../shell/testing/until.ts';
 import { howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
@@ -12,7 +12,7 @@ test('a meeting killed in its pause is carried on paused, once the officer says 
   const runFolder = temporaryFolder();
   const servers = await startServers();
   const { meeting } = servers;
-  const first = await startCapture(runFolder, { ONDRAVAL_FFMPEG: 'ffmpeg' });
+  const first = await startCapture(runFolder, { ONDRAVAL_FFMPEG: FFMPEG });
   await first.goesLive(meeting);
   await first.records(1);
   await first.does({ call: 'pause' });

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { lastWokeReaderFor } from '../shell/capture/host/losses/lastWake.ts';
 import { createSoundPrograms } from '../shell/capture/soundPrograms.ts';
 import { thisComputer, type Computer } from '../shell/shared/programs/computer.ts';
+import { FFMPEG } from '../shell/testing/decodedSound.ts';
 import { createHostBench } from '../shell/testing/hostBench.ts';
 import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
 
@@ -12,8 +13,8 @@ import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
 const FFMPEG_OF_A_MAC = `#!/bin/sh
 case "$*" in
   *list_devices*) cat "$0.inputs" >&2; exit 1 ;;
-  *avfoundation*) exec ffmpeg -loglevel error -re -f lavfi -i sine -ac 1 -ar 48000 -f s16le pipe:1 ;;
-  *) exec ffmpeg "$@" ;;
+  *avfoundation*) exec ${FFMPEG} -loglevel error -re -f lavfi -i sine -ac 1 -ar 48000 -f s16le pipe:1 ;;
+  *) exec ${FFMPEG} "$@" ;;
 esac
 `;
 

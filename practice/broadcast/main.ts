@@ -42,7 +42,6 @@ let status = NOT_CAPTURING;
 let level = { peak: SILENCE_DECIBELS, average: SILENCE_DECIBELS };
 let recording = '';
 
-process.env['ONDRAVAL_FFMPEG'] ||= 'ffmpeg';
 const folders = [RUN_FOLDER_ARGUMENT + runFolder, RESOURCES_FOLDER_ARGUMENT + PROJECT];
 const capture = forkTheCapture(
   CAPTURE,

@@ -6,6 +6,7 @@ import { buffer, text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { createPublisher } from '../../shell/capture/rtmp/publisher.ts';
 import { certificateFor } from '../../shell/testing/certificate.ts';
+import { FFMPEG } from '../../shell/testing/decodedSound.ts';
 import { temporaryFolder } from '../../shell/testing/temporaryFolder.ts';
 import { until } from '../../shell/testing/until.ts';
 import type { StreamingServer, StreamingServerOptions } from './streaming.ts';
@@ -23,7 +24,7 @@ async function start(options: StreamingServerOptions = {}): Promise<StreamingSer
 async function ffmpegPublishes(address: string, seconds: number, pace: string[] = []) {
   const tone = ['-f', 'lavfi', '-i', `sine=sample_rate=48000:duration=${seconds}`];
   const sound = ['-c:a', 'aac', '-b:a', '64k', '-ac', '1', '-f', 'flv'];
-  const ffmpeg = spawn('ffmpeg', ['-v', 'error', ...pace, ...tone, ...sound, address]);
+  const ffmpeg = spawn(FFMPEG, ['-v', 'error', ...pace, ...tone, ...sound, address]);
   return await text(ffmpeg.stderr);
 }
 
@@ -57,7 +58,7 @@ test.each(['rtmp', 'rtmps'])('takes what a signed-in ffmpeg publishes over %s', 
   expect(times.slice(0, 4)).toEqual([0, 21, 42, 64]);
 
   const samples = ['-f', 's16le', '-ac', '1', 'pipe:1'];
-  const player = spawn('ffmpeg', ['-v', 'error', '-i', stream?.file ?? '', ...samples]);
+  const player = spawn(FFMPEG, ['-v', 'error', '-i', stream?.file ?? '', ...samples]);
   expect((await buffer(player.stdout)).length / 2).toBe(times.length * 1024);
 });
 

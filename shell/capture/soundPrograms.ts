@@ -62,6 +62,7 @@ export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
       packedFfmpeg,
       resourcesFolder,
       namedBySetting: environment[FFMPEG_SETTING] ?? null,
+      searchPath: environment['PATH'] ?? null,
       platform,
       architecture,
       exists: existsSync,

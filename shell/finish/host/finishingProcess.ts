@@ -37,6 +37,7 @@ export async function runTheFinishingProcess(): Promise<void> {
   const { platform, arch: architecture } = process;
   const ffmpeg = ffmpegForTheApp({
     namedBySetting: process.env[FFMPEG_SETTING] ?? null,
+    searchPath: process.env['PATH'] ?? null,
     packedFfmpeg: argumentOf(PACKED_FFMPEG_ARGUMENT),
     resourcesFolder: argumentOf(RESOURCES_FOLDER_ARGUMENT),
     platform,

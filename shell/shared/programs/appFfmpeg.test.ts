@@ -6,6 +6,7 @@ const places = (given: Partial<FfmpegPlaces>, ...files: string[]): FfmpegPlaces 
   packedFfmpeg: null,
   namedBySetting: null,
   resourcesFolder: null,
+  searchPath: '/opt/tools:.:/usr/bin',
   platform: 'linux',
   architecture: 'x64',
   exists: (path) => files.includes(path),
@@ -26,7 +27,12 @@ test('an installed copy runs its own ffmpeg and no other', () => {
 });
 
 test('a development run takes the one named, though it is not there, and else looks in order', () => {
-  const all = ['/r/bin/ffmpeg', '/r/ffmpeg-build/linux-x64/ffmpeg', '/usr/bin/ffmpeg'];
+  const all = [
+    '/r/bin/ffmpeg',
+    '/r/ffmpeg-build/linux-x64/ffmpeg',
+    '/opt/tools/ffmpeg',
+    '/usr/bin/ffmpeg',
+  ];
   const found = (given: Partial<FfmpegPlaces>, ...files: string[]) =>
     ffmpegForTheApp(places({ packedFfmpeg: '', namedBySetting: '', ...given }, ...files))?.path;
   expect(found({ namedBySetting: '/named', resourcesFolder: '/r' }, ...all)).toBe('/named');
@@ -34,6 +40,7 @@ test('a development run takes the one named, though it is not there, and else lo
   for (const [skipped, path] of all.entries()) {
     expect(found({ resourcesFolder: '/r' }, ...all.slice(skipped))).toBe(path);
   }
+  expect(found({ resourcesFolder: '/r' }, 'ffmpeg')).toBe(undefined);
   expect(whereNoFfmpegWasFound(places({ namedBySetting: '', resourcesFolder: '' }))).toBe(
     'none is named by ONDRAVAL_FFMPEG, and none is in a resources folder, as none was given',
   );

@@ -1,5 +1,5 @@
 /** Which ffmpeg a development run uses. */
-import { join } from 'node:path';
+import { delimiter, isAbsolute, join } from 'node:path';
 
 /** Names the ffmpeg of a development run; an installed copy ignores it. */
 export const FFMPEG_SETTING = 'ONDRAVAL_FFMPEG';
@@ -9,6 +9,8 @@ export type FfmpegPlaces = {
   readonly packedFfmpeg: string | null;
   readonly namedBySetting: string | null;
   readonly resourcesFolder: string | null;
+  /** The PATH of a development run. */
+  readonly searchPath: string | null;
   /** The system's own words for them, such as "win32" and "x64". */
   readonly platform: string;
   readonly architecture: string;
@@ -29,32 +31,25 @@ const OWN_BUILDS: Partial<Record<string, string>> = {
   'linux x64': 'linux-x64',
 };
 
-/** Where the system's own package of the name "ffmpeg" puts the program. */
-const DEVELOPMENT_PACKAGES: Partial<Record<string, string>> = {
-  'darwin arm64': '/opt/homebrew/bin/ffmpeg',
-  'darwin x64': '/usr/local/bin/ffmpeg',
-  'linux arm64': '/usr/bin/ffmpeg',
-  'linux x64': '/usr/bin/ffmpeg',
-};
-
 export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
-  const { namedBySetting, resourcesFolder, platform, architecture } = places;
+  const { namedBySetting, resourcesFolder, searchPath, platform, architecture } = places;
   // Not looked for: a wrong path is to fail when it is run, never to run another ffmpeg.
   if (namedBySetting) return { path: namedBySetting, from: `named by ${FFMPEG_SETTING}` };
   if (!resourcesFolder) return null;
-  const system = `${platform} ${architecture}`;
   const fileName = ffmpegFileName(platform);
-  const ownBuild = OWN_BUILDS[system];
+  const ownBuild = OWN_BUILDS[`${platform} ${architecture}`];
+  // Without those that depend on the folder in which the process was started.
+  const foldersOfThePath = (searchPath ?? '').split(delimiter).filter((path) => isAbsolute(path));
   const inTheirOrder = [
     { path: join(resourcesFolder, 'bin', fileName), from: PACKED_WITH_THE_APP },
     {
       path: ownBuild && join(resourcesFolder, 'ffmpeg-build', ownBuild, fileName),
       from: "the app's own build, made by tools/ffmpeg",
     },
-    {
-      path: DEVELOPMENT_PACKAGES[system],
+    ...foldersOfThePath.map((folder) => ({
+      path: join(folder, fileName),
       from: "ffmpeg's, which may be run here and may not be shipped",
-    },
+    })),
   ];
   for (const { path, from } of inTheirOrder) {
     if (path !== undefined && places.exists(path)) return { path, from };
