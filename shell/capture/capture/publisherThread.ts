@@ -70,8 +70,9 @@ export function startPublisherThread(
       thread = null;
       const why = `the sending thread is gone: ${how}`;
       log(why);
-      // Taken first: whoever is told of an ending may begin another attempt at once.
+      // Taken out first: whoever is told of an ending may stop another of these, or begin the next.
       const orphans = [...handles.values()];
+      handles.clear();
       for (const handle of orphans) handle.theThreadIsGone(why);
     };
     started.on('message', (message: MessageFromTheThread) => {
