@@ -7,11 +7,12 @@
 import { messageOf } from '../../shared/errors.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
-import type {
-  Publisher,
-  PublishCounts,
-  PublishEnding,
-  PublisherListener,
+import {
+  describeEnding,
+  type Publisher,
+  type PublishCounts,
+  type PublishEnding,
+  type PublisherListener,
 } from '../rtmp/publishing.ts';
 import { ticksBeforeTheNextAttempt } from '../sound/retrySchedule.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
@@ -340,7 +341,5 @@ function describe(ending: PublishEnding): string {
   if (ending.how === 'refused') return `Wowza refused (${ending.refusal}): ${ending.wowzaSaid}`;
   if (ending.how === 'notReached') return `Wowza was not reached: ${ending.why}`;
   if (ending.how === 'lost') return `the connection was lost: ${ending.why}`;
-  return ending.wowzaAnsweredTheStop
-    ? 'stopped, and Wowza answered the stop'
-    : 'stopped, with no answer from Wowza to the stop';
+  return describeEnding(ending);
 }

@@ -38,6 +38,7 @@
  * turn is logged and passed over.
  */
 import type { PublishAddress, PublishCredential } from '../../shared/protocol/captureProtocol.ts';
+import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { Amf0Value } from './commands/amf0.ts';
 import {
@@ -77,7 +78,6 @@ import {
   type PublishEnding,
   type PublisherListener,
 } from './publishing.ts';
-import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
 import { createSessionConnection } from './sessionConnection.ts';
 import { VALUES_IN_32_BITS } from './wire/bytes.ts';
 import { clientSecondBytes, RANDOM_BYTES_IN_A_BLOCK, RTMP_VERSION } from './wire/handshake.ts';

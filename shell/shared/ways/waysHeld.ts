@@ -12,8 +12,6 @@ import { keyOf, readGoesStraight, waysFrom, type Way, type WaysToAHost } from '.
 import { openByTheWays } from './proxyWays.ts';
 import { alwaysVerified } from './trustedAuthorities.ts';
 
-export const STRAIGHT: WaysToAHost = { ways: [{ kind: 'direct' }], leftOut: [] };
-
 const HTTPS_PORT = 443;
 
 let held = new Map<string, string>();
@@ -38,8 +36,7 @@ function answersIn(table: unknown): [string, string][] {
 }
 
 export function waysTo(host: string, port: number): WaysToAHost {
-  const answer = held.get(keyOf(host, port));
-  return answer === undefined ? structuredClone(STRAIGHT) : waysFrom(answer);
+  return waysFrom(held.get(keyOf(host, port)) ?? 'DIRECT');
 }
 
 /** Makes the agent's connections go by the ways, and gives the same agent back. */

@@ -1,4 +1,5 @@
 /** AMF0, the form in which RTMP's commands and metadata carry their values. */
+
 /** `undefined` is a value of its own here, apart from null. */
 export type Amf0Value = number | boolean | string | null | undefined | Amf0Value[] | Amf0Object;
 
