@@ -19,9 +19,9 @@ case "$*" in
   *avfoundation*)
     name=$(echo "$*" | sed 's/.* -i :\\(.*\\) -ac .*/\\1/')
     grep -qx "$name" "$inputs" || exit 1
-    exec ${FFMPEG} -loglevel warning -nostdin -re -f lavfi -i sine=440 \\
+    exec "${FFMPEG}" -loglevel warning -nostdin -re -f lavfi -i sine=440 \\
       -ac 1 -ar 48000 -f s16le -flush_packets 1 pipe:1 ;;
-  *) exec ${FFMPEG} "$@" ;;
+  *) exec "${FFMPEG}" "$@" ;;
 esac
 `;
 

@@ -13,8 +13,8 @@ import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
 const FFMPEG_OF_A_MAC = `#!/bin/sh
 case "$*" in
   *list_devices*) cat "$0.inputs" >&2; exit 1 ;;
-  *avfoundation*) exec ${FFMPEG} -loglevel error -re -f lavfi -i sine -ac 1 -ar 48000 -f s16le pipe:1 ;;
-  *) exec ${FFMPEG} "$@" ;;
+  *avfoundation*) exec "${FFMPEG}" -loglevel error -re -f lavfi -i sine -ac 1 -ar 48000 -f s16le pipe:1 ;;
+  *) exec "${FFMPEG}" "$@" ;;
 esac
 `;
 

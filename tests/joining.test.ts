@@ -125,7 +125,7 @@ test('the ffmpeg of a process that was killed cannot write into the next join', 
   await until('the join to be killed', () => existsSync(join(runFolder, 'begun')));
   child.kill('SIGKILL');
 
-  const ffmpegPath = standInFfmpeg(`${FFMPEG} "$@"`, say('joined'), waitFor('emptied'));
+  const ffmpegPath = standInFfmpeg(`"${FFMPEG}" "$@"`, say('joined'), waitFor('emptied'));
   await joinUnlessJoined(folder, notes, { ...parts, ffmpegPath });
   expect(readFileSync(joinedFile).equals(whole)).toBe(true);
 }, 60_000);
