@@ -135,6 +135,19 @@ test('a reader that is still opening has ten ticks, with filler from the second'
   expect(last().hasBeenEnded()).toBe(true);
 });
 
+test.each(['a failure', 'a change of input'])(
+  'a reader has all its ticks to open, though the one before %s gave sound in the same tick',
+  async (what) => {
+    const { supervisor, readers, last } = supervise();
+    supervisor.start();
+    await last().give(A_SAMPLE);
+    if (what === 'a failure') await last().exit(FAILED);
+    supervisor.readFrom(what === 'a failure' ? MICROPHONE : THE_TONE, false);
+    for (let tick = 1; tick <= 9; tick += 1) supervisor.tick();
+    expect([readers.length, last().hasBeenEnded()]).toEqual([2, false]);
+  },
+);
+
 test('a change of source is no failure, and ends what was counted for the last one', async () => {
   const { supervisor, readers, last, told } = supervise();
   supervisor.start();

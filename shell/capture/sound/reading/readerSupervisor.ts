@@ -69,6 +69,8 @@ const TICKS_BEFORE_EVERY_LATER_READER_IN_THE_APP = 2;
 type Reader = {
   readonly program: RunningProgram;
   watch: ProgramWatch;
+  /** Its own: what the reader before gave in the same tick does not mean that this one has opened. */
+  gaveSinceTheLastTick: boolean;
   oddByte: Uint8Array | null;
 };
 
@@ -114,7 +116,12 @@ export function createReaderSupervisor(
       hasFailed(`the reader could not be started: ${messageOf(error)}`, []);
       return;
     }
-    const begun: Reader = { program, watch: newProgramWatch(), oddByte: null };
+    const begun: Reader = {
+      program,
+      watch: newProgramWatch(),
+      gaveSinceTheLastTick: false,
+      oddByte: null,
+    };
     reader = begun;
     events.log(`reader started, ${processOf(begun)}`);
     program.standardOutput.on('data', (bytes: Uint8Array) => {
@@ -130,6 +137,7 @@ export function createReaderSupervisor(
     const { samples, oddByte } = takeWholeSamples(from.oddByte, bytes);
     from.oddByte = oddByte;
     if (samples.length === 0) return;
+    from.gaveSinceTheLastTick = true;
     gaveSamplesSinceTheLastTick = true;
     inputIsDown = false;
     events.samples(samples);
@@ -195,8 +203,9 @@ export function createReaderSupervisor(
     else startOne();
   }
 
-  function judge(running: Reader, gaveSamples: boolean): void {
-    running.watch = afterATick(running.watch, gaveSamples);
+  function judge(running: Reader): void {
+    running.watch = afterATick(running.watch, running.gaveSinceTheLastTick);
+    running.gaveSinceTheLastTick = false;
     if (!givesNothing(running.watch)) return;
     troubles.begin('noSoundFromTheInput');
     reader = null;
@@ -243,7 +252,7 @@ export function createReaderSupervisor(
         quietTicksInARow += 1;
       }
       if (reader === null) countDown();
-      else judge(reader, gaveSamples);
+      else judge(reader);
       if (!gaveSamples) {
         events.quietTick(inputIsDown || quietTicksInARow >= QUIET_TICKS_BEFORE_FILLER);
       }
