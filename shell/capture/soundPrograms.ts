@@ -3,7 +3,6 @@
  * process started is looked for again before a broadcast is refused for the want of it.
  */
 import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { messageOf } from '../shared/errors.ts';
 import {
   ffmpegForTheApp,
@@ -11,7 +10,7 @@ import {
   whereNoFfmpegWasFound,
 } from '../shared/programs/appFfmpeg.ts';
 import type { Computer } from '../shared/programs/computer.ts';
-import { FFMPEG_SETTING, type FfmpegPlaces } from '../shared/programs/whichFfmpeg.ts';
+import { ffmpegPlacesOn, placesOnThePath } from '../shared/programs/whichFfmpeg.ts';
 import { realPrograms } from './capture/programs.ts';
 import type { CaptureHostParts } from './host/captureHostParts.ts';
 import { INPUT_SETTING, TEST_TONE } from './inputs/inputChoice.ts';
@@ -47,7 +46,7 @@ export type SoundProgramsParts = {
 
 export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
   const { computer, packedFfmpeg, resourcesFolder, running, log } = parts;
-  const { platform, architecture, environment } = computer;
+  const { platform, environment } = computer;
   const lister = createInputLister(
     platform,
     log,
@@ -58,15 +57,7 @@ export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
   let ffmpeg: string | null = null;
 
   async function lookForFfmpeg(withinMilliseconds: number): Promise<string> {
-    const places: FfmpegPlaces = {
-      packedFfmpeg,
-      resourcesFolder,
-      namedBySetting: environment[FFMPEG_SETTING] ?? null,
-      searchPath: environment['PATH'] ?? null,
-      platform,
-      architecture,
-      exists: existsSync,
-    };
+    const places = ffmpegPlacesOn(computer, packedFfmpeg, resourcesFolder);
     const found = ffmpegForTheApp(places);
     if (found === null) {
       const why = `no ffmpeg was found: ${whereNoFfmpegWasFound(places)}`;
@@ -120,7 +111,7 @@ export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
     programsFor(_source, readerLog) {
       if (ffmpeg === null) throw new Error('there is no ffmpeg to run');
       const programs = realPrograms(ffmpeg, platform, log, newestListing, readerLog);
-      return notedPrograms(programs, wholePathOf(ffmpeg, environment['PATH']), running);
+      return notedPrograms(programs, wholePathOf(ffmpeg, environment['PATH'] ?? null), running);
     },
   };
 }
@@ -131,9 +122,8 @@ function versionAndConfiguration(said: string): string {
   return `${lines[0]}; ${configuration ?? 'no configuration line'}`;
 }
 
-/** A bare name, as a development run may give, would never be found among the running programs. */
-function wholePathOf(program: string, searchPath = ''): string {
+/** A bare name, as the setting may give, would never be found among the running programs. */
+function wholePathOf(program: string, searchPath: string | null): string {
   if (program.includes('/') || program.includes('\\')) return program;
-  const places = searchPath.split(delimiter).map((folder) => join(folder, program));
-  return places.find(existsSync) ?? program;
+  return placesOnThePath(searchPath, program).find(existsSync) ?? program;
 }

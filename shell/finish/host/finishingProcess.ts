@@ -2,7 +2,6 @@
  * The finishing process: a child of the main process, as a join reads and writes whole recordings for
  * seconds on end. This is its start, in order; then it works until the line to the main process closes.
  */
-import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { traceOf } from '../../shared/errors.ts';
 import { ffmpegForTheApp } from '../../shared/programs/appFfmpeg.ts';
@@ -12,7 +11,8 @@ import {
   EXIT_CODE_WHEN_ASKED,
   lineToTheMainProcess,
 } from '../../shared/programs/childProcess.ts';
-import { FFMPEG_SETTING } from '../../shared/programs/whichFfmpeg.ts';
+import { thisComputer } from '../../shared/programs/computer.ts';
+import { ffmpegPlacesOn } from '../../shared/programs/whichFfmpeg.ts';
 import {
   PACKED_FFMPEG_ARGUMENT,
   RESOURCES_FOLDER_ARGUMENT,
@@ -35,15 +35,13 @@ export async function runTheFinishingProcess(): Promise<void> {
   await mkdir(runFolder, { recursive: true });
 
   const { platform, arch: architecture } = process;
-  const ffmpeg = ffmpegForTheApp({
-    namedBySetting: process.env[FFMPEG_SETTING] ?? null,
-    searchPath: process.env['PATH'] ?? null,
-    packedFfmpeg: argumentOf(PACKED_FFMPEG_ARGUMENT),
-    resourcesFolder: argumentOf(RESOURCES_FOLDER_ARGUMENT),
-    platform,
-    architecture,
-    exists: existsSync,
-  });
+  const ffmpeg = ffmpegForTheApp(
+    ffmpegPlacesOn(
+      thisComputer,
+      argumentOf(PACKED_FFMPEG_ARGUMENT),
+      argumentOf(RESOURCES_FOLDER_ARGUMENT),
+    ),
+  );
   const ffmpegInWords = ffmpeg
     ? `${ffmpeg.path} (${ffmpeg.from})`
     : 'none: no recording can be joined';

@@ -1,5 +1,7 @@
 /** Which ffmpeg a development run uses. */
+import { existsSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
+import type { Computer } from './computer.ts';
 
 /** Names the ffmpeg of a development run; an installed copy ignores it. */
 export const FFMPEG_SETTING = 'ONDRAVAL_FFMPEG';
@@ -31,6 +33,23 @@ const OWN_BUILDS: Partial<Record<string, string>> = {
   'linux x64': 'linux-x64',
 };
 
+/** The two paths are those that the main process hands over. */
+export function ffmpegPlacesOn(
+  { platform, architecture, environment }: Computer,
+  packedFfmpeg: string | null,
+  resourcesFolder: string | null,
+): FfmpegPlaces {
+  return {
+    packedFfmpeg,
+    namedBySetting: environment[FFMPEG_SETTING] ?? null,
+    resourcesFolder,
+    searchPath: environment['PATH'] ?? null,
+    platform,
+    architecture,
+    exists: existsSync,
+  };
+}
+
 export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
   const { namedBySetting, resourcesFolder, searchPath, platform, architecture } = places;
   // Not looked for: a wrong path is to fail when it is run, never to run another ffmpeg.
@@ -38,16 +57,14 @@ export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
   if (!resourcesFolder) return null;
   const fileName = ffmpegFileName(platform);
   const ownBuild = OWN_BUILDS[`${platform} ${architecture}`];
-  // Without those that depend on the folder in which the process was started.
-  const foldersOfThePath = (searchPath ?? '').split(delimiter).filter((path) => isAbsolute(path));
   const inTheirOrder = [
     { path: join(resourcesFolder, 'bin', fileName), from: PACKED_WITH_THE_APP },
     {
       path: ownBuild && join(resourcesFolder, 'ffmpeg-build', ownBuild, fileName),
       from: "the app's own build, made by tools/ffmpeg",
     },
-    ...foldersOfThePath.map((folder) => ({
-      path: join(folder, fileName),
+    ...placesOnThePath(searchPath, fileName).map((path) => ({
+      path,
       from: "ffmpeg's, which may be run here and may not be shipped",
     })),
   ];
@@ -55,6 +72,12 @@ export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
     if (path !== undefined && places.exists(path)) return { path, from };
   }
   return null;
+}
+
+/** Without those that depend on the folder in which the process was started. */
+export function placesOnThePath(searchPath: string | null, fileName: string): string[] {
+  const folders = (searchPath ?? '').split(delimiter).filter((folder) => isAbsolute(folder));
+  return folders.map((folder) => join(folder, fileName));
 }
 
 export function ffmpegFileName(platform: string): string {
