@@ -13,7 +13,7 @@ export const SILENT_LEVEL: SoundLevel = { peak: -Infinity, average: -Infinity };
 
 /** The size of the most negative 16-bit sample. */
 export const FULL_SCALE = 32_768;
-export const SAMPLES_IN_A_LEVEL = SAMPLE_RATE / 10;
+const SAMPLES_IN_A_LEVEL = SAMPLE_RATE / 10;
 
 type Measure = {
   readonly samples: number;
@@ -54,7 +54,6 @@ function measureSamples(samples: Uint8Array, soFar: Measure): Measure {
 }
 
 function levelOf(measure: Measure): SoundLevel {
-  if (measure.samples === 0) return SILENT_LEVEL;
   return {
     peak: decibelsBelowFullScale(measure.largest),
     average: decibelsBelowFullScale(Math.sqrt(measure.sumOfSquares / measure.samples)),

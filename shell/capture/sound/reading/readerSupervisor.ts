@@ -75,7 +75,7 @@ type Reader = {
 };
 
 /** Shorter than the retry schedule, as a listing of the inputs must show the input besides. */
-export function ticksBeforeTheNextReaderInTheApp(failuresInARow: number): number {
+function ticksBeforeTheNextReaderInTheApp(failuresInARow: number): number {
   return (
     TICKS_BEFORE_EACH_READER_IN_THE_APP[failuresInARow] ??
     TICKS_BEFORE_EVERY_LATER_READER_IN_THE_APP

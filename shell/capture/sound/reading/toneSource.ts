@@ -11,9 +11,9 @@ import { FULL_SCALE } from '../meter.ts';
  * A prime, so that the tone's period fits no buffer and no frame: a sample missing or repeated
  * shows as a jump of phase. A whole number, so that the pattern repeats every second.
  */
-export const TONE_HERTZ = 997;
+const TONE_HERTZ = 997;
 /** 20 dB below full scale. */
-export const TONE_PEAK = FULL_SCALE / 10;
+const TONE_PEAK = FULL_SCALE / 10;
 const MILLISECONDS_BETWEEN_GIVINGS = 20;
 /** After a sleep, what is owed beyond this is dropped, never given in one burst. */
 const MOST_SAMPLES_AT_ONCE = SAMPLE_RATE;
