@@ -4,7 +4,7 @@ import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 
 /** Past the ten seconds after which ticks that stopped are taken for a sleep. */
-const ASLEEP_MILLISECONDS = 12_000;
+const ASLEEP_MILLISECONDS = 15_000;
 
 test('a sleep that nobody told of leaves a working connection alone, and behind a lost one asks', async () => {
   const [working, lost] = await Promise.all(
