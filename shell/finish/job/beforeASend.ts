@@ -27,14 +27,14 @@ const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
   'whose recording may still be on its way: nothing is sent until it does not';
 
 /**
- * Null when the send may go on. `itsOwnIsExpectedAtVorbels` says that ve-zevoda has every byte of an
- * upload of it already, so that what vorbels shows may be this very recording.
+ * Null when the send may go on. `itsOwnIsExpectedAtVorbels` asks whether ve-zevoda has every byte of
+ * an upload of it already, so that what vorbels shows may be this very recording; null is for no answer.
  */
 export async function heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
   run: TheRun,
   recording: RecordingInHand,
   { council, meetingId, chosen }: RecordingToSend,
-  itsOwnIsExpectedAtVorbels: boolean,
+  itsOwnIsExpectedAtVorbels: () => Promise<boolean | null>,
 ): Promise<RecordingLeft | null> {
   const { id, folder, notes } = recording;
   const { clock, remembered } = run.parts;
@@ -77,23 +77,21 @@ export async function heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
     return held(run, recording, 'laterBroadcast');
   }
 
-  if (!isABroadcasts) {
-    const takesAPlace = shown.shown && !itsOwnIsExpectedAtVorbels;
-    return takesAPlace && holdsAnswered.meetingHasARecording === undefined
-      ? held(run, recording, 'meetingHasARecording')
-      : null;
-  }
   const isLater = showsALaterBroadcast(shown, facts.startedAtMs, ranForMilliseconds(facts));
-  if (isLater && laterBroadcastAnsweredAt === undefined) {
+  if (isABroadcasts && isLater && laterBroadcastAnsweredAt === undefined) {
     return held(run, recording, 'laterBroadcast');
   }
-  const cannotBeTold =
-    showsARecordingItCannotDate(shown) &&
-    !itsOwnIsExpectedAtVorbels &&
-    holdsAnswered.recordingAtVorbelsNotDated === undefined;
-  if (!cannotBeTold) return null;
-  if (!isTooSoonToHoldFor(shown, facts.vorbelsHadTheStopAtClock)) {
-    return held(run, recording, 'recordingAtVorbelsNotDated');
+  const because = isABroadcasts ? 'recordingAtVorbelsNotDated' : 'meetingHasARecording';
+  const takesAPlace = isABroadcasts ? showsARecordingItCannotDate(shown) : shown.shown;
+  if (!takesAPlace || holdsAnswered[because] !== undefined) return null;
+  const isItsOwn = await itsOwnIsExpectedAtVorbels();
+  if (isItsOwn === null) {
+    const saying = 've-zevoda did not say how much of it has arrived: trying later';
+    return waits(run, recording, 'ondraval', saying);
+  }
+  if (isItsOwn) return null;
+  if (!isABroadcasts || !isTooSoonToHoldFor(shown, facts.vorbelsHadTheStopAtClock)) {
+    return held(run, recording, because);
   }
   if (remembered.isTheFirstTime(`too soon to hold or send: ${id}`)) {
     say(run, recording, TOO_SOON_TO_HOLD_OR_SEND);

@@ -12,6 +12,7 @@ import {
 } from '../../testing/jobBench.ts';
 import { newNotes } from '../../testing/newNotes.ts';
 import { until } from '../../testing/until.ts';
+import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import { itIsReleased, itIsSetAside, itsMeetingIs, uploadBegun } from '../notes/sendingSteps.ts';
 import { beganOf } from './theSend.ts';
 
@@ -96,6 +97,27 @@ test('one taken off the list while vorbels is asked is not sent', async () => {
   });
   expect((await bench.run()).result).toBe('nothingMoreToDo');
   expect(bench.uploads.requests).toEqual([]);
+});
+
+test('one that arrived whole, unnoted, is not held for being at vorbels itself', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  await bench.run();
+  const [upload] = bench.uploads.requests.filter(({ kind }) => kind === 'send');
+  // As a kill leaves it between the last byte and the note of it.
+  await changeTheFinishingFile(recording.folder, (record) => {
+    delete record['sentAtClock'];
+    record['uploads'] = [
+      { person: PERSON, address: `${bench.uploads.address}${upload?.path}`, sentBytes: 0 },
+    ];
+  });
+  bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
+  bench.now += HOUR;
+  bench.uploads.doNext('ask', { answer: 500 });
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: null, sentAtClock: 0 });
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+  expect(await bench.uploads.uploads()).toHaveLength(1);
 });
 
 test('a whole upload that ve-zevoda has lost is not sent over a later broadcast', async () => {

@@ -49,7 +49,8 @@ export async function send(run: TheRun, recording: RecordingInHand): Promise<Rec
       run,
       recording,
       toSend,
-      uploadHoldingEveryByte(kept) !== null,
+      async () =>
+        uploadHoldingEveryByte(kept) !== null || sender.hasAllArrived(folder, token, person),
     );
     if (left !== null) return left;
   }

@@ -79,6 +79,11 @@ export type JoinedRecordingSender = {
     /** Told how many bytes of the file have gone in all. */
     written?: (bytes: number) => void,
   ): Promise<SendOutcome>;
+  /**
+   * Whether ve-zevoda has every byte of this person's upload, which is noted then: the answer to the
+   * last of them can have been lost. Null when it does not say.
+   */
+  hasAllArrived(folder: string, sessionToken: string, person: number): Promise<boolean | null>;
   /** The app may since have been told that ve-zevoda is somewhere else. */
   forgetAddressesThatAreNotOurUploads(folder: string): Promise<void>;
 };
@@ -104,6 +109,24 @@ export function createRecordingSender(settings: RecordingSenderSettings): Joined
 
   return {
     forgetAddressesThatAreNotOurUploads,
+    async hasAllArrived(folder, sessionToken, person) {
+      const notes = await readSendingNotes(folder);
+      const upload = uploadBegunBy(notes, person);
+      if (upload === null) return false;
+      let answer: TusAnswer;
+      try {
+        answer = await settings.wire.ask(upload.address, sessionToken);
+      } catch (error) {
+        if (error instanceof Stopped || error instanceof RequestFailed) return null;
+        throw error;
+      }
+      const word = about('ask', answer.status);
+      if (word === 'gone') return false;
+      if (word !== 'carryOn' && word !== 'askAgainLater') return null;
+      if (word === 'carryOn' && !hasAllOfIt(answer.offset, notes.bytes)) return false;
+      await uploadHasReached(folder, person, notes.bytes);
+      return true;
+    },
     async send(folder, recording, sessionToken, person, whoIsSignedInNow, written) {
       try {
         await forgetAddressesThatAreNotOurUploads(folder);
