@@ -1,5 +1,11 @@
 import { once } from 'node:events';
-import { truncateSync, writeFileSync } from 'node:fs';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  createServer as createHttpServer,
+  type IncomingMessage,
+  type ServerResponse,
+} from 'node:http';
+import { createServer as createHttpsServer } from 'node:https';
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createServer as createTlsServer, setDefaultCACertificates } from 'node:tls';
@@ -128,6 +134,25 @@ test('bytes that leave slowly are no silence', async () => {
   );
   expect(answer.status).toBe(460);
   expect(performance.now() - began).toBeGreaterThan(QUICK.readTimeoutMilliseconds);
+});
+
+test('what is taken late is still what the file holds, inside TLS too', async () => {
+  const { certificate, key } = certificateFor();
+  setDefaultCACertificates([certificate]);
+  const bytes = bytesToSend();
+  const file = readFileSync(bytes.path);
+  const takeLate = (request: IncomingMessage, answer: ServerResponse) => {
+    const pieces: Buffer[] = [];
+    request.on('end', () => {
+      answer.writeHead(file.equals(Buffer.concat(pieces)) ? 204 : 460).end();
+    });
+    setTimeout(() => request.on('data', (piece: Buffer) => pieces.push(piece)), 50);
+  };
+  const plain = await portOf(createHttpServer(takeLate));
+  const tls = await portOf(createHttpsServer({ cert: certificate, key }, takeLate));
+  for (const address of [`http://127.0.0.1:${plain}`, `https://127.0.0.1:${tls}`]) {
+    expect(await createUploadWire().send(address, 'token', bytes)).toMatchObject({ status: 204 });
+  }
 });
 
 function fails(asked: Promise<unknown>, message: string): Promise<void> {

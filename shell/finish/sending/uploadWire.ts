@@ -131,15 +131,16 @@ async function writeBytes(
 ): Promise<void> {
   const file = await open(path, 'r');
   try {
+    // One for them all: with a new one for each, memory is what an upload spends its time on.
+    const piece = Buffer.allocUnsafe(Math.min(WRITTEN_AT_A_TIME_BYTES, count));
     let sent = 0;
     while (sent < count && moreIsWanted()) {
       if (stopping()) throw new Stopped();
-      // A new one each time: the connection may still hold the last.
-      const piece = Buffer.allocUnsafe(Math.min(WRITTEN_AT_A_TIME_BYTES, count - sent));
-      const { bytesRead } = await file.read(piece, 0, piece.length, offset + sent);
+      const wanted = Math.min(piece.length, count - sent);
+      const { bytesRead } = await file.read(piece, 0, wanted, offset + sent);
       if (bytesRead === 0) throw new RequestFailed('the file is shorter than it was');
       if (!moreIsWanted()) return;
-      if (!request.write(piece.subarray(0, bytesRead))) await roomForMore(request);
+      await writeUntilItHasLeft(request, piece.subarray(0, bytesRead));
       sent += bytesRead;
       if (moreIsWanted()) written?.(sent);
     }
@@ -148,12 +149,15 @@ async function writeBytes(
   }
 }
 
-function roomForMore(request: ClientRequest): Promise<void> {
+/** Until then the connection may still hold the piece, and it must not be written over. */
+function writeUntilItHasLeft(request: ClientRequest, piece: Buffer): Promise<void> {
   return new Promise((resolve) => {
-    const done = () => {
-      request.off('drain', done).off('close', done);
+    // A write that fails is followed by the close, and the failure has been told by then.
+    request.once('close', resolve);
+    request.write(piece, (error) => {
+      if (error) return;
+      request.off('close', resolve);
       resolve();
-    };
-    request.on('drain', done).on('close', done);
+    });
   });
 }
