@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+
 export type WhatItTook = {
   milliseconds: number;
   processorMilliseconds: number;
@@ -15,7 +17,13 @@ export async function tellWhatItTook(work: () => Promise<void>): Promise<void> {
   process.send?.({
     milliseconds: performance.now() - began,
     processorMilliseconds: (user + system) / 1000,
-    memoryMiB: process.resourceUsage().maxRSS / 1024 - memoryBefore / 1024 ** 2,
+    memoryMiB: mostMemoryMiB() - memoryBefore / 1024 ** 2,
   } satisfies WhatItTook);
   process.disconnect();
+}
+
+/** Not the `maxRSS` that Node.js tells: that counts the program that started this one as well. */
+function mostMemoryMiB(): number {
+  const kib = /^VmHWM:\s*(\d+)/m.exec(readFileSync('/proc/self/status', 'utf8'))?.[1];
+  return Number(kib) / 1024;
 }
