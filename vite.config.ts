@@ -3,9 +3,9 @@ import { defineConfig } from 'vitest/config';
 
 /** Every program that is built, by the name that it gets in out/. */
 const PROGRAMS: Record<string, string> = {
-  capture: 'shell/capture/main.ts',
-  sendingThread: 'shell/capture/capture/sendingThread.ts',
-  finish: 'shell/finish/main.ts',
+  capture: 'shell/capture/process/main.ts',
+  sendingThread: 'shell/capture/sending/sendingThread.ts',
+  finish: 'shell/finish/process/main.ts',
 };
 
 export default defineConfig({
@@ -22,7 +22,7 @@ export default defineConfig({
     },
   },
   test: {
-    include: ['{shell,practice,tests}/**/*.test.ts'],
+    include: ['{protocol,shell,src,practice,tests}/**/*.test.ts'],
     testTimeout: 20_000,
     hookTimeout: 60_000,
   },

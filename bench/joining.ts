@@ -7,12 +7,12 @@ import { execFileSync } from 'node:child_process';
 import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { addPart } from '../shell/capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../shell/capture/recording/notesClocks.ts';
-import { NOTES_FILE_NAME, notesToJson } from '../shell/capture/recording/recordingNotes.ts';
+import { addPart } from '../shell/recordings/noteOperations.ts';
+import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../shell/recordings/recordingNotes.ts';
 import { JOINED_FILE_NAME } from '../shell/finish/joining/joinedRecording.ts';
-import { FFMPEG } from '../shell/testing/decodedSound.ts';
-import { newNotes } from '../shell/testing/newNotes.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { newNotes } from '../testing/newNotes.ts';
 
 const HOURS = 4;
 const HOURS_OF_A_LONG_ONE = 12;

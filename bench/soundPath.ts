@@ -3,12 +3,12 @@
  * without ffmpeg, and how old a frame's last sample is when the frame comes out.
  */
 import { setTimeout } from 'node:timers/promises';
-import { realPrograms } from '../shell/capture/capture/programs.ts';
+import { realPrograms } from '../shell/capture/core/programs.ts';
 import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
 import { startSecondTicks } from '../shell/capture/sound/ticks.ts';
 import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
-import { FFMPEG } from '../shell/testing/decodedSound.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
 import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const SECONDS_MEASURED = 60;

@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { readAdtsFrames } from '../shell/shared/sound/adts.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
-import { until } from '../shell/testing/until.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 
 const DRIVER = join(import.meta.dirname, '..', 'practice', 'broadcast', 'main.ts');
 

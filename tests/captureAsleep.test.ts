@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 
 /** Past the ten seconds after which ticks that stopped are taken for a sleep. */

@@ -1,9 +1,9 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { certificateFor } from '../shell/testing/certificate.ts';
-import { startConnectProxy } from '../shell/testing/connectProxy.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { certificateFor } from '../testing/certificate.ts';
+import { startConnectProxy } from '../testing/connectProxy.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { CREDENTIAL, startCapture, startServers } from './captureUnderTest.ts';
 
 test('before a meeting the network is tested, and a test broadcast goes to a stream of its own', async () => {

@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { NOT_CAPTURING } from '../shell/shared/protocol/captureProtocol.ts';
+import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
 import { formsOfASecret } from '../shell/shared/secrets.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { CREDENTIAL, howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
 
 const STATUS_FIELDS =

@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { FFMPEG } from '../shell/testing/decodedSound.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 
 const ON_A_MAC = join(import.meta.dirname, 'captureOnAMac.ts');

@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { isInUse } from '../shell/capture/recording/programReader.ts';
+import { isInUse } from '../shell/recordings/running/programReader.ts';
 import { MESSAGE_ANSWER_WANTED } from '../shell/capture/host/answers.ts';
-import { decodedSound, FFMPEG } from '../shell/testing/decodedSound.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
-import { until } from '../shell/testing/until.ts';
+import { decodedSound, FFMPEG } from '../testing/decodedSound.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 import { howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
 
 test('a meeting killed in its pause is carried on paused, once the officer says that it goes on', async () => {

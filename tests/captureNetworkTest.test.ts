@@ -5,9 +5,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
 import { startScriptedServer } from '../practice/vorbels/scriptedServer.ts';
 import { startVorbels } from '../practice/vorbels/vorbels.ts';
-import { certificateFor } from '../shell/testing/certificate.ts';
-import { startConnectProxy } from '../shell/testing/connectProxy.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { certificateFor } from '../testing/certificate.ts';
+import { startConnectProxy } from '../testing/connectProxy.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { CREDENTIAL, startCapture } from './captureUnderTest.ts';
 
 test('reaches every service by its way, and says the password nowhere', async () => {

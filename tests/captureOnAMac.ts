@@ -1,5 +1,5 @@
 /** The capture process as it runs on a Mac that has not slept since it started. */
-import { runTheCaptureProcess } from '../shell/capture/captureProcess.ts';
+import { runTheCaptureProcess } from '../shell/capture/process/captureProcess.ts';
 import { thisComputer } from '../shell/shared/programs/computer.ts';
 
 const SYSTEM_SAYS: Record<string, string> = {

@@ -4,13 +4,10 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import type {
-  MessageToTheCapture,
-  WhatACallAsks,
-} from '../shell/shared/protocol/captureMessages.ts';
-import { NOT_CAPTURING } from '../shell/shared/protocol/captureProtocol.ts';
+import type { MessageToTheCapture, WhatACallAsks } from '../protocol/captureMessages.ts';
+import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
 import { MESSAGE_NO_FFMPEG } from '../shell/shared/programs/appFfmpeg.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { CAPTURE, howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
 
 test.each([

@@ -4,19 +4,19 @@ import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { forkTheCapture } from '../practice/broadcast/forkedCapture.ts';
 import { startBroadcastServers, type BroadcastServers } from '../practice/broadcast/servers.ts';
-import { readNotes, type NotesOfARecording } from '../shell/capture/recording/recordingNotes.ts';
-import { recordingFolder } from '../shell/capture/recording/recordingsFolder.ts';
-import type { MessageFromTheCapture } from '../shell/shared/protocol/captureMessages.ts';
+import { readNotes, type NotesOfARecording } from '../shell/recordings/recordingNotes.ts';
+import { recordingFolder } from '../shell/recordings/recordingsFolder.ts';
+import type { MessageFromTheCapture } from '../protocol/captureMessages.ts';
 import {
   NOT_CAPTURING,
   type BroadcastToPrepare,
   type CaptureStatus,
-} from '../shell/shared/protocol/captureProtocol.ts';
+} from '../protocol/captureProtocol.ts';
 import { readAdtsFrames } from '../shell/shared/sound/adts.ts';
-import { until } from '../shell/testing/until.ts';
+import { until } from '../testing/until.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
-export const CAPTURE = join(PROJECT, 'shell', 'capture', 'main.ts');
+export const CAPTURE = join(PROJECT, 'shell', 'capture', 'process', 'main.ts');
 
 /** A password that an address spells otherwise. */
 export const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };

@@ -1,8 +1,8 @@
 /** Whatever vorbels does, the meeting is sent and recorded, and On air is said only when it is true. */
 import { expect, test } from 'vitest';
 import type { Script } from '../practice/vorbels/scriptedServer.ts';
-import type { OnAirJudgement } from '../shell/shared/protocol/captureProtocol.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import type { OnAirJudgement } from '../protocol/captureProtocol.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 
 const A_FRAME_MILLISECONDS = 1024 / 48;

@@ -8,9 +8,9 @@ import { text } from 'node:stream/consumers';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { NOTHING_HELD } from '../practice/broadcast/forkedFinishing.ts';
-import type { WhatTheFinishingIsAsked } from '../shell/shared/protocol/finishProtocol.ts';
+import type { WhatTheFinishingIsAsked } from '../protocol/finishProtocol.ts';
 import { LARGEST_REQUEST_BYTES } from '../shell/finish/sending/uploadWire.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import {
   aStoppedRecording,
   FINISH,

@@ -5,27 +5,24 @@ import { onTestFinished } from 'vitest';
 import { forkTheFinishing } from '../practice/broadcast/forkedFinishing.ts';
 import { startUploadService } from '../practice/uploads/uploadService.ts';
 import { startVorbels } from '../practice/vorbels/vorbels.ts';
-import { addPart } from '../shell/capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../shell/capture/recording/notesClocks.ts';
+import { addPart } from '../shell/recordings/noteOperations.ts';
+import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
 import {
   NOTES_FILE_NAME,
   notesToJson,
   partName,
   type NotesOfARecording,
-} from '../shell/capture/recording/recordingNotes.ts';
-import { recordingFolder, recordingId } from '../shell/capture/recording/recordingsFolder.ts';
-import type {
-  MessageFromTheFinishing,
-  Recording,
-} from '../shell/shared/protocol/finishProtocol.ts';
+} from '../shell/recordings/recordingNotes.ts';
+import { recordingFolder, recordingId } from '../shell/recordings/recordingsFolder.ts';
+import type { MessageFromTheFinishing, Recording } from '../protocol/finishProtocol.ts';
 import { writeFinishingAddresses } from '../shell/shared/servers/finishingAddresses.ts';
 import { ADTS_HEADER_BYTES, adtsHeaderFor } from '../shell/shared/sound/adts.ts';
-import { newNotes } from '../shell/testing/newNotes.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
-import { until } from '../shell/testing/until.ts';
+import { newNotes } from '../testing/newNotes.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
-export const FINISH = join(PROJECT, 'shell', 'finish', 'main.ts');
+export const FINISH = join(PROJECT, 'shell', 'finish', 'process', 'main.ts');
 
 /** An address spells it otherwise. */
 export const TOKEN = 'a+b/c=d%e&f~g';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { TIMEOUT_MILLISECONDS } from '../shell/finish/vorbels/finishingVorbels.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { aStoppedRecording, startFinishing, startServers } from './finishUnderTest.ts';
 
 test('a vorbels that hangs is left at its limit, and holds nothing else up', async () => {

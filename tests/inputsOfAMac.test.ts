@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { lastWokeReaderFor } from '../shell/capture/host/losses/lastWake.ts';
-import { createSoundPrograms } from '../shell/capture/soundPrograms.ts';
+import { createSoundPrograms } from '../shell/capture/process/soundPrograms.ts';
 import { thisComputer, type Computer } from '../shell/shared/programs/computer.ts';
-import { FFMPEG } from '../shell/testing/decodedSound.ts';
-import { createHostBench } from '../shell/testing/hostBench.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { createHostBench } from '../testing/hostBench.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 
 /** Lists what the file of inputs holds, reads any of them as a tone, and is else the real one. */
 const FFMPEG_OF_A_MAC = `#!/bin/sh

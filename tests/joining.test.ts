@@ -11,15 +11,15 @@ import {
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { addPart } from '../shell/capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../shell/capture/recording/notesClocks.ts';
-import { NOTES_FILE_NAME, notesToJson } from '../shell/capture/recording/recordingNotes.ts';
+import { addPart } from '../shell/recordings/noteOperations.ts';
+import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../shell/recordings/recordingNotes.ts';
 import { checkTheJoinedFile, joinUnlessJoined } from '../shell/finish/joining/joinedRecording.ts';
-import { FFMPEG } from '../shell/testing/decodedSound.ts';
-import { newNotes } from '../shell/testing/newNotes.ts';
-import { standInFfmpeg } from '../shell/testing/standInFfmpeg.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
-import { until } from '../shell/testing/until.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { newNotes } from '../testing/newNotes.ts';
+import { standInFfmpeg } from '../testing/standInFfmpeg.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 
 const KILLS = 4;
 /** As long as a process that is started again needs before it joins anything. */

@@ -9,17 +9,17 @@ import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
 import {
   startPublisherThread,
   type PublisherThread,
-} from '../shell/capture/capture/publisherThread.ts';
-import { createWowzaLink } from '../shell/capture/capture/wowzaLink.ts';
+} from '../shell/capture/sending/publisherThread.ts';
+import { createWowzaLink } from '../shell/capture/sending/wowzaLink.ts';
 import type { PublisherOptions } from '../shell/capture/rtmp/publisherOptions.ts';
 import type { PublishEnding } from '../shell/capture/rtmp/publishing.ts';
 import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
 import { waysFrom } from '../shell/shared/ways/proxyAnswer.ts';
-import { certificateFor } from '../shell/testing/certificate.ts';
-import { startConnectProxy } from '../shell/testing/connectProxy.ts';
-import { createHandTicks } from '../shell/testing/handTicks.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
-import { until } from '../shell/testing/until.ts';
+import { certificateFor } from '../testing/certificate.ts';
+import { startConnectProxy } from '../testing/connectProxy.ts';
+import { createHandTicks } from '../testing/handTicks.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 
 const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };
 
@@ -237,7 +237,7 @@ test('attempts survive the death of the thread: they end, and the next starts an
 
 test('the thread starts from the built application as well', async () => {
   const folder = temporaryFolder();
-  const starter = join(import.meta.dirname, '../shell/capture/capture/publisherThread.ts');
+  const starter = join(import.meta.dirname, '../shell/capture/sending/publisherThread.ts');
   await build({
     logLevel: 'error',
     build: { outDir: folder, rolldownOptions: { input: { starter } } },

@@ -2,12 +2,12 @@
  * Records made-up frames into the folder it is given, a new part every 200 ms, and writes the notes
  * as often as the disk takes them, until it is killed. Each frame says its number and its time.
  */
-import { addPart } from '../shell/capture/recording/noteOperations.ts';
+import { addPart } from '../shell/recordings/noteOperations.ts';
 import { createNotesWriter } from '../shell/capture/recording/notesWriter.ts';
-import { realNotesClocks } from '../shell/capture/recording/notesClocks.ts';
+import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
 import { createRecorder } from '../shell/capture/recording/recorder.ts';
 import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
-import { newNotes } from '../shell/testing/newNotes.ts';
+import { newNotes } from '../testing/newNotes.ts';
 
 const folder = process.argv[2] ?? '';
 const clocks = realNotesClocks('a');

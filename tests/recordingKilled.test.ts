@@ -4,9 +4,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { readNotes } from '../shell/capture/recording/recordingNotes.ts';
+import { readNotes } from '../shell/recordings/recordingNotes.ts';
 import { readAdtsFrames } from '../shell/shared/sound/adts.ts';
-import { temporaryFolder } from '../shell/testing/temporaryFolder.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
 
 const KILLS = 30;
 const AT_ONCE = 6;

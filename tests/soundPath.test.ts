@@ -1,15 +1,15 @@
 /** The whole way from an input to numbered frames, while its programs are killed and frozen. */
 import { expect, onTestFinished, test } from 'vitest';
-import { realPrograms, type Programs } from '../shell/capture/capture/programs.ts';
+import { realPrograms, type Programs } from '../shell/capture/core/programs.ts';
 import { readerArgumentsAround, startReader } from '../shell/capture/sound/reading/reader.ts';
 import { toneSamples } from '../shell/capture/sound/reading/toneSource.ts';
 import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
 import type { RunningProgram } from '../shell/shared/programs/runningProgram.ts';
 import { SAMPLES_IN_A_FRAME, type SoundFrame } from '../shell/shared/sound/soundFormat.ts';
-import { decodedSound, FFMPEG } from '../shell/testing/decodedSound.ts';
-import { createHandTicks } from '../shell/testing/handTicks.ts';
-import { until } from '../shell/testing/until.ts';
+import { decodedSound, FFMPEG } from '../testing/decodedSound.ts';
+import { createHandTicks } from '../testing/handTicks.ts';
+import { until } from '../testing/until.ts';
 
 /** Shorter than a second, to find frozen programs sooner. */
 const MILLISECONDS_BETWEEN_TICKS = 400;

@@ -3,7 +3,7 @@
  * its frames; or, for port 0, plays it out to nobody.
  */
 import { readFileSync } from 'node:fs';
-import { startPublisherThread } from '../../shell/capture/capture/publisherThread.ts';
+import { startPublisherThread } from '../../shell/capture/sending/publisherThread.ts';
 import { readAdtsFrames } from '../../shell/shared/sound/adts.ts';
 import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
 

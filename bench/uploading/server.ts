@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import { FileStore } from '@tus/file-store';
 import { Server } from '@tus/server';
-import { listenOnThisComputer } from '../../practice/listen.ts';
+import { listenOnThisComputer } from '../../practice/http/listen.ts';
 
 const tus = new Server({
   path: '/files',

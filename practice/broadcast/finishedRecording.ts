@@ -1,9 +1,8 @@
 /** What becomes of a recording once its broadcast is over: seen to by the real finishing process. */
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import type { Recording } from '../../shell/shared/protocol/finishProtocol.ts';
-import { writeFinishingAddresses } from '../../shell/shared/servers/finishingAddresses.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
 import { startUploadService } from '../uploads/uploadService.ts';
 import type { Vorbels } from '../vorbels/vorbels.ts';
 import { forkTheFinishing } from './forkedFinishing.ts';
@@ -27,7 +26,7 @@ export async function finishedRecording(
   const [council = ''] = id.split('-');
   vorbels.signedIn.set(TOKEN, { id: 1, council });
   const addresses = { vorbelsAddress: vorbels.address, uploadAddress: uploads.address };
-  await writeFinishingAddresses(runFolder, addresses);
+  writeFileSync(join(runFolder, 'finishing-addresses.json'), JSON.stringify(addresses));
 
   const ready = Promise.withResolvers<void>();
   const finishing = forkTheFinishing(program, programArguments, {}, ({ kind }) => {

@@ -6,17 +6,14 @@
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { clearLine, cursorTo } from 'node:readline';
-import type {
-  MessageFromTheCapture,
-  WhatACallAsks,
-} from '../../shell/shared/protocol/captureMessages.ts';
+import type { MessageFromTheCapture, WhatACallAsks } from '../../protocol/captureMessages.ts';
 import {
   NOT_CAPTURING,
   RESOURCES_FOLDER_ARGUMENT,
   RUN_FOLDER_ARGUMENT,
   SILENCE_DECIBELS,
   SOUNDS_FOLDER_ARGUMENT,
-} from '../../shell/shared/protocol/captureProtocol.ts';
+} from '../../protocol/captureProtocol.ts';
 import { finishedRecording } from './finishedRecording.ts';
 import { forkTheCapture } from './forkedCapture.ts';
 import { startBroadcastServers } from './servers.ts';

@@ -1,5 +1,5 @@
 /** The two servers that a broadcast needs, and a meeting to broadcast to them. */
-import type { BroadcastToPrepare } from '../../shell/shared/protocol/captureProtocol.ts';
+import type { BroadcastToPrepare } from '../../protocol/captureProtocol.ts';
 import type { StreamingServer, StreamingServerOptions } from '../streaming/streaming.ts';
 import { startStreamingServer } from '../streaming/streamingServer.ts';
 import { startVorbels, type Vorbels } from '../vorbels/vorbels.ts';

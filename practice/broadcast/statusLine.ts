@@ -5,7 +5,7 @@ import {
   type CapturePhase,
   type CaptureStatus,
   type OnAirJudgement,
-} from '../../shell/shared/protocol/captureProtocol.ts';
+} from '../../protocol/captureProtocol.ts';
 
 const METER_WIDTH = 20;
 const QUIETEST_SHOWN_DECIBELS = -60;

@@ -5,10 +5,10 @@ import { connect } from 'node:net';
 import { buffer, text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { createPublisher } from '../../shell/capture/rtmp/publisher.ts';
-import { certificateFor } from '../../shell/testing/certificate.ts';
-import { FFMPEG } from '../../shell/testing/decodedSound.ts';
-import { temporaryFolder } from '../../shell/testing/temporaryFolder.ts';
-import { until } from '../../shell/testing/until.ts';
+import { certificateFor } from '../../testing/certificate.ts';
+import { FFMPEG } from '../../testing/decodedSound.ts';
+import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { until } from '../../testing/until.ts';
 import type { StreamingServer, StreamingServerOptions } from './streaming.ts';
 import { startStreamingServer } from './streamingServer.ts';
 

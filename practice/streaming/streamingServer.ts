@@ -5,7 +5,7 @@
 import { join } from 'node:path';
 import { type Socket, createServer } from 'node:net';
 import { createServer as createTlsServer } from 'node:tls';
-import { listenOnThisComputer } from '../listen.ts';
+import { listenOnThisComputer } from '../http/listen.ts';
 import { createAacFile } from './aacFile.ts';
 import { createCredentialExchange } from './credentialExchange.ts';
 import { type PublishInHand, createPublisherConnection } from './publisherConnection.ts';

@@ -10,7 +10,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { FileStore } from '@tus/file-store';
 import { Server, type Upload } from '@tus/server';
-import { listenOnThisComputer, THIS_COMPUTER } from '../listen.ts';
+import { listenOnThisComputer, THIS_COMPUTER } from '../http/listen.ts';
 
 export type UploadServiceOptions = {
   /** Keeps the uploads, also for a service started again. */

@@ -11,7 +11,7 @@ import {
 import { createServer as createTlsServer } from 'node:https';
 import type { Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { THIS_COMPUTER, listenOnThisComputer } from '../listen.ts';
+import { THIS_COMPUTER, listenOnThisComputer } from '../http/listen.ts';
 
 export type ScriptedServer = {
   readonly port: number;

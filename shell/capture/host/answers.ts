@@ -1,5 +1,5 @@
 /** What the capture host answers its calls with: finished sentences for the officer. */
-import type { CaptureAnswer } from '../../shared/protocol/captureProtocol.ts';
+import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 
 export const TAKEN: CaptureAnswer = { ok: true };
 

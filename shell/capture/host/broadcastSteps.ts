@@ -1,10 +1,10 @@
 /** The small steps on the broadcast under way that more than one of the host's rules takes. */
-import { NOT_CAPTURING } from '../../shared/protocol/captureProtocol.ts';
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { QuietConnectionRule } from '../onAir/quietConnectionRule.ts';
 import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
-import { confirmEveryPart } from '../recording/noteOperations.ts';
+import { confirmEveryPart } from '../../recordings/noteOperations.ts';
 import { createNotesWriter } from '../recording/notesWriter.ts';
-import type { NotesOfARecording } from '../recording/recordingNotes.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import { createLowLevelCount, createZeroCount } from '../warnings/soundCounts.ts';
 import type {

@@ -11,13 +11,13 @@ import type {
   ComputerCondition,
   LinkAsTold,
   OnAirJudgement,
-} from '../../shared/protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../capture/broadcastCore.ts';
+} from '../../../protocol/captureProtocol.ts';
+import type { BroadcastCoreStatus } from '../core/broadcastCore.ts';
 import type { QuietConnectionRule } from '../onAir/quietConnectionRule.ts';
 import type { VorbelsStreamAnswer } from '../onAir/vorbelsAnswers.ts';
 import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
 import type { NotesWriter } from '../recording/notesWriter.ts';
-import type { NotesOfARecording } from '../recording/recordingNotes.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import type { LowLevelCount, ZeroCount } from '../warnings/soundCounts.ts';
 import type { Clocks } from './losses/clocks.ts';

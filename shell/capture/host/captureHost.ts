@@ -17,9 +17,9 @@
  * and the disk each run in a turn of their own, and no call waits for another. So whoever waits
  * looks again afterwards whether it is still the same broadcast, in the phase it expects.
  */
-import { NOT_CAPTURING, type CaptureAnswer } from '../../shared/protocol/captureProtocol.ts';
-import type { BroadcastCoreParts } from '../capture/broadcastCore.ts';
-import { createCapture } from '../capture/capture.ts';
+import { NOT_CAPTURING, type CaptureAnswer } from '../../../protocol/captureProtocol.ts';
+import type { BroadcastCoreParts } from '../core/broadcastCore.ts';
+import { createCapture } from '../core/capture.ts';
 import {
   MESSAGE_NETWORK_BEING_TESTED,
   MESSAGE_NOT_TESTED_WHILE_BROADCASTING,

@@ -11,14 +11,14 @@ import type {
   PowerEvent,
   PublishTo,
   StopAskedFrom,
-} from '../../shared/protocol/captureProtocol.ts';
+} from '../../../protocol/captureProtocol.ts';
 import type { Timers } from '../../shared/timers.ts';
-import type { BroadcastCoreParts } from '../capture/broadcastCore.ts';
-import type { Programs } from '../capture/programs.ts';
+import type { BroadcastCoreParts } from '../core/broadcastCore.ts';
+import type { Programs } from '../core/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
 import type { VorbelsWatch, VorbelsWatchListener } from '../onAir/vorbelsWatch.ts';
 import type { NotesFileSystem } from '../recording/notesWriter.ts';
-import type { NotesClocks } from '../recording/recordingNotes.ts';
+import type { NotesClocks } from '../../recordings/recordingNotes.ts';
 import type { SoundSource } from '../sound/soundSource.ts';
 
 export type CaptureHostParts = Pick<

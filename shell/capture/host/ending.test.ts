@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { createHostBench } from '../../testing/hostBench.ts';
+import { createHostBench } from '../../../testing/hostBench.ts';
 
 test('what the capture saw of a meeting that it held whole is kept as evidence', async () => {
   const bench = createHostBench();

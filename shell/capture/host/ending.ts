@@ -8,16 +8,16 @@ import {
   NOT_CAPTURING,
   type CaptureAnswer,
   type StopAskedFrom,
-} from '../../shared/protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../capture/broadcastCore.ts';
+} from '../../../protocol/captureProtocol.ts';
+import type { BroadcastCoreStatus } from '../core/broadcastCore.ts';
 import {
   dropLastPart,
   noteThatStopWasPressed,
   noteWhatTheCaptureSaw,
-} from '../recording/noteOperations.ts';
+} from '../../recordings/noteOperations.ts';
 import { realFileSystem } from '../recording/partFile.ts';
-import type { ComputerEvidence } from '../recording/recordingNotes.ts';
-import { markTheStop } from '../recording/stopMarkers.ts';
+import type { ComputerEvidence } from '../../recordings/recordingNotes.ts';
+import { markTheStop } from '../../recordings/stopMarkers.ts';
 import { moveAside } from '../recording/strayParts.ts';
 import { TAKEN } from './answers.ts';
 import { cancelTheLetGo, writeTheNotes } from './broadcastSteps.ts';

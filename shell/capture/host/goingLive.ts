@@ -2,10 +2,10 @@
  * A prepared broadcast goes live once the meeting has started, on the word of the screens or of
  * vorbels's control row, and once Wowza has accepted it.
  */
-import type { CaptureAnswer } from '../../shared/protocol/captureProtocol.ts';
+import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import { newRecordingNotes } from '../recording/noteOperations.ts';
-import { recordingFolder, recordingId } from '../recording/recordingsFolder.ts';
+import { newRecordingNotes } from '../../recordings/noteOperations.ts';
+import { recordingFolder, recordingId } from '../../recordings/recordingsFolder.ts';
 import { MESSAGE_NOT_YET_ACCEPTED, TAKEN } from './answers.ts';
 import { keepTheRecording, nothingSeenYet, writeTheNotes } from './broadcastSteps.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';

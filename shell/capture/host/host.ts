@@ -1,7 +1,7 @@
 /** What every step of the capture host is given: its parts, and what outlives each broadcast. */
-import type { PowerEvent } from '../../shared/protocol/captureProtocol.ts';
+import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
 import { createTurns, type Turns } from '../../shared/turns.ts';
-import type { BroadcastCore } from '../capture/broadcastCore.ts';
+import type { BroadcastCore } from '../core/broadcastCore.ts';
 import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';

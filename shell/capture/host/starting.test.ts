@@ -5,8 +5,8 @@ import {
   BENCH_OPENS_AT_CLOCK,
   MEETING_TO_PREPARE,
   createHostBench,
-} from '../../testing/hostBench.ts';
-import { recordingId } from '../recording/recordingsFolder.ts';
+} from '../../../testing/hostBench.ts';
+import { recordingId } from '../../recordings/recordingsFolder.ts';
 import {
   MESSAGE_NOT_A_COUNCIL,
   MESSAGE_NOT_PREPARED,

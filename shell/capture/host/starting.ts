@@ -4,17 +4,17 @@ import {
   isACouncilName,
   type BroadcastToPrepare,
   type CaptureAnswer,
-} from '../../shared/protocol/captureProtocol.ts';
+} from '../../../protocol/captureProtocol.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import { readTheRequest } from '../callReaders.ts';
-import type { BroadcastCoreSettings } from '../capture/broadcastCore.ts';
-import { newRecordingNotes } from '../recording/noteOperations.ts';
-import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../recording/recordingNotes.ts';
+import { readTheRequest } from '../process/callReaders.ts';
+import type { BroadcastCoreSettings } from '../core/broadcastCore.ts';
+import { newRecordingNotes } from '../../recordings/noteOperations.ts';
+import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../../recordings/recordingNotes.ts';
 import {
   STAMPS_TRIED_AT_MOST,
   makeAFolderWithoutAMeeting,
   recordingFolder,
-} from '../recording/recordingsFolder.ts';
+} from '../../recordings/recordingsFolder.ts';
 import { DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES } from '../rtmp/publisherOptions.ts';
 import {
   MESSAGE_NOT_A_COUNCIL,

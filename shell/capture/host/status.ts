@@ -6,11 +6,11 @@ import {
   type BroadcastEnded,
   type CaptureStatus,
   type LinkAsTold,
-} from '../../shared/protocol/captureProtocol.ts';
+} from '../../../protocol/captureProtocol.ts';
 import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import type { BroadcastCoreStatus, CoreLevel } from '../capture/broadcastCore.ts';
-import type { LinkState } from '../capture/wowzaLink.ts';
-import { unconfirmedSinceClock } from '../recording/noteOperations.ts';
+import type { BroadcastCoreStatus, CoreLevel } from '../core/broadcastCore.ts';
+import type { LinkState } from '../sending/wowzaLink.ts';
+import { unconfirmedSinceClock } from '../../recordings/noteOperations.ts';
 import type { BroadcastUnderWay, EndingReason } from './broadcastUnderWay.ts';
 import type { Host } from './host.ts';
 import { inputsAsTold } from './sound/broadcastInputs.ts';

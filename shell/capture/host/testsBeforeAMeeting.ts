@@ -1,5 +1,5 @@
 /** What the officer can check before a meeting: a test that listeners can hear, and the network. */
-import type { CaptureAnswer, NetworkTestRequest } from '../../shared/protocol/captureProtocol.ts';
+import type { CaptureAnswer, NetworkTestRequest } from '../../../protocol/captureProtocol.ts';
 import {
   MESSAGE_ALREADY_BEING_TESTED,
   MESSAGE_NETWORK_NOT_TESTED,
@@ -8,7 +8,7 @@ import {
   BROADCAST_TEST_STREAM_ENDING,
   whereTheTestPublishes,
 } from '../networkTest/whereTheTestPublishes.ts';
-import { publishAddressFrom } from '../publishTo.ts';
+import { publishAddressFrom } from '../sending/publishTo.ts';
 import {
   MESSAGE_NO_TEST_ADDRESS,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,

@@ -7,7 +7,7 @@ import { writeTheNotes } from './broadcastSteps.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
 import { waitForTheStart } from './goingLive.ts';
 import type { Host } from './host.ts';
-import { lookAtTheClocks } from './losses/clocks.ts';
+import { lookAtTheClocks } from './losses/missedTicks.ts';
 import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
 import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { keepTheChoice, readTheChoice } from './inputChoice.ts';
 
 test('a name is kept as it is, and the next one in its place', async () => {

@@ -1,9 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { standInFfmpeg } from '../../testing/standInFfmpeg.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
-import { until } from '../../testing/until.ts';
+import { standInFfmpeg } from '../../../testing/standInFfmpeg.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { until } from '../../../testing/until.ts';
 import { createInputLister } from './inputLister.ts';
 
 function isRunning(processId: number): boolean {

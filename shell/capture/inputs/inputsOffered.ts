@@ -1,5 +1,5 @@
 /** The inputs that the screens are offered, each by an id that it keeps as devices come and go. */
-import { NO_INPUT, type OfferedInput } from '../../shared/protocol/captureProtocol.ts';
+import { NO_INPUT, type OfferedInput } from '../../../protocol/captureProtocol.ts';
 import type { SoundInput } from './soundInputs.ts';
 
 export type InputIds = {

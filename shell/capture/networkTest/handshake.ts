@@ -4,7 +4,7 @@
  */
 import type { Socket } from 'node:net';
 import { connect } from 'node:tls';
-import type { NetworkTestOutcome } from '../../shared/protocol/captureProtocol.ts';
+import type { NetworkTestOutcome } from '../../../protocol/captureProtocol.ts';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
 import { readGoesStraight } from '../../shared/ways/proxyAnswer.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';

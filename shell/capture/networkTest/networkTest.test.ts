@@ -5,11 +5,11 @@ import type { StreamingServerOptions } from '../../../practice/streaming/streami
 import { startStreamingServer } from '../../../practice/streaming/streamingServer.ts';
 import { startScriptedServer } from '../../../practice/vorbels/scriptedServer.ts';
 import { startVorbels } from '../../../practice/vorbels/vorbels.ts';
-import type { NetworkTestRequest } from '../../shared/protocol/captureProtocol.ts';
+import type { NetworkTestRequest } from '../../../protocol/captureProtocol.ts';
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
-import { certificateFor } from '../../testing/certificate.ts';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
-import { portOf } from '../../testing/listening.ts';
+import { certificateFor } from '../../../testing/certificate.ts';
+import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { portOf } from '../../../testing/listening.ts';
 import { createPublisher } from '../rtmp/publisher.ts';
 import { type NetworkTestParts, testTheNetwork } from './networkTest.ts';
 

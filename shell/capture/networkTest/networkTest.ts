@@ -7,14 +7,14 @@ import {
   isACouncilName,
   type NetworkTestRequest,
   type NetworkTestResult,
-} from '../../shared/protocol/captureProtocol.ts';
-import { isARecord, textIn } from '../../shared/records.ts';
+} from '../../../protocol/captureProtocol.ts';
+import { isARecord, textIn } from '../../../protocol/records.ts';
 import { filesOf, vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';
-import type { MakePublisher } from '../capture/publisherThread.ts';
-import { credentialFrom } from '../publishTo.ts';
+import type { MakePublisher } from '../sending/publisherThread.ts';
+import { credentialFrom } from '../sending/publishTo.ts';
 import { shakeHands } from './handshake.ts';
 import { ask, type Question } from './question.ts';
 import { FAILS_AT_ONCE, nothingFound, notTried, type StepParts, tryAStep } from './step.ts';

@@ -1,7 +1,7 @@
 /** A step that asks a server something harmless over HTTPS, with no token, to see it answer. */
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { Agent, request as requestByHttps } from 'node:https';
-import type { NetworkTestOutcome } from '../../shared/protocol/captureProtocol.ts';
+import type { NetworkTestOutcome } from '../../../protocol/captureProtocol.ts';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
 import { throughTheWays } from '../../shared/ways/waysHeld.ts';
 import { LARGEST_ANSWER_BYTES } from '../onAir/vorbelsQuestion.ts';

@@ -7,7 +7,7 @@ import type {
   NetworkTestOutcome,
   NetworkTestResult,
   NetworkTestStep,
-} from '../../shared/protocol/captureProtocol.ts';
+} from '../../../protocol/captureProtocol.ts';
 import { wayInWords, type Way, type WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { WayNotOpened } from '../../shared/ways/proxyWays.ts';
 

@@ -1,11 +1,8 @@
 /** A step that publishes the test's own stream as a broadcast would be, with no sound in it. */
 import { setTimeout as sleep } from 'node:timers/promises';
-import type {
-  NetworkTestOutcome,
-  PublishCredential,
-} from '../../shared/protocol/captureProtocol.ts';
-import type { MakePublisher } from '../capture/publisherThread.ts';
-import { publishAddressFrom } from '../publishTo.ts';
+import type { NetworkTestOutcome, PublishCredential } from '../../../protocol/captureProtocol.ts';
+import type { MakePublisher } from '../sending/publisherThread.ts';
+import { publishAddressFrom } from '../sending/publishTo.ts';
 import {
   CLOSE_IN_ORDER_MILLISECONDS,
   DEFAULT_STOP_ANSWER_MILLISECONDS,

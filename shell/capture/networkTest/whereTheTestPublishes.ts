@@ -3,7 +3,7 @@
  * stream. The address is taken apart by a grammar of its own, stricter than the publisher's reading
  * and than what URL makes of one, which trims, decodes and drops what must not be there.
  */
-import { isACouncilName } from '../../shared/protocol/captureProtocol.ts';
+import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 
 export type TestsAddress = {
   host: string;

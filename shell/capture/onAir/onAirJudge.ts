@@ -3,7 +3,7 @@
  * it, and it rests on vorbels's figures from Wowza: that this computer believes itself connected
  * never suffices.
  */
-import type { OnAirJudgement } from '../../shared/protocol/captureProtocol.ts';
+import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { STATE_LIVE, type VorbelsStreamAnswer } from './vorbelsAnswers.ts';
 
 /** All times are whole ticks in milliseconds. */

@@ -3,13 +3,13 @@
  * as being broadcast, and nothing of sound arriving; the stream answer holds the figures that
  * vorbels last had from Wowza.
  */
-import { recordFromJson } from '../../shared/records.ts';
+import { recordFromJson } from '../../../protocol/records.ts';
 import {
   ACTION_STREAMING,
   isBroadcasting,
   meetingNamed,
   type ControlRow,
-} from '../../shared/servers/controlRow.ts';
+} from '../../../protocol/controlRow.ts';
 import {
   NotReadable,
   isMissingOrNull,

@@ -3,7 +3,7 @@
  * value may come as text, but never by halves. A value that is there and of the wrong kind makes
  * the whole answer unreadable.
  */
-import { isARecord } from '../../shared/records.ts';
+import { isARecord } from '../../../protocol/records.ts';
 
 export class NotReadable extends Error {}
 

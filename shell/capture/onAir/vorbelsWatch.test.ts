@@ -3,9 +3,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { Delivery } from '../../../practice/vorbels/scriptedServer.ts';
 import { startVorbels, type VorbelsOptions } from '../../../practice/vorbels/vorbels.ts';
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
-import { certificateFor } from '../../testing/certificate.ts';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
-import { until } from '../../testing/until.ts';
+import { certificateFor } from '../../../testing/certificate.ts';
+import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { until } from '../../../testing/until.ts';
 import { createVorbelsWatch } from './vorbelsWatch.ts';
 
 /** As the watch's own, but faster. */

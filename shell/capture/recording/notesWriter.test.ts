@@ -2,13 +2,13 @@ import { mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { newNotes } from '../../testing/newNotes.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
-import { notePowerEventsTakenIn } from './noteOperations.ts';
-import { areOfOneBoot, bootedAtClock } from './notesClocks.ts';
+import { newNotes } from '../../../testing/newNotes.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { notePowerEventsTakenIn } from '../../recordings/noteOperations.ts';
+import { areOfOneBoot, bootedAtClock } from '../../recordings/notesClocks.ts';
 import { createNotesWriter } from './notesWriter.ts';
-import { readNotes, type NotesClocks } from './recordingNotes.ts';
-import { markTheStop, stopMarkerIn } from './stopMarkers.ts';
+import { readNotes, type NotesClocks } from '../../recordings/recordingNotes.ts';
+import { markTheStop, stopMarkerIn } from '../../recordings/stopMarkers.ts';
 
 test('asks made during a write share the next one, and a run of failures is told once', async () => {
   const folder = temporaryFolder();

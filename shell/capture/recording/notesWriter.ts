@@ -2,13 +2,13 @@
 import { join } from 'node:path';
 import { messageOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { bootedAtClock } from './notesClocks.ts';
+import { bootedAtClock } from '../../recordings/notesClocks.ts';
 import {
   NOTES_FILE_NAME,
   notesToJson,
   type NotesClocks,
   type NotesOfARecording,
-} from './recordingNotes.ts';
+} from '../../recordings/recordingNotes.ts';
 
 export type NotesFileSystem = { writeWhole(path: string, text: string): Promise<void> };
 

@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { readAdtsFrames } from '../../shared/sound/adts.ts';
 import type { FrameOrigin, SoundFrame } from '../../shared/sound/soundFormat.ts';
-import { createHandTicks } from '../../testing/handTicks.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
-import { until } from '../../testing/until.ts';
+import { createHandTicks } from '../../../testing/handTicks.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { until } from '../../../testing/until.ts';
 import { realFileSystem, type RecorderFileSystem } from './partFile.ts';
 import { createRecorder, RECORDER_BYTES_THAT_MAY_WAIT, TICKS_BETWEEN_SYNCS } from './recorder.ts';
 

@@ -15,7 +15,7 @@ import {
   type PartFile,
   type RecorderFileSystem,
 } from './partFile.ts';
-import { partName } from './recordingNotes.ts';
+import { partName } from '../../recordings/recordingNotes.ts';
 import { moveStraysAside } from './strayParts.ts';
 
 export type RecorderTrouble = 'recordingCannotBeWritten' | 'recorderFallingBehind';

@@ -37,7 +37,7 @@
  * Wowza may send protocol control at any time after the handshake. Whatever else it says out of its
  * turn is logged and passed over.
  */
-import type { PublishAddress, PublishCredential } from '../../shared/protocol/captureProtocol.ts';
+import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
 import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { Amf0Value } from './commands/amf0.ts';

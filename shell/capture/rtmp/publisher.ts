@@ -6,7 +6,7 @@ import { randomBytes } from 'node:crypto';
 import { connect, type Socket } from 'node:net';
 import { connect as connectInsideTls, TLSSocket } from 'node:tls';
 import { messageOf } from '../../shared/errors.ts';
-import type { PublishAddress, PublishCredential } from '../../shared/protocol/captureProtocol.ts';
+import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 import {
   readGoesStraight,

@@ -4,7 +4,7 @@ import {
   type CapturePhase,
   type CaptureWarning,
   type ThermalState,
-} from '../../shared/protocol/captureProtocol.ts';
+} from '../../../protocol/captureProtocol.ts';
 
 /** What is read. */
 export const INPUT_STATES = [

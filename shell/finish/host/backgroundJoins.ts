@@ -2,9 +2,9 @@
  * Joins the recordings that the screens have finished, so that the officer need not wait for a run:
  * one after another, each in turn with the joins and checks of the runs.
  */
-import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
-import type { MessageFromTheFinishing } from '../../shared/protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing } from '../../../protocol/finishProtocol.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { saysThereIsNoRoom } from '../job/theJoinedFile.ts';
 import { NoRoom, NotWhole } from '../joining/joinFailures.ts';

@@ -1,10 +1,7 @@
 /** What the capture holds, as the main process last heard it, and what others left running hold. */
-import { programReaderFor } from '../../capture/recording/programReader.ts';
-import { recordingsHeldByOthers } from '../../capture/recording/programsLeftBehind.ts';
-import {
-  countsAsBroadcasting,
-  type HeldByTheCapture,
-} from '../../shared/protocol/finishProtocol.ts';
+import { programReaderFor } from '../../recordings/running/programReader.ts';
+import { recordingsHeldByOthers } from '../../recordings/running/programsLeftBehind.ts';
+import { countsAsBroadcasting, type HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 
 export type CapturesHold = {
   /** Gives whether a broadcast has begun with it. */

@@ -4,9 +4,9 @@ import { expect, test } from 'vitest';
 import type {
   HeldByTheCapture,
   MessageFromTheFinishing,
-} from '../../shared/protocol/finishProtocol.ts';
-import { createHandTimers } from '../../testing/handTimers.ts';
-import { createJobBench, HOUR } from '../../testing/jobBench.ts';
+} from '../../../protocol/finishProtocol.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { createJobBench, HOUR } from '../../../testing/jobBench.ts';
 import { itIsHeld, itIsSent } from '../notes/sendingSteps.ts';
 import { lastPressedAtClock } from './broadcastPressed.ts';
 import { createFinishHost } from './finishHost.ts';

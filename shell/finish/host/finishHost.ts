@@ -8,7 +8,7 @@ import type {
   HeldByTheCapture,
   MessageFromTheFinishing,
   RunAskedBecause,
-} from '../../shared/protocol/finishProtocol.ts';
+} from '../../../protocol/finishProtocol.ts';
 import { filesOf, readFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 import { createFinishingJob } from '../job/finishingJob.ts';

@@ -4,22 +4,22 @@
  * read field by field.
  */
 import { basename } from 'node:path';
-import { readNotes, type NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import { readNotes, type NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import {
   everyRecordingIn,
   isAnId,
   recordingFolder,
   recordingsFolder,
-} from '../../capture/recording/recordingsFolder.ts';
+} from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { isACouncilName } from '../../shared/protocol/captureProtocol.ts';
+import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 import type {
   FinishingAnswer,
   FinishingCall,
   Recording,
   RunAskedBecause,
   WhoDecided,
-} from '../../shared/protocol/finishProtocol.ts';
+} from '../../../protocol/finishProtocol.ts';
 import { decideItIsOver, isOver } from '../joining/recordingOver.ts';
 import {
   itIsReleased,

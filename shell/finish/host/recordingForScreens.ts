@@ -1,14 +1,14 @@
 /** One recording on this computer as the screens are told of it. */
 import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { withoutUnconfirmedEnd } from '../../capture/recording/noteOperations.ts';
+import { withoutUnconfirmedEnd } from '../../recordings/noteOperations.ts';
 import {
   MADE_BY_AN_IMPORT,
   type NotedPart,
   type NotesOfARecording,
-} from '../../capture/recording/recordingNotes.ts';
-import { HELD_WORDS, type Recording } from '../../shared/protocol/finishProtocol.ts';
-import { isOneOf } from '../../shared/records.ts';
+} from '../../recordings/recordingNotes.ts';
+import { HELD_WORDS, type Recording } from '../../../protocol/finishProtocol.ts';
+import { isOneOf } from '../../../protocol/records.ts';
 import { SAMPLES_IN_A_FRAME } from '../../shared/sound/soundFormat.ts';
 import { isJoined } from '../joining/joinedRecording.ts';
 import { isOver } from '../joining/recordingOver.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHandTimers } from '../../testing/handTimers.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { RunResult } from '../rules/finishQueue.ts';
 import { createRuns } from './runs.ts';
 

@@ -3,10 +3,7 @@
  * bytes are going now, and whether a run is soon to come back for one, for which a closed window may
  * keep the application open.
  */
-import type {
-  MessageFromTheFinishing,
-  RunAskedBecause,
-} from '../../shared/protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing, RunAskedBecause } from '../../../protocol/finishProtocol.ts';
 import type { Timers } from '../../shared/timers.ts';
 import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';

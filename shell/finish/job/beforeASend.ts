@@ -2,8 +2,8 @@
  * The look before any byte of a recording goes. What ve-zevoda receives last becomes the meeting's
  * recording: a copy sent after a later broadcast of the same meeting would take that one's place.
  */
-import { MADE_BY_A_BROADCAST } from '../../capture/recording/recordingNotes.ts';
-import { isBroadcasting, meetingNamed } from '../../shared/servers/controlRow.ts';
+import { MADE_BY_A_BROADCAST } from '../../recordings/recordingNotes.ts';
+import { isBroadcasting, meetingNamed } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes } from '../notes/sendingNotes.ts';
 import {
   isTooSoonToHoldFor,

@@ -10,7 +10,15 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createJobBench, DAY, HOUR, MINUTE, NOW, PERSON, STARTED } from '../../testing/jobBench.ts';
+import {
+  createJobBench,
+  DAY,
+  HOUR,
+  MINUTE,
+  NOW,
+  PERSON,
+  STARTED,
+} from '../../../testing/jobBench.ts';
 import { itIsSetAside } from '../notes/sendingSteps.ts';
 import type { FinishingJobParts } from './finishingJobParts.ts';
 

@@ -4,7 +4,7 @@
  * asked and nothing sent, and what a capture holds is left alone.
  */
 import { basename } from 'node:path';
-import { everyRecordingIn, recordingsFolder } from '../../capture/recording/recordingsFolder.ts';
+import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsFolder.ts';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { isDue, readSendingNotes } from '../notes/sendingNotes.ts';
 import type { RunResult } from '../rules/finishQueue.ts';

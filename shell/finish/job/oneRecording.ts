@@ -8,9 +8,9 @@ import {
   NO_MEETING,
   readNotes,
   type NotesOfARecording,
-} from '../../capture/recording/recordingNotes.ts';
-import { lastRecordedAt } from '../../capture/recording/recordingTimes.ts';
-import { isAbandoned } from '../../shared/recordings/abandonedRule.ts';
+} from '../../recordings/recordingNotes.ts';
+import { lastRecordedAt } from '../../recordings/recordingTimes.ts';
+import { isAbandoned } from '../../recordings/abandonedRule.ts';
 import { joinFailedForGood } from '../joining/joinedRecording.ts';
 import {
   decideItIsOver,

@@ -4,12 +4,12 @@ import {
   NO_MEETING,
   readNotes,
   type NotesOfARecording,
-} from '../../capture/recording/recordingNotes.ts';
+} from '../../recordings/recordingNotes.ts';
 import {
   everyRecordingIn,
   hasALaterOneOfTheSameMeeting,
   recordingsFolder,
-} from '../../capture/recording/recordingsFolder.ts';
+} from '../../recordings/recordingsFolder.ts';
 import {
   lastSoundAt,
   partsStopLeftOut,

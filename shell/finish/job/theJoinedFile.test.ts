@@ -1,7 +1,7 @@
 import { appendFileSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createJobBench, HOUR } from '../../testing/jobBench.ts';
+import { createJobBench, HOUR } from '../../../testing/jobBench.ts';
 import { uploadBegun } from '../notes/sendingSteps.ts';
 
 /** Joined, with its stop known and its decision still to come. */

@@ -4,7 +4,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { MADE_BY_AN_IMPORT } from '../../capture/recording/recordingNotes.ts';
+import { MADE_BY_AN_IMPORT } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { NoRoom, NotWhole, PartGone } from '../joining/joinFailures.ts';
 import {

@@ -10,9 +10,9 @@ import {
   NOTES_FILE_NAME,
   readNotes,
   type NotesOfARecording,
-} from '../../capture/recording/recordingNotes.ts';
-import { everyRecordingIn, recordingsFolder } from '../../capture/recording/recordingsFolder.ts';
-import { recordedAt } from '../../capture/recording/recordingTimes.ts';
+} from '../../recordings/recordingNotes.ts';
+import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsFolder.ts';
+import { recordedAt } from '../../recordings/recordingTimes.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { BEING_WRITTEN } from '../../shared/files/writeWhole.ts';
 import { JOINED_FILE_NAME, joinFailedForGood } from '../joining/joinedRecording.ts';

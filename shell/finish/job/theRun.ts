@@ -2,9 +2,10 @@
  * One run of the finishing job while it goes: its state, and what all its steps do alike. Nothing of
  * it outlasts the run: what must is in the recordings' folders, or remembered for the application.
  */
-import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
-import type { WaitingFor } from '../../shared/protocol/finishProtocol.ts';
-import { vorbelsOf, type FinishWithAddresses } from '../../shared/servers/finishingAddresses.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import type { WaitingFor } from '../../../protocol/finishProtocol.ts';
+import type { FinishWithAddresses } from '../../../protocol/bridge.ts';
+import { vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';
 import type { TusWire } from '../sending/uploadWire.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { addPart } from '../../capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
+import { addPart } from '../../recordings/noteOperations.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import {
   createJobBench,
   HOUR,
@@ -9,9 +9,9 @@ import {
   PERSON,
   STARTED,
   type RecordingMadeHere,
-} from '../../testing/jobBench.ts';
-import { newNotes } from '../../testing/newNotes.ts';
-import { until } from '../../testing/until.ts';
+} from '../../../testing/jobBench.ts';
+import { newNotes } from '../../../testing/newNotes.ts';
+import { until } from '../../../testing/until.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import { itIsReleased, itIsSetAside, itsMeetingIs, uploadBegun } from '../notes/sendingSteps.ts';
 import { beganOf } from './theSend.ts';

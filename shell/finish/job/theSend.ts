@@ -1,6 +1,6 @@
 /** Sends a recording that is due to ve-zevoda, as the person signed in at its council. */
-import { NO_MEETING, type NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
-import { NOBODY } from '../../shared/protocol/finishProtocol.ts';
+import { NO_MEETING, type NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import { NOBODY } from '../../../protocol/finishProtocol.ts';
 import { filesOf } from '../../shared/servers/finishingAddresses.ts';
 import { silenceLaidBefore } from '../joining/joinPlan.ts';
 import {

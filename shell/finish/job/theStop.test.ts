@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Council } from '../../../practice/vorbels/vorbels.ts';
-import { createJobBench, NOW, PERSON, STARTED } from '../../testing/jobBench.ts';
-import { until } from '../../testing/until.ts';
+import { createJobBench, NOW, PERSON, STARTED } from '../../../testing/jobBench.ts';
+import { until } from '../../../testing/until.ts';
 import { decideItIsOver } from '../joining/recordingOver.ts';
 
 const ON_AIR = { action: 'streaming', eventId: 7, startedAtMs: STARTED } as const;

@@ -3,7 +3,7 @@
  * broadcasting, with no check at vorbels: so one is sent only when the control row, just read, shows
  * this very broadcast.
  */
-import { meetingNamed } from '../../shared/servers/controlRow.ts';
+import { meetingNamed } from '../../../protocol/controlRow.ts';
 import { vorbelsHasTheStop } from '../notes/sendingSteps.ts';
 import { showsOf, type FinishingControlRow } from '../vorbels/finishingAnswers.ts';
 import { someoneAt, type SomeoneAtTheCouncil } from './signedIn.ts';

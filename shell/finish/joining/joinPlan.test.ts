@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NotedPart } from '../../capture/recording/recordingNotes.ts';
+import type { NotedPart } from '../../recordings/recordingNotes.ts';
 import { millisecondsBetween, planTheJoin } from './joinPlan.ts';
 
 const HOUR = 3_600_000;

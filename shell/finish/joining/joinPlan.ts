@@ -3,8 +3,8 @@
  * so that everything plays at the time it happened: agenda marks and the transcript count from the
  * meeting's start. Silence is laid only before sound, so no joined file ends in it.
  */
-import { areOfOneBoot } from '../../capture/recording/notesClocks.ts';
-import type { NotedPart } from '../../capture/recording/recordingNotes.ts';
+import { areOfOneBoot } from '../../recordings/notesClocks.ts';
+import type { NotedPart } from '../../recordings/recordingNotes.ts';
 import { SAMPLES_IN_A_FRAME } from '../../shared/sound/soundFormat.ts';
 
 export type WhatIsJoined = {

@@ -10,13 +10,13 @@ import {
 import { open, rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { addPart } from '../../capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
+import { addPart } from '../../recordings/noteOperations.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import { adtsHeaderFor } from '../../shared/sound/adts.ts';
-import { FFMPEG } from '../../testing/decodedSound.ts';
-import { newNotes } from '../../testing/newNotes.ts';
-import { standInFfmpeg } from '../../testing/standInFfmpeg.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { FFMPEG } from '../../../testing/decodedSound.ts';
+import { newNotes } from '../../../testing/newNotes.ts';
+import { standInFfmpeg } from '../../../testing/standInFfmpeg.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { changeTheFinishingFile, readFinishingFile } from '../notes/finishingFile.ts';
 import { NotWhole, PartGone, RefusedAndNotSetAside } from './joinFailures.ts';
 import {

@@ -5,7 +5,7 @@
  */
 import { open, rename, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { changeTheFinishingFile, readFinishingFile } from '../notes/finishingFile.ts';

@@ -6,7 +6,7 @@
 import { randomUUID } from 'node:crypto';
 import { open, readdir, rename, rm, stat, type FileHandle } from 'node:fs/promises';
 import { join } from 'node:path';
-import { countThePart, readThePart } from '../../capture/recording/partContents.ts';
+import { countThePart, readThePart } from '../../recordings/partContents.ts';
 import { codeOf } from '../../shared/errors.ts';
 import { roomOnTheDiskFor } from '../../shared/files/roomOnTheDisk.ts';
 import { describeExit, exitWithin, startProgram } from '../../shared/programs/runningProgram.ts';

@@ -1,10 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { addPart } from '../../capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
-import { newNotes } from '../../testing/newNotes.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { addPart } from '../../recordings/noteOperations.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
+import { newNotes } from '../../../testing/newNotes.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { readFinishingFile } from '../notes/finishingFile.ts';
 import {
   decideItIsOver,

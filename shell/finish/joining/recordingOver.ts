@@ -6,15 +6,15 @@ import {
   unconfirmedPartsAtTheEnd,
   unconfirmedPartsAtTheEndSentToWowza,
   withoutUnconfirmedEnd,
-} from '../../capture/recording/noteOperations.ts';
-import { whyItIsOver } from '../../capture/recording/recordingIsOver.ts';
-import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
-import { lastSoundAt as lastSoundOf } from '../../capture/recording/recordingTimes.ts';
-import { stopMarkerIn } from '../../capture/recording/stopMarkers.ts';
+} from '../../recordings/noteOperations.ts';
+import { whyItIsOver } from '../../recordings/recordingIsOver.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import { lastSoundAt as lastSoundOf } from '../../recordings/recordingTimes.ts';
+import { stopMarkerIn } from '../../recordings/stopMarkers.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import type { WhatIsJoined } from './joinPlan.ts';
 
-export { isOver, whyItIsOver } from '../../capture/recording/recordingIsOver.ts';
+export { isOver, whyItIsOver } from '../../recordings/recordingIsOver.ts';
 
 /** Of a meeting that nobody stopped. */
 export const WHY_ABANDONED = 'abandoned';

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { changeTheFinishingFile, readFinishingFile } from './finishingFile.ts';
 
 const textIn = (folder: string) => readFileSync(join(folder, 'finishing.json'), 'utf8');

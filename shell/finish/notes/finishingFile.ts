@@ -5,10 +5,10 @@
  */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { FINISHING_FILE_NAME } from '../../capture/recording/recordingIsOver.ts';
+import { FINISHING_FILE_NAME } from '../../recordings/recordingIsOver.ts';
 import { codeOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { recordFromJson } from '../../shared/records.ts';
+import { recordFromJson } from '../../../protocol/records.ts';
 import { createTurns } from '../../shared/turns.ts';
 
 /** Every key may be missing, and each reader looks at the value it wants: any may be odd. */

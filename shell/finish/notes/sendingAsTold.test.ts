@@ -1,9 +1,9 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { NotesOfARecording } from '../../capture/recording/recordingNotes.ts';
-import { newNotes } from '../../testing/newNotes.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import { newNotes } from '../../../testing/newNotes.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { sendingAsTheScreensAreTold, type SendingNow } from './sendingAsTold.ts';
 
 const DUE = {

@@ -5,8 +5,8 @@ import {
   MADE_BY_A_BROADCAST,
   NO_MEETING,
   type NotesOfARecording,
-} from '../../capture/recording/recordingNotes.ts';
-import { NOBODY, type Recording, type SendingState } from '../../shared/protocol/finishProtocol.ts';
+} from '../../recordings/recordingNotes.ts';
+import { NOBODY, type Recording, type SendingState } from '../../../protocol/finishProtocol.ts';
 import { JOINED_FILE_NAME, isJoined, joinFailedForGood } from '../joining/joinedRecording.ts';
 import { isOver } from '../joining/recordingOver.ts';
 import {

@@ -2,7 +2,7 @@
  * What finishing.json says of a recording's sending: what becomes of it and why, how far each upload
  * has come, and what people decided. It is read here, and changed only by `sendingSteps.ts`.
  */
-import { NO_MEETING } from '../../capture/recording/recordingNotes.ts';
+import { NO_MEETING } from '../../recordings/recordingNotes.ts';
 import {
   HELD_WORDS,
   WAITING_FOR,
@@ -10,8 +10,8 @@ import {
   type MeetingChosen,
   type WaitingFor,
   type WhoDecided,
-} from '../../shared/protocol/finishProtocol.ts';
-import { isARecord, isOneOf } from '../../shared/records.ts';
+} from '../../../protocol/finishProtocol.ts';
+import { isARecord, isOneOf } from '../../../protocol/records.ts';
 import { councilChosenIn, meetingChosenIn } from '../recordings/whatItIsOf.ts';
 import { isNull, optInt, optLong, optString } from '../vorbels/vorbelsJson.ts';
 import { readFinishingFile, type FinishingRecord } from './finishingFile.ts';

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { readSendingNotes, uploadHoldingEveryByte } from './sendingNotes.ts';
 import {
   itIsDue,

@@ -3,7 +3,7 @@
  * finishing.json as soon as it is known, so that a run cut short is carried on by a later one. What
  * a step turns on it reads within its own change. All fail when the file cannot be written.
  */
-import { MADE_BY_A_BROADCAST } from '../../capture/recording/recordingNotes.ts';
+import { MADE_BY_A_BROADCAST } from '../../recordings/recordingNotes.ts';
 import type {
   HeldWord,
   MeetingChosen,
@@ -11,7 +11,7 @@ import type {
   RefusedBecause,
   WaitingFor,
   WhoDecided,
-} from '../../shared/protocol/finishProtocol.ts';
+} from '../../../protocol/finishProtocol.ts';
 import { COUNCIL_CHOSEN, MEETING_CHOSEN } from '../recordings/whatItIsOf.ts';
 import { changeTheFinishingFile, type FinishingRecord } from './finishingFile.ts';
 import {

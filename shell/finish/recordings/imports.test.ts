@@ -8,10 +8,10 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
-import { readNotes } from '../../capture/recording/recordingNotes.ts';
-import { recordingId } from '../../capture/recording/recordingsFolder.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
+import { readNotes } from '../../recordings/recordingNotes.ts';
+import { recordingId } from '../../recordings/recordingsFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { createImports, type ImportParts } from './imports.ts';
 
 const AT_CLOCK = Date.UTC(2026, 9, 14, 9, 5, 7);

@@ -7,11 +7,8 @@
 import { createReadStream } from 'node:fs';
 import { open, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import {
-  newRecordingNotes,
-  noteThatStopWasPressed,
-} from '../../capture/recording/noteOperations.ts';
-import { realNotesClocks } from '../../capture/recording/notesClocks.ts';
+import { newRecordingNotes, noteThatStopWasPressed } from '../../recordings/noteOperations.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import {
   MADE_BY_AN_IMPORT,
   NOTES_FILE_NAME,
@@ -19,16 +16,16 @@ import {
   RATE_NOT_KNOWN,
   notesToJson,
   type NotesClocks,
-} from '../../capture/recording/recordingNotes.ts';
+} from '../../recordings/recordingNotes.ts';
 import {
   STAMPS_TRIED_AT_MOST,
   makeAFolderWithoutAMeeting,
   recordingFolder,
-} from '../../capture/recording/recordingsFolder.ts';
+} from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { roomOnTheDiskFor } from '../../shared/files/roomOnTheDisk.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import type { ImportRefused, Imported } from '../../shared/protocol/finishProtocol.ts';
+import type { ImportRefused, Imported } from '../../../protocol/finishProtocol.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 
 export type RecordingImporter = {

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from '
 import * as disk from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { finishTheRemovalsLeft, removeRecording } from './removal.ts';
 
 const ID = 'abc-57-20261014T090507Z';

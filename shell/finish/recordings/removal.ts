@@ -6,7 +6,7 @@
  */
 import { lstat, readdir, realpath, rename, rmdir, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isAnId } from '../../capture/recording/recordingsFolder.ts';
+import { isAnId } from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
 
 /** After the id, in the name of a folder that is no recording any more. */

@@ -7,11 +7,11 @@ import {
   MADE_BY_AN_IMPORT,
   NO_MEETING,
   type NotesOfARecording,
-} from '../../capture/recording/recordingNotes.ts';
-import type { WhatARecordingIsOf } from '../../capture/recording/recordingsFolder.ts';
-import { isACouncilName } from '../../shared/protocol/captureProtocol.ts';
-import type { MeetingChosen } from '../../shared/protocol/finishProtocol.ts';
-import { isARecord } from '../../shared/records.ts';
+} from '../../recordings/recordingNotes.ts';
+import type { WhatARecordingIsOf } from '../../recordings/recordingsFolder.ts';
+import { isACouncilName } from '../../../protocol/captureProtocol.ts';
+import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
+import { isARecord } from '../../../protocol/records.ts';
 import { readFinishingFile, type FinishingRecord } from '../notes/finishingFile.ts';
 
 /** The keys of finishing.json that hold the choices. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ComputerEvidence } from '../../capture/recording/recordingNotes.ts';
-import { NO_TROUBLE_SEEN } from '../../testing/newNotes.ts';
+import type { ComputerEvidence } from '../../recordings/recordingNotes.ts';
+import { NO_TROUBLE_SEEN } from '../../../testing/newNotes.ts';
 import {
   wowzaRecordingNoneShown,
   wowzaRecordingNotRead,

@@ -11,8 +11,8 @@ import {
   MADE_BY_AN_IMPORT,
   RATES_A_RECORDING_CAN_HOLD,
   type ComputerEvidence,
-} from '../../capture/recording/recordingNotes.ts';
-import type { RecordingMade } from '../../shared/protocol/finishProtocol.ts';
+} from '../../recordings/recordingNotes.ts';
+import type { RecordingMade } from '../../../protocol/finishProtocol.ts';
 import { millisecondsOf } from '../joining/joinPlan.ts';
 import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import type { ComputersHeldWord, DueReason } from './dueWords.ts';

@@ -2,7 +2,7 @@
  * The words for why a recording is due to be sent or held, each with its sentence for the log. The
  * word is what is kept beside the recording.
  */
-import type { HeldWord } from '../../shared/protocol/finishProtocol.ts';
+import type { HeldWord } from '../../../protocol/finishProtocol.ts';
 
 /** In the order in which they are found. */
 export const COMPUTER_REASONS = {

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { createHandTimers } from '../../testing/handTimers.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from './finishQueue.ts';
 
 /** Its runs end when the test says so. */

@@ -4,7 +4,7 @@
  * another after a wait, which grows with each such run in a row; an ask ends that wait at once.
  */
 import { messageOf } from '../../shared/errors.ts';
-import type { RunAskedBecause } from '../../shared/protocol/finishProtocol.ts';
+import type { RunAskedBecause } from '../../../protocol/finishProtocol.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 
 export type RunResult = 'nothingMoreToDo' | 'comeBack';

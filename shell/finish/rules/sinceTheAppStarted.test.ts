@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { NOBODY } from '../../shared/protocol/finishProtocol.ts';
+import { NOBODY } from '../../../protocol/finishProtocol.ts';
 import {
   createJoinsWantingRoom,
   createSendingNow,

@@ -3,7 +3,7 @@
  * joins and the lines said once, as they must outlive a finishing process, and hands them to the next
  * one; the rest goes with its process.
  */
-import { NOBODY, type Remembered } from '../../shared/protocol/finishProtocol.ts';
+import { NOBODY, type Remembered } from '../../../protocol/finishProtocol.ts';
 
 export type JoinsWantingRoom = {
   refused(recording: string, atClock: number): void;

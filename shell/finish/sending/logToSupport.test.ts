@@ -2,7 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startUploadService } from '../../../practice/uploads/uploadService.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import type { SignedInPerson } from '../vorbels/finishingAnswers.ts';
 import {
   LOG_TO_SUPPORT_FILE,

@@ -7,7 +7,7 @@ import {
   type Conduct,
   type RequestKind,
 } from '../../../practice/uploads/uploadService.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 import { readSendingNotes } from '../notes/sendingNotes.ts';
 import {

@@ -6,7 +6,7 @@
  */
 import { basename, join } from 'node:path';
 import { messageOf } from '../../shared/errors.ts';
-import type { RefusedBecause } from '../../shared/protocol/finishProtocol.ts';
+import type { RefusedBecause } from '../../../protocol/finishProtocol.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 import {
   holdsEveryByte,

@@ -2,7 +2,7 @@
  * How the finishing reads vorbels's four answers. A reader never fails: whatever cannot be read is
  * no answer, and no answer never decides anything about a recording.
  */
-import { isBroadcasting, meetingNamed, type ControlRow } from '../../shared/servers/controlRow.ts';
+import { isBroadcasting, meetingNamed, type ControlRow } from '../../../protocol/controlRow.ts';
 import {
   getLong,
   getString,

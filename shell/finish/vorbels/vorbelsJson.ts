@@ -3,7 +3,7 @@
  * The lenient readers (`opt...`) give a fallback for what they cannot read; the strict ones
  * (`get...`) fail with NotAnAnswer.
  */
-import { isARecord, recordFromJson } from '../../shared/records.ts';
+import { isARecord, recordFromJson } from '../../../protocol/records.ts';
 
 type JsonObject = Readonly<Record<string, unknown>>;
 

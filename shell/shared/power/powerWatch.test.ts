@@ -2,8 +2,8 @@ import * as fs from 'node:fs';
 import { appendFileSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
-import type { PowerEvent } from '../protocol/captureProtocol.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
 import { POWER_EVENTS_FILE_NAME, powerEventsAfter } from './powerEventsFile.ts';
 import { createPowerWatch, type PowerWatchFileSystem } from './powerWatch.ts';
 

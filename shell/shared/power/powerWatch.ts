@@ -6,7 +6,7 @@
 import * as fs from 'node:fs';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../errors.ts';
-import type { PowerEvent } from '../protocol/captureProtocol.ts';
+import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
 import { POWER_EVENTS_FILE_NAME, linesFrom } from './powerEventsFile.ts';
 
 export type PowerWatch = {

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import {
   filesOf,
   FINISHING_ADDRESSES_FILE_NAME,
@@ -11,7 +11,7 @@ import {
   whyTheAddressesMayNotBeUsed,
   writeFinishingAddresses,
 } from './finishingAddresses.ts';
-import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from './liveAddresses.ts';
+import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 
 const LOCAL_VORBELS = 'http://127.0.0.1:8080';
 const LOCAL_UPLOADS = 'http://127.0.0.1:1080';

@@ -5,12 +5,11 @@
  */
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FinishWithAddresses } from '../../../protocol/bridge.ts';
 import { writeWhole } from '../files/writeWhole.ts';
-import { isARecord, recordFromJson } from '../records.ts';
+import { isARecord, recordFromJson } from '../../../protocol/records.ts';
 import { createTurns } from '../turns.ts';
-import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from './liveAddresses.ts';
-
-export type FinishWithAddresses = { vorbelsAddress: string; uploadAddress: string };
+import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 
 export const FINISHING_ADDRESSES_FILE_NAME = 'finishing-addresses.json';
 

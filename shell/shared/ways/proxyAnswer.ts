@@ -12,9 +12,6 @@ export type WaysToAHost = {
   leftOut: string[];
 };
 
-/** The answer for each host that the system was asked about, by keyOf the host. */
-export type WaysTable = Record<string, string>;
-
 const HTTP_PROXY_PORT = 80;
 const PORT_LARGEST = 65_535;
 

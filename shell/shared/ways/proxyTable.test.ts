@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { WaysTable } from './proxyAnswer.ts';
+import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { addressesTheCallNames, createProxyTable, hostOf } from './proxyTable.ts';
 
 function startTable() {

@@ -4,10 +4,11 @@
  * and cannot ask the system themselves.
  */
 import { messageOf } from '../errors.ts';
-import { isARecord } from '../records.ts';
+import { isARecord } from '../../../protocol/records.ts';
 import { realTimers } from '../timers.ts';
 import type { HostAndPort } from './connections.ts';
-import { hostAndPortInWords, keyOf, type WaysTable } from './proxyAnswer.ts';
+import type { WaysTable } from '../../../protocol/waysTable.ts';
+import { hostAndPortInWords, keyOf } from './proxyAnswer.ts';
 
 export type ProxyTableParts = {
   /** The system's answer for an https: address. */

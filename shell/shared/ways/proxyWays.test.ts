@@ -1,7 +1,7 @@
 import { createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
-import { portOf } from '../../testing/listening.ts';
+import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { portOf } from '../../../testing/listening.ts';
 import { waysFrom } from './proxyAnswer.ts';
 import { openByTheWays, WayNotOpened, type OpeningParts } from './proxyWays.ts';
 

@@ -1,8 +1,8 @@
 import { Agent, createServer, get } from 'node:https';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { certificateFor } from '../../testing/certificate.ts';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
-import { portOf } from '../../testing/listening.ts';
+import { certificateFor } from '../../../testing/certificate.ts';
+import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { portOf } from '../../../testing/listening.ts';
 import { wayInWords } from './proxyAnswer.ts';
 import { holdTheWays, throughTheWays, waysInWords, waysTo } from './waysHeld.ts';
 

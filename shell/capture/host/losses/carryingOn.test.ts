@@ -1,20 +1,20 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import type { AnswerWanted } from '../../../shared/protocol/captureProtocol.ts';
+import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
 import {
   BENCH_OPENS_AT_CLOCK,
   MEETING_TO_PREPARE,
   createHostBench,
   type HostBench,
-} from '../../../testing/hostBench.ts';
+} from '../../../../testing/hostBench.ts';
 import {
   MESSAGE_ADDRESS_CANNOT_BE_USED,
   MESSAGE_NOT_CARRIED_ON,
   MESSAGE_NOWHERE_TO_SEND,
-} from '../../callReaders.ts';
-import { notesToJson, type NotesOfARecording } from '../../recording/recordingNotes.ts';
-import { recordingFolder } from '../../recording/recordingsFolder.ts';
+} from '../../process/callReaders.ts';
+import { notesToJson, type NotesOfARecording } from '../../../recordings/recordingNotes.ts';
+import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
 import {
   MESSAGE_ANSWER_WANTED,
   MESSAGE_NOT_LIVE_NOW,

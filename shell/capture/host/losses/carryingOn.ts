@@ -5,27 +5,27 @@
  * officer's own answer.
  */
 import { messageOf } from '../../../shared/errors.ts';
-import type { CaptureAnswer, PublishTo } from '../../../shared/protocol/captureProtocol.ts';
+import type { CaptureAnswer, PublishTo } from '../../../../protocol/captureProtocol.ts';
 import {
   MESSAGE_NOT_CARRIED_ON,
   readTheConnectRequest,
   readTheResumeRequest,
   type WhereToSend,
-} from '../../callReaders.ts';
+} from '../../process/callReaders.ts';
 import {
   askForAnAnswer,
   notePowerEventsTakenIn,
   theAnswerIsGiven,
-} from '../../recording/noteOperations.ts';
-import { countThePart } from '../../recording/partContents.ts';
-import { isOver } from '../../recording/recordingIsOver.ts';
+} from '../../../recordings/noteOperations.ts';
+import { countThePart } from '../../../recordings/partContents.ts';
+import { isOver } from '../../../recordings/recordingIsOver.ts';
 import {
   MADE_WITHOUT_ONDRAVAL,
   readNotes,
   type NotesOfARecording,
-} from '../../recording/recordingNotes.ts';
-import { recordingFolder } from '../../recording/recordingsFolder.ts';
-import { lastSoundAt } from '../../recording/recordingTimes.ts';
+} from '../../../recordings/recordingNotes.ts';
+import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
+import { lastSoundAt } from '../../../recordings/recordingTimes.ts';
 import {
   MESSAGE_ANSWER_WANTED,
   MESSAGE_NOT_CARRIED_ON_NOW,

@@ -3,7 +3,7 @@
  * acted on at once only where no connection to Wowza is working. A working connection is left
  * alone, and the gap is kept in mind until the connection has lived through it or is found closed.
  */
-import { noteAGapInTheTicks, theGapWasLivedThrough } from '../../recording/noteOperations.ts';
+import { noteAGapInTheTicks, theGapWasLivedThrough } from '../../../recordings/noteOperations.ts';
 import { endThePart, meetingKnownToBeGoingOn, writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHandTimers } from '../../../testing/handTimers.ts';
+import { createHandTimers } from '../../../../testing/handTimers.ts';
 import { lastWokeFrom, lastWokeReaderFor, timevalMilliseconds } from './lastWake.ts';
 
 const BOOTED = '{ sec = 1699999000, usec = 0 } Tue Nov 14 21:56:40 2023\n';

@@ -6,13 +6,13 @@
  * The main process tells of a sleep and its waking, and the first tick after the waking shows them
  * too, in either order. Whichever comes first decides the sleep; the other only adds its time.
  */
-import type { PowerEvent } from '../../../shared/protocol/captureProtocol.ts';
+import type { PowerEvent } from '../../../../protocol/captureProtocol.ts';
 import {
   askForAnAnswer,
   notePowerEventsTakenIn,
   noteTheComputerIsBack,
   noteWhatTheCaptureWasToldOf,
-} from '../../recording/noteOperations.ts';
+} from '../../../recordings/noteOperations.ts';
 import {
   endThePart,
   lostRecently,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { newNotes } from '../../../testing/newNotes.ts';
-import type { NotesOfARecording } from '../../recording/recordingNotes.ts';
+import { newNotes } from '../../../../testing/newNotes.ts';
+import type { NotesOfARecording } from '../../../recordings/recordingNotes.ts';
 import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
 
 const LAST_RAN = 1_000_000;

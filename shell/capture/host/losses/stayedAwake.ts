@@ -3,9 +3,9 @@
  * carried on without asking: otherwise it may have ended while nobody was there to see it.
  */
 import type { PowerEventsAfter } from '../../../shared/power/powerEventsFile.ts';
-import type { AnswerWantedBecause, PowerEvent } from '../../../shared/protocol/captureProtocol.ts';
-import { areOfOneBoot, bootedAtClock } from '../../recording/notesClocks.ts';
-import type { NotesOfARecording, ToldOf } from '../../recording/recordingNotes.ts';
+import type { AnswerWantedBecause, PowerEvent } from '../../../../protocol/captureProtocol.ts';
+import { areOfOneBoot, bootedAtClock } from '../../../recordings/notesClocks.ts';
+import type { NotesOfARecording, ToldOf } from '../../../recordings/recordingNotes.ts';
 import type { LastWoke } from '../captureHostParts.ts';
 import { NO_WAKE_SINCE_BOOT } from './lastWake.ts';
 

@@ -1,6 +1,6 @@
 /** What the host makes of the core's own status, and of how each try to publish to Wowza ends. */
-import type { LinkAsTold } from '../../../shared/protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../../capture/broadcastCore.ts';
+import type { LinkAsTold } from '../../../../protocol/captureProtocol.ts';
+import type { BroadcastCoreStatus } from '../../core/broadcastCore.ts';
 import type { PublishEnding, PublisherListener } from '../../rtmp/publishing.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import { broadcastIsOver, endBecause } from '../ending.ts';

@@ -1,5 +1,5 @@
 /** The word that the officer is told about a live meeting, and what is kept of how it changed. */
-import type { OnAirJudgement } from '../../../shared/protocol/captureProtocol.ts';
+import type { OnAirJudgement } from '../../../../protocol/captureProtocol.ts';
 import { ANSWER_FRESH_FOR_MILLISECONDS, judgeOnAir } from '../../onAir/onAirJudge.ts';
 import type { BroadcastUnderWay, SeenSinceGoingLive } from '../broadcastUnderWay.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
@@ -38,7 +38,7 @@ function ageOfTheLastAnswer(host: Host, under: BroadcastUnderWay): number {
   const last = under.lastStreamAnswer;
   if (last === null) return byTheTicks;
 
-  const age = timeSince(host, last.cameAt);
+  const age = timeSince(host.parts, last.cameAt);
   const ticksBehind = age.byTheClocks - byTheTicks;
   const isStaleByTheClocksAlone =
     age.byTheClocks > ANSWER_FRESH_FOR_MILLISECONDS && ticksBehind > MILLISECONDS_IN_A_TICK;

@@ -7,7 +7,7 @@ import {
   isStreamingMeeting,
   type VorbelsControlRow,
 } from '../../onAir/vorbelsAnswers.ts';
-import { noteWhenVorbelsStartedTheBroadcast } from '../../recording/noteOperations.ts';
+import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOperations.ts';
 import { writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';

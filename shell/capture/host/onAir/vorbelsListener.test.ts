@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
-import { MEETING_TO_PREPARE, createHostBench, type HostBench } from '../../../testing/hostBench.ts';
+import {
+  MEETING_TO_PREPARE,
+  createHostBench,
+  type HostBench,
+} from '../../../../testing/hostBench.ts';
 
 /** Live for so long that no allowance for a fresh start or connection is left. */
 async function settledOnAir(): Promise<HostBench> {

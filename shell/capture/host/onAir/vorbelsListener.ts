@@ -11,7 +11,8 @@ import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import { goLiveBecause } from '../goingLive.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
-import { lookAtTheClocks, timeSince } from '../losses/clocks.ts';
+import { timeSince } from '../losses/clocks.ts';
+import { lookAtTheClocks } from '../losses/missedTicks.ts';
 import { tellTheScreens } from '../status.ts';
 import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 import { noteWhenTheBroadcastStarted } from './startAtVorbels.ts';
@@ -63,7 +64,7 @@ function questionIsFresh(host: Host, under: BroadcastUnderWay): boolean {
     );
     return false;
   }
-  const { byTheClocks } = timeSince(host, question.askedAt);
+  const { byTheClocks } = timeSince(host.parts, question.askedAt);
   if (byTheClocks <= ANSWER_FRESH_FOR_MILLISECONDS) return true;
   host.parts.log(
     `vorbels took ${byTheClocks} ms to answer, more than the ${ANSWER_FRESH_FOR_MILLISECONDS} ms an answer is fresh for: vorbels slow to answer, so its answer is not taken; the next question's answer is`,

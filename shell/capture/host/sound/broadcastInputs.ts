@@ -1,5 +1,5 @@
 /** What a broadcast reads and why, and what of that the screens and the warnings are told. */
-import { NO_INPUT, type OfferedInput } from '../../../shared/protocol/captureProtocol.ts';
+import { NO_INPUT, type OfferedInput } from '../../../../protocol/captureProtocol.ts';
 import { inputsForTheStatus, inputsOffered, type InputIds } from '../../inputs/inputsOffered.ts';
 import type { SoundInput } from '../../inputs/soundInputs.ts';
 import type { SoundSource } from '../../sound/soundSource.ts';

@@ -1,5 +1,5 @@
 /** The input that a broadcast begins with, and the officer's choice of another while it runs. */
-import { NO_INPUT, type CaptureAnswer } from '../../../shared/protocol/captureProtocol.ts';
+import { NO_INPUT, type CaptureAnswer } from '../../../../protocol/captureProtocol.ts';
 import {
   INPUT_SETTING,
   MESSAGE_INPUTS_NOT_READ,

@@ -1,5 +1,5 @@
 /** What the notes are given as the recorder begins a part, and as Wowza first gets some of it. */
-import { addPart, noteThatThePartWentToWowza } from '../../recording/noteOperations.ts';
+import { addPart, noteThatThePartWentToWowza } from '../../../recordings/noteOperations.ts';
 import { writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';

@@ -2,8 +2,8 @@
  * What the officer puts in the room's place while the meeting is live: the pause, Mute and the
  * adjournment sound. It is sent and recorded as the room is, so that no recording breaks for it.
  */
-import type { CaptureAnswer } from '../../../shared/protocol/captureProtocol.ts';
-import { notePause } from '../../recording/noteOperations.ts';
+import type { CaptureAnswer } from '../../../../protocol/captureProtocol.ts';
+import { notePause } from '../../../recordings/noteOperations.ts';
 import { MESSAGE_NO_ADJOURNMENT_SOUND, TAKEN, refuse } from '../answers.ts';
 import { cancelTheLetGo, flagsChanged, writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';

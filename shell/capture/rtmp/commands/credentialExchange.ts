@@ -9,7 +9,7 @@
  * Nothing here keeps the credential or a response.
  */
 import { createHash } from 'node:crypto';
-import type { PublishCredential } from '../../../shared/protocol/captureProtocol.ts';
+import type { PublishCredential } from '../../../../protocol/captureProtocol.ts';
 import type { RefusalKind } from '../publishing.ts';
 
 /** As they stand in Wowza's words. */

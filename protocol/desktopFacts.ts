@@ -1,0 +1,89 @@
+/**
+ * What the main process knows of the computer that it runs on and of the server that it talks to.
+ * Nothing here touches the platform, so the bridge's script in the window can read it too.
+ */
+import { LIVE_VORBELS_URL } from './settings.ts';
+
+/** What the window's page is told of this computer. */
+export type DesktopFacts = {
+  platform: DesktopPlatform | null;
+  device: string;
+  vorbelsUrl: string;
+  /** It runs as a Windows Store package. */
+  storePackage: boolean;
+};
+export type DesktopPlatform = 'mac' | 'windows';
+
+/** Before the facts in the window's extra argument. */
+export const BRIDGE_ARGUMENT = '--ondraval-desktop=';
+
+/**
+ * The installer gives it to the application's shortcuts: Windows shows no notification from an
+ * application without one.
+ */
+export const WINDOWS_APP_ID = 'example.ondraval.desktop';
+
+const TOKEN_FILE_NAME = 'session-token';
+
+const PLATFORMS: Partial<Record<string, DesktopPlatform>> = { darwin: 'mac', win32: 'windows' };
+const SYSTEMS: Partial<Record<string, string>> = {
+  darwin: 'Mac',
+  win32: 'Windows',
+  linux: 'Linux',
+};
+
+/** A drive or none, then a separator. */
+const A_WHOLE_WINDOWS_PATH = /^([a-z]:)?[\\/]/i;
+
+/** `system` is everywhere the runtime's own word, such as "win32". */
+export function desktopPlatform(system: string): DesktopPlatform | null {
+  return PLATFORMS[system] ?? null;
+}
+
+/** A council's IT tells its computers apart by their own names. */
+export function deviceName(computersName: string | null, system: string): string {
+  const systemInWords = SYSTEMS[system] ?? system;
+  return computersName ? `${computersName} (${systemInWords})` : systemInWords;
+}
+
+/**
+ * On Windows the runtime would choose the folder that a council's domain copies to every computer
+ * where the person works, and the sign-in with it.
+ */
+export function dataFolderParent(
+  system: string,
+  localAppData: string | undefined,
+  runtimesChoice: string,
+): string {
+  const isUsed =
+    system === 'win32' && localAppData !== undefined && A_WHOLE_WINDOWS_PATH.test(localAppData);
+  return isUsed ? localAppData : runtimesChoice;
+}
+
+/** `setting` is ONDRAVAL_VORBELS_URL's. It fails for one that is no web address. */
+export function vorbelsAddress(isInstalled: boolean, setting: string | undefined): string {
+  if (isInstalled || !setting) return LIVE_VORBELS_URL;
+  const { protocol, origin } = new URL(setting);
+  if (protocol !== 'https:' && protocol !== 'http:') {
+    throw new Error(`ONDRAVAL_VORBELS_URL must be an http or https address, not ${setting}`);
+  }
+  return origin;
+}
+
+/** One for each server, so that none is ever sent the sign-in to another. */
+export function tokenFileName(serverAddress: string): string {
+  if (serverAddress === LIVE_VORBELS_URL) return TOKEN_FILE_NAME;
+  const { protocol, host } = new URL(serverAddress);
+  return `${TOKEN_FILE_NAME}-${(protocol + host).replaceAll(/[^A-Za-z0-9.-]/g, '-')}`;
+}
+
+export function bridgeArgument(facts: DesktopFacts): string {
+  const { platform, device, vorbelsUrl, storePackage } = facts;
+  const inOrder: DesktopFacts = { platform, device, vorbelsUrl, storePackage };
+  return BRIDGE_ARGUMENT + encodeURIComponent(JSON.stringify(inOrder));
+}
+
+/** Null where there is none to set: Windows gives a Store package its own, and refuses another. */
+export function windowsAppIdToSet(system: string, isAStorePackage: boolean): string | null {
+  return system === 'win32' && !isAStorePackage ? WINDOWS_APP_ID : null;
+}

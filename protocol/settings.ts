@@ -1,0 +1,51 @@
+/**
+ * Every address and id that a release fills in: all that an installed copy talks to or opens. The
+ * names are of a domain that nobody can own, so that a sign-in cannot reach a stranger before then.
+ *
+ * A build for practice, tests or staging takes other values from the JSON file that
+ * ONDRAVAL_SETTINGS names. They are built in, so an installed copy can't be given any.
+ */
+
+const RELEASE = {
+  vorbelsUrl: 'https://vorbels.ondraval.example',
+  uploadUrl: 'https://ve-zevoda.ondraval.example',
+  /** Council logos, photos, recordings and statistics files, read without a sign-in. */
+  archiveUrl: 'https://archive.ondraval.example',
+  transcriptionUrl: 'https://transcription.ondraval.example/api',
+  /** Where the picture of a meeting on air comes from, whichever vorbels the application talks to. */
+  livePictureUrl: 'https://vorbels.ondraval.example',
+  /** Where a meeting is published when vorbels names no place. */
+  ingestHost: 'ingest.ondraval.example',
+
+  microsoftLoginUrl: 'https://microsoft-login.ondraval.example',
+  microsoftClientId: '00000000-0000-0000-0000-000000000000',
+  /** Empty for any organisation's; else the one organisation's GUID or domain. */
+  microsoftTenant: '',
+
+  privacyUrl: 'https://www.ondraval.example/privacy',
+  termsUrl: 'https://www.ondraval.example/terms',
+  helpUrl: 'https://www.ondraval.example/help',
+  downloadUrl: 'https://www.ondraval.example/download',
+  supportEmail: 'support@ondraval.example',
+  copyrightLine: 'Copyright Ondraval',
+  /** Where the application itself runs as a web page. */
+  webAppUrl: 'https://app.ondraval.example',
+  /** Each empty while the application isn't in that store. */
+  appStoreUrl: '',
+  playStoreUrl: '',
+  microsoftStoreUrl: '',
+  tabletAppId: 'example.ondraval.app',
+};
+
+export type Settings = Readonly<typeof RELEASE>;
+
+/** Put in by the build. */
+declare const BUILT_IN_SETTINGS: Partial<Settings> | undefined;
+
+export const SETTINGS: Settings = {
+  ...RELEASE,
+  ...(typeof BUILT_IN_SETTINGS === 'undefined' ? {} : BUILT_IN_SETTINGS),
+};
+
+export const LIVE_VORBELS_URL = SETTINGS.vorbelsUrl;
+export const LIVE_UPLOAD_URL = SETTINGS.uploadUrl;

@@ -1,0 +1,25 @@
+/** What a tick that came late says of the answers held: they are older than the ticks make them. */
+import type { Host } from '../host.ts';
+import { readTheClocks } from './clocks.ts';
+
+/** A tick is due every second, and a busy computer delays one by tenths of a second at most. */
+const TICKS_MISSED_AFTER_MILLISECONDS = 2000;
+
+/** Withdraws On air after missed ticks, until vorbels answers again; nothing is reconnected. */
+export function lookAtTheClocks(host: Host): void {
+  const now = readTheClocks(host.parts);
+  const monotonicGap = now.monotonicMilliseconds - host.lastLook.monotonicMilliseconds;
+  const wallClockGap = now.wallClockMilliseconds - host.lastLook.wallClockMilliseconds;
+  host.lastLook = now;
+  if (Math.max(monotonicGap, wallClockGap) <= TICKS_MISSED_AFTER_MILLISECONDS) return;
+
+  host.ticksMissedFound += 1;
+  const under = host.broadcast;
+  if (under === null || under.endingBecause !== null) return;
+  host.parts.log(
+    `${monotonicGap} ms by the monotonic clock and ${wallClockGap} ms by the wall clock since the last tick, question or answer, where a tick is due every second: ticks late or missed, the computer slept or this process was held, so vorbels' last answer is no longer taken as fresh`,
+  );
+  under.lastStreamAnswer = null;
+  // A reading of nothing from before the gap and one from after it are not two checks running.
+  under.quietConnectionRule.forget();
+}

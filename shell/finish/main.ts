@@ -1,5 +1,0 @@
-/** The entry of the finishing process. */
-import { runAsAChild } from '../shared/programs/childProcess.ts';
-import { runTheFinishingProcess } from './host/finishingProcess.ts';
-
-await runAsAChild('finishing process', runTheFinishingProcess);

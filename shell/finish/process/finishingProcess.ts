@@ -1,0 +1,80 @@
+/**
+ * The finishing process: a child of the main process, as a join reads and writes whole recordings for
+ * seconds on end. This is its start, in order; then it works until the line to the main process closes.
+ */
+import { mkdir } from 'node:fs/promises';
+import { traceOf } from '../../shared/errors.ts';
+import { ffmpegForTheApp } from '../../shared/programs/appFfmpeg.ts';
+import {
+  argumentOf,
+  EXIT_CODE_ON_AN_ERROR,
+  EXIT_CODE_WHEN_ASKED,
+  lineToTheMainProcess,
+} from '../../shared/programs/childProcess.ts';
+import { thisComputer } from '../../shared/programs/computer.ts';
+import { ffmpegPlacesOn } from '../../shared/programs/whichFfmpeg.ts';
+import {
+  PACKED_FFMPEG_ARGUMENT,
+  RESOURCES_FOLDER_ARGUMENT,
+  RUN_FOLDER_ARGUMENT,
+} from '../../../protocol/captureProtocol.ts';
+import type { MessageFromTheFinishing } from '../../../protocol/finishProtocol.ts';
+import {
+  trustedInWords,
+  trustWhatTheComputerTrusts,
+} from '../../shared/ways/trustedAuthorities.ts';
+import { startTheFinishingSide } from './finishingSide.ts';
+
+/** What it throws is a start that failed. */
+export async function runTheFinishingProcess(): Promise<void> {
+  const line = lineToTheMainProcess<MessageFromTheFinishing>();
+  const runFolder = argumentOf(RUN_FOLDER_ARGUMENT);
+  if (!runFolder) {
+    throw new Error(`the finishing process was started without ${RUN_FOLDER_ARGUMENT}`);
+  }
+  await mkdir(runFolder, { recursive: true });
+
+  const { platform, arch: architecture } = process;
+  const ffmpeg = ffmpegForTheApp(
+    ffmpegPlacesOn(
+      thisComputer,
+      argumentOf(PACKED_FFMPEG_ARGUMENT),
+      argumentOf(RESOURCES_FOLDER_ARGUMENT),
+    ),
+  );
+  const ffmpegInWords = ffmpeg
+    ? `${ffmpeg.path} (${ffmpeg.from})`
+    : 'none: no recording can be joined';
+  const side = startTheFinishingSide({
+    runFolder,
+    ffmpegPath: ffmpeg?.path ?? null,
+    post: line.post,
+  });
+  const { log } = side;
+  log(
+    `the finishing process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
+  );
+  // Before anything connects.
+  log(trustedInWords(trustWhatTheComputerTrusts()));
+  log(`the finishing process joins with ${ffmpegInWords}`);
+
+  async function leave(exitCode: number): Promise<void> {
+    await side.close();
+    process.exit(exitCode);
+  }
+  // Nothing is stopped first: the next process does a half-finished join again.
+  const leaveOnAnError = (error: unknown): void => {
+    log(`an error nobody expected: ${traceOf(error)}`);
+    void leave(EXIT_CODE_ON_AN_ERROR);
+  };
+  process.on('uncaughtException', leaveOnAnError);
+  process.on('unhandledRejection', leaveOnAnError);
+  line.onClosed(() => void leave(EXIT_CODE_WHEN_ASKED));
+  process.on('SIGINT', () =>
+    log(
+      'the finishing process was sent an interrupt, and carries on: the main process says when to stop',
+    ),
+  );
+  line.onMessage(side.take);
+  side.ready(process.pid, ffmpegInWords);
+}

@@ -1,0 +1,27 @@
+/** Whether a recording is over, and so never to be carried on. */
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { recordFromJson } from '../../protocol/records.ts';
+import { isLive } from './noteOperations.ts';
+import type { NotesOfARecording } from './recordingNotes.ts';
+import { stopMarkerIn } from './stopMarkers.ts';
+
+/** The finishing process's own notes beside a recording's. */
+export const FINISHING_FILE_NAME = 'finishing.json';
+
+/** Fails when the folder cannot be looked in: that never counts as a folder without a Stop. */
+export async function isOver(folder: string, notes: NotesOfARecording): Promise<boolean> {
+  return (
+    !isLive(notes) || (await stopMarkerIn(folder)) !== null || (await whyItIsOver(folder)) !== null
+  );
+}
+
+/** The reason noted when it was settled that the meeting is not to be carried on, or null. */
+export async function whyItIsOver(folder: string): Promise<string | null> {
+  try {
+    const why = recordFromJson(await readFile(join(folder, FINISHING_FILE_NAME), 'utf8'))?.['why'];
+    return typeof why === 'string' ? why : null;
+  } catch {
+    return null;
+  }
+}

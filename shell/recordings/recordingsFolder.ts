@@ -1,0 +1,128 @@
+/**
+ * Every recording is one folder, named by its id, and is found only by that folder: the council,
+ * the meeting and the second in which it went live, "abc-1234-20261014T090507Z".
+ */
+import { mkdir, readdir } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { codeOf } from '../shared/errors.ts';
+import { NO_MEETING } from './recordingNotes.ts';
+
+const RECORDINGS_FOLDER = 'recordings';
+const MILLISECONDS_IN_A_STAMP = 1000;
+export const STAMPS_TRIED_AT_MOST = 60;
+const AN_ID = /^[a-z0-9]{1,32}-[0-9]{1,19}-[0-9]{8}T[0-9]{6}Z$/;
+const A_STAMP = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/;
+
+/** `wentLiveAtMilliseconds` is by the calendar clock. */
+export function recordingId(
+  council: string,
+  meetingId: number,
+  wentLiveAtMilliseconds: number,
+): string {
+  const stamp = new Date(wentLiveAtMilliseconds).toISOString().replaceAll(/[-:]|\.\d+/g, '');
+  return `${council}-${meetingId}-${stamp}`;
+}
+
+/** The check that every text passes before it names a folder. */
+export function isAnId(text: unknown): text is string {
+  return typeof text === 'string' && AN_ID.test(text);
+}
+
+export function recordingsFolder(runFolder: string): string {
+  return join(runFolder, RECORDINGS_FOLDER);
+}
+
+export function recordingFolder(runFolder: string, id: string): string {
+  return join(recordingsFolder(runFolder), id);
+}
+
+/**
+ * Makes the folder of a recording without a meeting, and gives its id. Two of one second would share a
+ * name, so each takes the first free one from the time given on. Null when none of those tried is free.
+ */
+export async function makeAFolderWithoutAMeeting(
+  runFolder: string,
+  council: string,
+  atClock: number,
+): Promise<string | null> {
+  await mkdir(recordingsFolder(runFolder), { recursive: true });
+  for (let later = 0; later < STAMPS_TRIED_AT_MOST; later += 1) {
+    const id = recordingId(council, NO_MEETING, atClock + later * MILLISECONDS_IN_A_STAMP);
+    try {
+      await mkdir(recordingFolder(runFolder, id));
+      return id;
+    } catch (error) {
+      if (codeOf(error) !== 'EEXIST') throw error;
+    }
+  }
+  return null;
+}
+
+/** The time that an id's stamp names, or 0 when it names none. */
+export function stampedAtClock(id: string): number {
+  const stamp = stampOf(id);
+  // Other texts must not reach the parser, which takes a mere "5" for a day in May.
+  if (!A_STAMP.test(stamp)) return 0;
+  return Date.parse(stamp.replace(A_STAMP, '$1-$2-$3T$4:$5:$6Z')) || 0;
+}
+
+/** The folders of every recording, oldest first. It fails for a folder that cannot be read. */
+export async function everyRecordingIn(recordings: string): Promise<string[]> {
+  try {
+    const entries = await readdir(recordings, { withFileTypes: true });
+    return entries
+      .filter((entry) => entry.isDirectory() && isAnId(entry.name))
+      .map((entry) => entry.name)
+      .sort((one, other) => compare(stampOf(one), stampOf(other)) || compare(one, other))
+      .map((id) => join(recordings, id));
+  } catch (error) {
+    if (codeOf(error) === 'ENOENT') return [];
+    throw error;
+  }
+}
+
+export type WhatARecordingIsOf = { council: string; meetingId: number; imported: boolean };
+
+/**
+ * Whether the same meeting was recorded again later on this computer. Recordings without a meeting
+ * share the number 0, so they and imported ones never count as one meeting's.
+ */
+export async function hasALaterOneOfTheSameMeeting(
+  recordings: string,
+  folder: string,
+  whatItIsOf: (
+    folder: string,
+  ) => WhatARecordingIsOf | null | Promise<WhatARecordingIsOf | null> = ofItsName,
+): Promise<boolean> {
+  const id = basename(folder);
+  if (!isAnId(id)) return false;
+  const own = await whatItIsOf(folder);
+  if (own === null || !isOfAMeeting(own)) return false;
+  for (const another of await everyRecordingIn(recordings)) {
+    if (stampOf(basename(another)) <= stampOf(id)) continue;
+    const other = await whatItIsOf(another);
+    if (other === null || !isOfAMeeting(other)) continue;
+    if (other.council === own.council && other.meetingId === own.meetingId) return true;
+  }
+  return false;
+}
+
+function isOfAMeeting({ meetingId, imported }: WhatARecordingIsOf): boolean {
+  return meetingId !== NO_MEETING && !imported;
+}
+
+function ofItsName(folder: string): WhatARecordingIsOf | null {
+  const id = basename(folder);
+  if (!isAnId(id)) return null;
+  const [council = '', meetingId] = id.split('-');
+  return { council, meetingId: Number(meetingId), imported: false };
+}
+
+function stampOf(id: string): string {
+  return id.slice(id.lastIndexOf('-') + 1);
+}
+
+/** By character code, whatever the system's language. */
+function compare(one: string, other: string): number {
+  return Number(one > other) - Number(one < other);
+}

@@ -1,0 +1,82 @@
+/** A sound path's reader and encoder, without ffmpeg: the test says when the room gives sound. */
+import { PassThrough, Transform, type Duplex } from 'node:stream';
+import type { Programs } from '../shell/capture/core/programs.ts';
+import type { SoundSource } from '../shell/capture/sound/soundSource.ts';
+import type { ProgramExit, RunningProgram } from '../shell/shared/programs/runningProgram.ts';
+import { adtsHeaderFor } from '../shell/shared/sound/adts.ts';
+import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../shell/shared/sound/soundFormat.ts';
+
+/** About 40 dB below full scale. */
+const A_SAMPLE_OF_SPEECH = 300;
+
+export type ScriptedPrograms = Programs & {
+  /** What each reader was started on, in their order. */
+  readonly sourcesRead: readonly SoundSource[];
+  /** As many frames of that one sample, from the reader now running. */
+  readFrames(frames: number, sample?: number): void;
+  /** The reader now running ends by itself, which is a failure. */
+  failTheReader(...linesSaid: string[]): void;
+};
+
+export function createScriptedPrograms(): ScriptedPrograms {
+  const sourcesRead: SoundSource[] = [];
+  let reader = new PassThrough();
+  let linesSaid: string[] = [];
+  return {
+    sourcesRead,
+    startReader(source) {
+      sourcesRead.push(source);
+      reader = new PassThrough();
+      const lines: string[] = (linesSaid = []);
+      return { ...runningProgram(reader, null), linesSaid: () => [...lines] };
+    },
+    startEncoder() {
+      const encoder = createEncoder();
+      return runningProgram(encoder, encoder);
+    },
+    readFrames(frames, sample = A_SAMPLE_OF_SPEECH) {
+      const samples = new Int16Array(frames * SAMPLES_IN_A_FRAME).fill(sample);
+      reader.write(new Uint8Array(samples.buffer));
+    },
+    failTheReader(...lines) {
+      linesSaid.push(...lines);
+      reader.end();
+    },
+  };
+}
+
+/** As ffmpeg does, it gives one frame of nothing but its own delay before the first. */
+function createEncoder(): Duplex {
+  let samples = 0;
+  let frames = 0;
+  const giveFramesUpTo = (encoder: Transform, wanted: number): void => {
+    for (; frames < wanted; frames += 1) {
+      const frame = Uint8Array.of(frames >> 8, frames & 0xff, 1, 2, 3);
+      encoder.push(Buffer.concat([adtsHeaderFor(frame.length), frame]));
+    }
+  };
+  return new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      samples += chunk.length / BYTES_IN_A_SAMPLE;
+      giveFramesUpTo(this, 1 + Math.floor(samples / SAMPLES_IN_A_FRAME));
+      done();
+    },
+    flush(done) {
+      giveFramesUpTo(this, 1 + Math.ceil(samples / SAMPLES_IN_A_FRAME));
+      done();
+    },
+  });
+}
+
+function runningProgram(output: Duplex, input: Duplex | null): RunningProgram {
+  const { promise: exited, resolve } = Promise.withResolvers<ProgramExit>();
+  output.on('end', () => resolve({ code: 0, signal: null }));
+  return {
+    linesSaid: () => [],
+    processId: null,
+    standardInput: input,
+    standardOutput: output,
+    end: () => void output.end(),
+    exited,
+  };
+}
