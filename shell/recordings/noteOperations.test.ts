@@ -13,7 +13,7 @@ import {
   noteTheComputerIsBack,
   noteWhatTheCaptureWasToldOf,
   noteWhenVorbelsStartedTheBroadcast,
-  theAnswerIsGiven,
+  noteTheAnswer,
   unconfirmedPartsAtTheEnd,
   unconfirmedPartsAtTheEndSentToWowza,
   unconfirmedSinceClock,
@@ -93,7 +93,7 @@ test('a question waits as it was first asked, and one answer settles every loss'
   expect(notes.answerWanted).toEqual(question);
   noteTheComputerIsBack(notes, 6000);
   expect(notes.answerWanted).toEqual({ ...question, backAtClock: 6000 });
-  theAnswerIsGiven(notes);
+  noteTheAnswer(notes);
   expect(notes).toMatchObject({ answerWanted: null, toldOf: null, gapFoundAtClock: null });
 
   askForAnAnswer(notes, 'computerRestarted', 7000, 8000);

@@ -161,7 +161,7 @@ export function noteAGapInTheTicks(notes: NotesOfARecording, ticksStoppedAtClock
   notes.gapFoundAtClock = Math.min(notes.gapFoundAtClock ?? Infinity, ticksStoppedAtClock);
 }
 
-export function theGapWasLivedThrough(notes: NotesOfARecording): void {
+export function noteThatTheGapWasLivedThrough(notes: NotesOfARecording): void {
   notes.gapFoundAtClock = null;
 }
 
@@ -188,7 +188,7 @@ export function noteTheComputerIsBack(notes: NotesOfARecording, backAtClock: num
 }
 
 /** The meeting is still going on: the one answer settles every loss since the question. */
-export function theAnswerIsGiven(notes: NotesOfARecording): void {
+export function noteTheAnswer(notes: NotesOfARecording): void {
   notes.answerWanted = null;
   notes.toldOf = null;
   notes.gapFoundAtClock = null;

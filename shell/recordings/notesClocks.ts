@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { uptime } from 'node:os';
 import type { NotesClocks } from './recordingNotes.ts';
 
-/** Room for a small change of the calendar clock, and for a Mac's time since its start. */
+/** Allows for a small change of the calendar clock, and for a Mac's time since its start. */
 const SAME_BOOT_WITHIN_MILLISECONDS = 120_000;
 
 export function newCaptureProcessId(): string {

@@ -7,7 +7,7 @@ import { SAMPLES_IN_A_FRAME } from '../../shared/sound/soundFormat.ts';
 import type { PartCounts, RecorderCounts } from '../recording/recorder.ts';
 import type { PublishCounts } from '../rtmp/publishing.ts';
 import type { SoundPathCounts } from '../sound/soundPath.ts';
-import type { BroadcastCoreSettings } from './broadcastCore.ts';
+import type { BroadcastCoreSettings } from './broadcastCoreParts.ts';
 import type { LinkCounts } from '../sending/wowzaLink.ts';
 
 /** The room's frames that came before the meeting was live, all of them a test broadcast's. */

@@ -77,8 +77,8 @@ export function newBroadcast(
       roomFramesLeftOutInTheLastTick: false,
       readerBlockedOnWindows: false,
       freeBytes: null,
-      ticksSinceTheRoomWasRead: 0,
-      roomNotReadSaid: false,
+      ticksSinceTheFreeBytesWereRead: 0,
+      freeBytesNotReadSaid: false,
     },
     paused: null,
     ticksSinceThePauseEnded: null,
@@ -127,40 +127,40 @@ export function nothingSeenYet(
 /** The recording is this broadcast's, and this process's, from now on. */
 export function keepTheRecording(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   id: string,
   folder: string,
   notes: NotesOfARecording,
 ): void {
   const { notesClocks: clocks, log, notesFileSystem: fileSystem } = host.parts;
   const writer = createNotesWriter(folder, notes, { clocks, log, fileSystem });
-  under.recording = { id, folder, notes, writer };
-  host.parts.recordingIs(id);
+  broadcast.recording = { id, folder, notes, writer };
+  host.parts.noteTheRecording(id);
 }
 
 /** Whether they were written. Only the end of a broadcast waits for it. */
-export async function writeTheNotes(under: BroadcastUnderWay): Promise<boolean> {
-  if (under.recording === null) return true;
-  under.ticksSinceTheNotesWereWritten = 0;
-  return under.recording.writer.write();
+export async function writeTheNotes(broadcast: BroadcastUnderWay): Promise<boolean> {
+  if (broadcast.recording === null) return true;
+  broadcast.ticksSinceTheNotesWereWritten = 0;
+  return broadcast.recording.writer.write();
 }
 
 /** So that the join sets what is recorded from now by the clocks. */
-export function endThePart(host: Host, under: BroadcastUnderWay): void {
-  if (under.recordingTheRoom) host.capture.endThePart();
+export function endThePart(host: Host, broadcast: BroadcastUnderWay): void {
+  if (broadcast.recordingTheRoom) host.core.endThePart();
 }
 
-export function recordTheRoom(host: Host, under: BroadcastUnderWay, atClock: number): void {
-  if (under.recordingTheRoom || !host.capture.recordTheRoom()) return;
-  under.recordingTheRoom = true;
-  under.beganAgainAtClock = atClock;
+export function recordTheRoom(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
+  if (broadcast.recordingTheRoom || !host.core.recordTheRoom()) return;
+  broadcast.recordingTheRoom = true;
+  broadcast.beganAgainAtClock = atClock;
 }
 
-export function stopRecordingTheRoom(host: Host, under: BroadcastUnderWay): void {
-  if (!under.recordingTheRoom) return;
-  host.capture.stopRecordingTheRoom();
-  under.recordingTheRoom = false;
-  under.beganAgainAtClock = 0;
+export function stopRecordingTheRoom(host: Host, broadcast: BroadcastUnderWay): void {
+  if (!broadcast.recordingTheRoom) return;
+  host.core.stopRecordingTheRoom();
+  broadcast.recordingTheRoom = false;
+  broadcast.beganAgainAtClock = 0;
 }
 
 /** A calendar clock moved back, which gives less than no time, makes no loss recent. */
@@ -170,31 +170,31 @@ export function lostRecently(lostAtClock: number, backAtClock: number): boolean 
 }
 
 /** vorbels or the officer has said so, or the connection lived through the gap. */
-export function meetingKnownToBeGoingOn(under: BroadcastUnderWay): void {
-  if (under.recording !== null) confirmEveryPart(under.recording.notes);
-  under.loss = null;
+export function vouchForTheMeeting(broadcast: BroadcastUnderWay): void {
+  if (broadcast.recording !== null) confirmEveryPart(broadcast.recording.notes);
+  broadcast.loss = null;
 }
 
-export function replacementFor(under: BroadcastUnderWay): RoomReplacement {
-  if (under.paused !== null || under.muted) return 'silence';
-  return under.adjournmentSound ? 'adjournmentSound' : null;
+export function replacementFor(broadcast: BroadcastUnderWay): RoomReplacement {
+  if (broadcast.paused !== null || broadcast.muted) return 'silence';
+  return broadcast.adjournmentSound ? 'adjournmentSound' : null;
 }
 
-export function replaceTheRoomAsTheFlagsSay(host: Host, under: BroadcastUnderWay): void {
-  const replacement = replacementFor(under);
-  if (replacement === under.replacement) return;
-  under.replacement = replacement;
-  host.capture.replaceTheRoom(replacement);
+export function replaceTheRoomAsTheFlagsSay(host: Host, broadcast: BroadcastUnderWay): void {
+  const replacement = replacementFor(broadcast);
+  if (replacement === broadcast.replacement) return;
+  broadcast.replacement = replacement;
+  host.core.replaceTheRoom(replacement);
 }
 
 /** After a change of the pause, Mute or the adjournment sound. */
-export function flagsChanged(host: Host, under: BroadcastUnderWay): void {
-  replaceTheRoomAsTheFlagsSay(host, under);
-  if (under.phase === 'live') judgeWhatTheOfficerIsTold(host, under);
+export function flagsChanged(host: Host, broadcast: BroadcastUnderWay): void {
+  replaceTheRoomAsTheFlagsSay(host, broadcast);
+  if (broadcast.phase === 'live') judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
 }
 
-export function cancelTheLetGo(under: BroadcastUnderWay): void {
-  under.muteLetGo?.();
-  under.muteLetGo = null;
+export function cancelTheLetGo(broadcast: BroadcastUnderWay): void {
+  broadcast.muteLetGo?.();
+  broadcast.muteLetGo = null;
 }

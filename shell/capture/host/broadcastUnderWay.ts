@@ -12,7 +12,7 @@ import type {
   LinkAsTold,
   OnAirJudgement,
 } from '../../../protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../core/broadcastCore.ts';
+import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
 import type { QuietConnectionRule } from '../onAir/quietConnectionRule.ts';
 import type { VorbelsStreamAnswer } from '../onAir/vorbelsAnswers.ts';
 import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
@@ -172,8 +172,8 @@ export type SoundCounted = {
   /** Windows is taken to be keeping the microphone. */
   readerBlockedOnWindows: boolean;
   freeBytes: number | null;
-  ticksSinceTheRoomWasRead: number;
-  roomNotReadSaid: boolean;
+  ticksSinceTheFreeBytesWereRead: number;
+  freeBytesNotReadSaid: boolean;
 };
 
 export type StopPress = {

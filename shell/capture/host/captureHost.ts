@@ -18,8 +18,8 @@
  * looks again afterwards whether it is still the same broadcast, in the phase it expects.
  */
 import { NOT_CAPTURING, type CaptureAnswer } from '../../../protocol/captureProtocol.ts';
-import type { BroadcastCoreParts } from '../core/broadcastCore.ts';
-import { createCapture } from '../core/capture.ts';
+import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
+import { createBroadcastCore } from '../core/broadcastCore.ts';
 import {
   MESSAGE_NETWORK_BEING_TESTED,
   MESSAGE_NOT_TESTED_WHILE_BROADCASTING,
@@ -46,7 +46,7 @@ import {
   whyItIsNotLetGo,
 } from './losses/carryingOn.ts';
 import { power } from './losses/sleeps.ts';
-import { stepOneSays, watchingTheAttempt } from './onAir/link.ts';
+import { coreSays, watchingTheAttempt } from './onAir/link.ts';
 import { chooseInput } from './sound/inputs.ts';
 import { partBegun, partSentToWowza } from './sound/notedParts.ts';
 import { readerFailed, retryWaitIsOver } from './sound/readerFailures.ts';
@@ -122,7 +122,7 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   );
   // Listeners are called in the order in which they are added: the core's comes between these two.
   ticks.onTick(() => beforeTheCoresTick(host));
-  const host: Host = createHost(parts, createCapture(partsOfTheCore(parts, () => host)));
+  const host: Host = createHost(parts, createBroadcastCore(partsOfTheCore(parts, () => host)));
   ticks.onTick(() => tick(host));
 
   /** What acts on a broadcast acts only in states that have one. */
@@ -131,7 +131,7 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   const on =
     <Given extends unknown[]>(
       operation: Operation,
-      act: (host: Host, under: BroadcastUnderWay, ...given: Given) => CaptureAnswer,
+      act: (host: Host, broadcast: BroadcastUnderWay, ...given: Given) => CaptureAnswer,
     ) =>
     (...given: Given) =>
       turnedAway(host, operation, given[0]) ?? act(host, underWay(), ...given);
@@ -139,7 +139,7 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   const onInTime =
     <Given extends unknown[]>(
       operation: Operation,
-      act: (host: Host, under: BroadcastUnderWay, ...given: Given) => Promise<CaptureAnswer>,
+      act: (host: Host, broadcast: BroadcastUnderWay, ...given: Given) => Promise<CaptureAnswer>,
     ) =>
     async (...given: Given) =>
       turnedAway(host, operation, given[0]) ?? act(host, underWay(), ...given);
@@ -191,11 +191,11 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
 /** The answer of an operation that does not act now, or null for one that does. */
 function turnedAway(host: Host, operation: Operation, given?: unknown): CaptureAnswer | null {
   const row = OPERATIONS[operation];
-  const { broadcast: under, choosingTheSource } = host;
+  const { broadcast, choosingTheSource } = host;
   const cellOf = (state: string) => row[COLUMNS.indexOf(state)];
-  let taken = cellOf(under?.phase ?? (choosingTheSource ? 'choosing' : 'idle'));
+  let taken = cellOf(broadcast?.phase ?? (choosingTheSource ? 'choosing' : 'idle'));
   // The room recorded alone is never a live meeting, and its ending doesn't make it one.
-  if (under?.endingBecause && !(under.phase === 'recordingOnly' && taken === 'no')) {
+  if (broadcast?.endingBecause && !(broadcast.phase === 'recordingOnly' && taken === 'no')) {
     taken = cellOf('ending');
   }
   if (taken === 'acts') return null;
@@ -228,10 +228,10 @@ function partsOfTheCore(parts: CaptureHostParts, hostOf: () => Host): BroadcastC
       parts.makePublisher(address, credential, watchingTheAttempt(hostOf(), listener), options),
     log(line) {
       const host = hostOf();
-      if (host.stepOnesLinesAreARestarts) host.repeatedFailures.line(line);
+      if (host.coreLinesAreARestarts) host.repeatedFailures.line(line);
       else parts.log(line);
     },
-    tell: (status) => stepOneSays(hostOf(), status),
+    tell: (status) => coreSays(hostOf(), status),
     tellLevel: (level) => tellTheLevel(hostOf(), level),
     monotonicMilliseconds: () => parts.monotonicMilliseconds(),
     memoryInUseBytes: () => parts.memoryInUseBytes(),

@@ -13,7 +13,7 @@ import type {
   StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
 import type { Timers } from '../../shared/timers.ts';
-import type { BroadcastCoreParts } from '../core/broadcastCore.ts';
+import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import type { Programs } from '../core/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
 import type { VorbelsWatch, VorbelsWatchListener } from '../onAir/vorbelsWatch.ts';
@@ -36,7 +36,7 @@ export type CaptureHostParts = Pick<
   chooseTheSource(): Promise<SourceChoice>;
   listTheInputs(): Promise<InputsListed>;
   /** The free bytes on the run folder's disk. */
-  roomOnTheDisk(): Promise<number>;
+  freeBytes(): Promise<number>;
   condition(): ComputerCondition;
   /** The reader's own lines go to the second argument. Throws when there is no ffmpeg. */
   programsFor(source: SoundSource | null, readerLog: (line: string) => void): Programs;
@@ -57,7 +57,7 @@ export type CaptureHostParts = Pick<
   /** Of the capture processes that began these parts, or that hold the recording. */
   writerMayStillBeRunning(processIds: readonly string[], recording: string): boolean;
   /** Notes in running.json which recording this process holds. */
-  recordingIs(recording: string | null): void;
+  noteTheRecording(recording: string | null): void;
   showTheWindow(): void;
   readonly after: Timers['after'];
   /** Null when the adjournment sound could not be read. */

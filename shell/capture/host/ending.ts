@@ -9,7 +9,7 @@ import {
   type CaptureAnswer,
   type StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../core/broadcastCore.ts';
+import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
 import {
   dropLastPart,
   noteThatStopWasPressed,
@@ -33,94 +33,95 @@ export function stop(
   const leavingOut = leavingOutTheUnconfirmed ? ', leaving out what is unconfirmed' : '';
   host.parts.log(`stop asked for from ${askedFrom}${leavingOut}, while ${stateInWords(host)}`);
   if (host.choosingTheSource) host.stopAskedWhileChoosing = true;
-  const under = host.broadcast;
-  if (under === null || under.endingBecause !== null) return TAKEN;
-  if (under.recording !== null) {
-    noteTheStop(host, under, under.recording, leavingOutTheUnconfirmed);
+  const broadcast = host.broadcast;
+  if (broadcast === null || broadcast.endingBecause !== null) return TAKEN;
+  if (broadcast.recording !== null) {
+    noteTheStop(host, broadcast, broadcast.recording, leavingOutTheUnconfirmed);
   }
-  endBecause(host, under, 'stopped');
+  endBecause(host, broadcast, 'stopped');
   return TAKEN;
 }
 
 /** On its way to the disk before the core is asked to stop: a capture lost meanwhile has stopped. */
 function noteTheStop(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   recording: RecordingUnderWay,
   leavingOutTheUnconfirmed: boolean,
 ): void {
   const aQuestionWaits = recording.notes.answerWanted !== null;
-  const leavesOut = leavingOutTheUnconfirmed && under.phase === 'resuming';
-  under.stopPressed = {
+  const leavesOut = leavingOutTheUnconfirmed && broadcast.phase === 'resuming';
+  broadcast.stopPressed = {
     atClock: host.parts.wallClockMilliseconds(),
     atMonotonicMilliseconds: host.parts.monotonicMilliseconds(),
     confirmsEveryPart: !aQuestionWaits && !leavesOut,
   };
   noteThatStopWasPressed(
     recording.notes,
-    under.stopPressed.atClock,
-    under.stopPressed.confirmsEveryPart,
+    broadcast.stopPressed.atClock,
+    broadcast.stopPressed.confirmsEveryPart,
   );
   if (aQuestionWaits) {
     host.parts.log('a question is waiting, so the Stop confirms nothing recorded since the loss');
   }
-  void writeTheNotes(under);
+  void writeTheNotes(broadcast);
 }
 
 export async function stopEverything(host: Host, why: string): Promise<void> {
   host.parts.log(`stopping everything: ${why}`);
   if (host.choosingTheSource) host.stopAskedWhileChoosing = true;
-  const under = host.broadcast;
-  if (under !== null) endBecause(host, under, 'theProcessIsEnding');
-  await host.capture.stop();
-  await under?.over;
+  const broadcast = host.broadcast;
+  if (broadcast !== null) endBecause(host, broadcast, 'theProcessIsEnding');
+  await host.core.stop();
+  await broadcast?.over;
 }
 
-export function endBecause(host: Host, under: BroadcastUnderWay, reason: EndingReason): void {
-  if (under.endingBecause !== null) return;
+export function endBecause(host: Host, broadcast: BroadcastUnderWay, reason: EndingReason): void {
+  if (broadcast.endingBecause !== null) return;
   host.repeatedFailures.over();
-  under.endingBecause = reason;
-  under.ticksSinceStartAsked = null;
-  cancelTheLetGo(under);
-  under.watch.shutDown();
+  broadcast.endingBecause = reason;
+  broadcast.ticksSinceStartAsked = null;
+  cancelTheLetGo(broadcast);
+  broadcast.watch.shutDown();
   host.parts.log(`ending the broadcast: ${endingInWords(reason)}`);
-  void host.capture.stop();
+  void host.core.stop();
   tellTheScreens(host);
 }
 
-export async function broadcastIsOver(
+export async function closeTheBroadcast(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   reason: EndingReason,
-  core: BroadcastCoreStatus,
+  coreStatus: BroadcastCoreStatus,
 ): Promise<void> {
-  if (host.broadcast !== under || under.lastOfTheCore !== null) return;
-  under.lastOfTheCore = core;
+  if (host.broadcast !== broadcast || broadcast.lastOfTheCore !== null) return;
+  broadcast.lastOfTheCore = coreStatus;
   host.repeatedFailures.over();
-  under.watch.shutDown();
-  if (under.recording !== null) await writeTheEnd(host, under, under.recording, core);
-  const lastStatus = lastStatusOf(host, under, reason);
-  cancelTheLetGo(under);
+  broadcast.watch.shutDown();
+  if (broadcast.recording !== null)
+    await writeTheEnd(host, broadcast, broadcast.recording, coreStatus);
+  const lastStatus = lastStatusOf(host, broadcast, reason);
+  cancelTheLetGo(broadcast);
   host.broadcast = null;
-  host.parts.recordingIs(null);
+  host.parts.noteTheRecording(null);
   host.parts.log(`the broadcast is over: ${endingInWords(reason)}`);
   host.parts.tell(lastStatus);
   host.parts.tell(NOT_CAPTURING);
-  under.whenOver();
+  broadcast.whenOver();
 }
 
 /** Waited for: the finishing side reads the notes as soon as it hears that the capture is idle. */
 async function writeTheEnd(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   recording: RecordingUnderWay,
-  core: BroadcastCoreStatus,
+  coreStatus: BroadcastCoreStatus,
 ): Promise<void> {
-  if (under.givingUp) await setAsideWhatWasRecordedSinceTheLoss(host, under, recording);
-  noteWhatTheCaptureSaw(recording.notes, evidenceOf(host, under, recording, core));
-  const written = await writeTheNotes(under);
-  if (!written && under.stopPressed !== null) {
-    await markTheStop(recording.folder, under.stopPressed.confirmsEveryPart, host.parts.log);
+  if (broadcast.givingUp) await setAsideWhatWasRecordedSinceTheLoss(host, broadcast, recording);
+  noteWhatTheCaptureSaw(recording.notes, evidenceOf(host, broadcast, recording, coreStatus));
+  const written = await writeTheNotes(broadcast);
+  if (!written && broadcast.stopPressed !== null) {
+    await markTheStop(recording.folder, broadcast.stopPressed.confirmsEveryPart, host.parts.log);
   }
 }
 
@@ -130,11 +131,11 @@ async function writeTheEnd(
  */
 async function setAsideWhatWasRecordedSinceTheLoss(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   { folder, notes }: RecordingUnderWay,
 ): Promise<void> {
   const fileSystem = { ...realFileSystem, ...host.parts.recordingFileSystem };
-  for (const file of (under.loss?.partsBegun ?? []).toReversed()) {
+  for (const file of (broadcast.loss?.partsBegun ?? []).toReversed()) {
     if (notes.parts.at(-1)?.file !== file) return;
     dropLastPart(notes);
     try {
@@ -151,43 +152,48 @@ async function setAsideWhatWasRecordedSinceTheLoss(
 /** Null unless this capture held the whole meeting, in one part, from going live to Stop. */
 function evidenceOf(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   { notes }: RecordingUnderWay,
-  core: BroadcastCoreStatus,
+  coreStatus: BroadcastCoreStatus,
 ): ComputerEvidence | null {
-  const seen = under.sinceGoingLive;
+  const seen = broadcast.sinceGoingLive;
   const none = (because: string) => {
     host.parts.log(`what this capture saw of the meeting is not kept: ${because}`);
     return null;
   };
-  if (!under.heldFromGoingLive) {
+  if (!broadcast.heldFromGoingLive) {
     return none('this capture did not hold the meeting from going live to the end');
   }
-  if (under.stopPressed === null) return none('Stop was not pressed on this broadcast');
-  const [part, ...others] = core.recording?.parts ?? [];
-  if (notes.parts.length !== 1 || !core.recording || part === undefined || others.length > 0) {
-    const counted = core.recording?.parts.length ?? 0;
+  if (broadcast.stopPressed === null) return none('Stop was not pressed on this broadcast');
+  const [part, ...others] = coreStatus.recording?.parts ?? [];
+  if (
+    notes.parts.length !== 1 ||
+    !coreStatus.recording ||
+    part === undefined ||
+    others.length > 0
+  ) {
+    const counted = coreStatus.recording?.parts.length ?? 0;
     return none(
       `the recording is in ${notes.parts.length} parts by its notes, and ${counted} by the recorder`,
     );
   }
-  const framesNotSent = framesNotSentBy(core);
+  const framesNotSent = framesNotSentBy(coreStatus);
   if (framesNotSent === null || seen.framesNotSentBefore === null) {
     return none("the sending's counts are not known");
   }
   const evidence: ComputerEvidence = {
     liveMilliseconds: Math.round(
-      under.stopPressed.atMonotonicMilliseconds - seen.atMonotonicMilliseconds,
+      broadcast.stopPressed.atMonotonicMilliseconds - seen.atMonotonicMilliseconds,
     ),
     linkLossesWhileLive: seen.linkLosses,
     framesNotSentWhileLive: framesNotSent - seen.framesNotSentBefore,
     framesRecorded: part.frames,
-    framesNotRecorded: core.recording.framesNotRecorded,
+    framesNotRecorded: coreStatus.recording.framesNotRecorded,
     partFailed: part.failed,
     timesVorbelsDroppedTheMeeting: seen.timesVorbelsDroppedTheMeeting,
     wentOnAir: seen.wentOnAir,
     timesNotReachingAfterOnAir: seen.timesNotReachingAfterOnAir,
-    wowzaAnsweredTheStop: core.wowzaAnsweredTheStop,
+    wowzaAnsweredTheStop: coreStatus.wowzaAnsweredTheStop,
   };
   host.parts.log(evidenceInWords(evidence));
   for (const left of seen.onAirLeft) {

@@ -11,7 +11,7 @@ import { keepTheRecording, nothingSeenYet, writeTheNotes } from './broadcastStep
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
 import { framesNotSentBy } from './ending.ts';
 import type { Host } from './host.ts';
-import { theConnectionIsLost } from './onAir/link.ts';
+import { beginALoss } from './onAir/link.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
 import { askVorbelsWhenTheBroadcastStarted } from './onAir/startAtVorbels.ts';
 import { tellTheScreens } from './status.ts';
@@ -19,14 +19,14 @@ import { tellTheScreens } from './status.ts';
 /** How long vorbels's control row is watched for the start. */
 const START_DUE_TICKS = 60;
 
-export function startAsked(host: Host, under: BroadcastUnderWay): CaptureAnswer {
-  if (host.capture.sendsToATest()) {
+export function startAsked(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+  if (host.core.sendsToATest()) {
     host.parts.log('asked to watch for the start while a test is being sent: nothing done');
     return TAKEN;
   }
-  if (under.ticksSinceStartAsked !== null) return TAKEN;
-  under.ticksSinceStartAsked = 0;
-  under.watch.watchTheControlRow();
+  if (broadcast.ticksSinceStartAsked !== null) return TAKEN;
+  broadcast.ticksSinceStartAsked = 0;
+  broadcast.watch.watchTheControlRow();
   host.parts.log(
     "the screens are asking vorbels to start the meeting: watching vorbels' control row",
   );
@@ -34,59 +34,59 @@ export function startAsked(host: Host, under: BroadcastUnderWay): CaptureAnswer 
 }
 
 /** Once a tick. The officer's Go live still acts after the watch has given up. */
-export function waitForTheStart(host: Host, under: BroadcastUnderWay): void {
-  if (under.ticksSinceStartAsked === null) return;
-  under.ticksSinceStartAsked += 1;
-  if (under.ticksSinceStartAsked < START_DUE_TICKS) return;
-  under.ticksSinceStartAsked = null;
-  under.watch.stopWatching();
+export function waitForTheStart(host: Host, broadcast: BroadcastUnderWay): void {
+  if (broadcast.ticksSinceStartAsked === null) return;
+  broadcast.ticksSinceStartAsked += 1;
+  if (broadcast.ticksSinceStartAsked < START_DUE_TICKS) return;
+  broadcast.ticksSinceStartAsked = null;
+  broadcast.watch.stopWatching();
   host.parts.log('vorbels did not show the meeting started within a minute; still sending silence');
 }
 
-export function goLive(host: Host, under: BroadcastUnderWay): CaptureAnswer {
-  if (host.capture.sendsToATest()) {
+export function goLive(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+  if (host.core.sendsToATest()) {
     host.parts.log('asked to go live while a test is being sent: nothing done');
     return TAKEN;
   }
-  if (!goLiveBecause(host, under, 'the screens say vorbels has started the meeting', 0)) {
+  if (!goLiveBecause(host, broadcast, 'the screens say vorbels has started the meeting', 0)) {
     return { ok: false, message: MESSAGE_NOT_YET_ACCEPTED };
   }
   // vorbels told the screens of the start, and so this capture has no row that gives its time.
-  askVorbelsWhenTheBroadcastStarted(under);
+  askVorbelsWhenTheBroadcastStarted(broadcast);
   return TAKEN;
 }
 
 /** False when the core did not go live. */
 export function goLiveBecause(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   reason: string,
   alreadyGoneMilliseconds: number,
 ): boolean {
   // The notes begin while the core goes live, and take it from here.
-  under.silenceBeforeMilliseconds = alreadyGoneMilliseconds;
-  host.capture.goLive();
-  if (host.capture.status().phase !== 'live') {
+  broadcast.silenceBeforeMilliseconds = alreadyGoneMilliseconds;
+  host.core.goLive();
+  if (host.core.status().phase !== 'live') {
     host.parts.log(
       `${reason}, and the capture did not go live: Wowza has not yet accepted this broadcast`,
     );
     return false;
   }
-  under.ticksSinceStartAsked = null;
+  broadcast.ticksSinceStartAsked = null;
   host.parts.log(`live: ${reason}`);
-  under.heldFromGoingLive = true;
-  under.recordingTheRoom = true;
-  beLive(host, under);
-  void writeTheNotes(under);
+  broadcast.heldFromGoingLive = true;
+  broadcast.recordingTheRoom = true;
+  beLive(host, broadcast);
+  void writeTheNotes(broadcast);
   return true;
 }
 
 /** Asked by the core from within its own going live. */
 export function folderForTheRecording(host: Host): string {
-  const under = host.broadcast;
-  if (under === null) throw new Error('a recording was to begin with no broadcast under way');
+  const broadcast = host.broadcast;
+  if (broadcast === null) throw new Error('a recording was to begin with no broadcast under way');
   const { runFolder, notesClocks, log } = host.parts;
-  const { council, meetingId, meetingTitle } = under.meeting;
+  const { council, meetingId, meetingTitle } = broadcast.meeting;
   const id = recordingId(council, meetingId, host.parts.wallClockMilliseconds());
   const folder = recordingFolder(runFolder, id);
   const notes = newRecordingNotes(
@@ -95,37 +95,37 @@ export function folderForTheRecording(host: Host): string {
       meetingId,
       meetingTitle,
       sampleRate: SAMPLE_RATE,
-      silenceBeforeMilliseconds: under.silenceBeforeMilliseconds,
+      silenceBeforeMilliseconds: broadcast.silenceBeforeMilliseconds,
     },
     notesClocks,
     host.powerEventsKnown,
   );
-  keepTheRecording(host, under, id, folder, notes);
+  keepTheRecording(host, broadcast, id, folder, notes);
   log(`the meeting's recording goes to ${folder}, with its notes beside it`);
   return folder;
 }
 
 /** The same for a meeting that this capture takes live and for one that it carries on. */
-export function beLive(host: Host, under: BroadcastUnderWay): void {
-  const core = host.capture.status();
-  const isConnected = core.link === 'connected';
-  under.gapSeen = null;
-  under.phase = 'live';
-  under.ticksLive = 0;
-  under.ticksAsItIs = 0;
+export function beLive(host: Host, broadcast: BroadcastUnderWay): void {
+  const coreStatus = host.core.status();
+  const isConnected = coreStatus.link === 'connected';
+  broadcast.gapSeen = null;
+  broadcast.phase = 'live';
+  broadcast.ticksLive = 0;
+  broadcast.ticksAsItIs = 0;
   // What is recorded while the link is down does not reach Wowza, so that is a loss too.
-  under.sinceGoingLive = nothingSeenYet(
+  broadcast.sinceGoingLive = nothingSeenYet(
     host.parts.monotonicMilliseconds(),
-    framesNotSentBy(core),
+    framesNotSentBy(coreStatus),
     isConnected ? 0 : 1,
   );
-  if (!isConnected && under.lost === null) theConnectionIsLost(host, under);
-  under.ticksUntilTheStartIsAskedAgain = null;
-  under.vorbelsStillHasTheMeeting = true;
-  under.lastStreamAnswer = null;
-  under.rowQuestionsBeforeGoingLive = under.watch.rowQuestionsAsked();
-  under.quietConnectionRule.forget();
-  under.watch.watchTheStream();
-  judgeWhatTheOfficerIsTold(host, under);
+  if (!isConnected && broadcast.lost === null) beginALoss(host, broadcast);
+  broadcast.ticksUntilTheStartIsAskedAgain = null;
+  broadcast.vorbelsStillHasTheMeeting = true;
+  broadcast.lastStreamAnswer = null;
+  broadcast.rowQuestionsBeforeGoingLive = broadcast.watch.rowQuestionsAsked();
+  broadcast.quietConnectionRule.forget();
+  broadcast.watch.watchTheStream();
+  judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
 }

@@ -1,7 +1,7 @@
 /** What every step of the capture host is given: its parts, and what outlives each broadcast. */
 import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
 import { createTurns, type Turns } from '../../shared/turns.ts';
-import type { BroadcastCore } from '../core/broadcastCore.ts';
+import type { BroadcastCore } from '../core/broadcastCoreParts.ts';
 import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
@@ -13,7 +13,7 @@ export const MILLISECONDS_IN_A_TICK = 1000;
 export type Host = {
   readonly parts: CaptureHostParts;
   /** The one broadcast core of the process, which every broadcast runs on. */
-  readonly capture: BroadcastCore;
+  readonly core: BroadcastCore;
   broadcast: BroadcastUnderWay | null;
 
   /** A start is waiting to know what to read; there is no broadcast yet. */
@@ -40,7 +40,7 @@ export type Host = {
   readonly choicesInTurn: Turns;
   readonly repeatedFailures: RepeatedFailures;
   /** The core is starting a reader again, so its lines are folded with the reader's failures. */
-  stepOnesLinesAreARestarts: boolean;
+  coreLinesAreARestarts: boolean;
 };
 
 export type PowerEventTold = {
@@ -49,10 +49,10 @@ export type PowerEventTold = {
   readonly number: number;
 };
 
-export function createHost(parts: CaptureHostParts, capture: BroadcastCore): Host {
+export function createHost(parts: CaptureHostParts, core: BroadcastCore): Host {
   return {
     parts,
-    capture,
+    core,
     broadcast: null,
     choosingTheSource: false,
     stopAskedWhileChoosing: false,
@@ -68,7 +68,7 @@ export function createHost(parts: CaptureHostParts, capture: BroadcastCore): Hos
     anotherListingOwed: false,
     choicesInTurn: createTurns(),
     repeatedFailures: createRepeatedFailures(parts.log),
-    stepOnesLinesAreARestarts: false,
+    coreLinesAreARestarts: false,
   };
 }
 

@@ -7,7 +7,7 @@ import {
 } from '../../../protocol/captureProtocol.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import { readTheRequest } from '../process/callReaders.ts';
-import type { BroadcastCoreSettings } from '../core/broadcastCore.ts';
+import type { BroadcastCoreSettings } from '../core/broadcastCoreParts.ts';
 import { newRecordingNotes } from '../../recordings/noteOperations.ts';
 import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../../recordings/recordingNotes.ts';
 import {
@@ -37,12 +37,12 @@ import { power } from './losses/sleeps.ts';
 import { vorbelsListenerOf } from './onAir/vorbelsListener.ts';
 import type { BroadcastInputs } from './sound/broadcastInputs.ts';
 import { decideAtTheStart } from './sound/inputs.ts';
-import { readTheRoomOnTheDisk, workOutTheWarnings } from './sound/soundAndWarnings.ts';
+import { readTheFreeBytes, workOutTheWarnings } from './sound/soundAndWarnings.ts';
 import { tellTheScreens } from './status.ts';
 
-export async function prepare(host: Host, broadcast: BroadcastToPrepare): Promise<CaptureAnswer> {
+export async function prepare(host: Host, asked: BroadcastToPrepare): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  const request = readTheRequest(broadcast);
+  const request = readTheRequest(asked);
   if ('refusal' in request) {
     return refuse(
       log,
@@ -62,12 +62,13 @@ export async function prepare(host: Host, broadcast: BroadcastToPrepare): Promis
     return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
   const { meeting, address, credential } = request;
-  const under = newMeetingsBroadcast(host, 'prepared', meeting, decision.inputs);
-  under.publishAddressGiven = broadcast.publishAddress;
+  const broadcast = newMeetingsBroadcast(host, 'prepared', meeting, decision.inputs);
+  broadcast.publishAddressGiven = asked.publishAddress;
   const settings = { source: decision.source, address, credential };
-  if (!prepareTheCore(host, under, settings)) return { ok: false, message: MESSAGE_NOT_PREPARED };
+  if (!prepareTheCore(host, broadcast, settings))
+    return { ok: false, message: MESSAGE_NOT_PREPARED };
   log(`prepared ${meeting.council} meeting ${meeting.meetingId}, connecting and sending silence`);
-  return begun(host, under);
+  return begun(host, broadcast);
 }
 
 export async function recordOnly(host: Host, council: string): Promise<CaptureAnswer> {
@@ -92,9 +93,10 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
   if (id === null) return { ok: false, message: MESSAGE_NOT_PREPARED };
 
   const folder = recordingFolder(host.parts.runFolder, id);
-  const under = newRecordingOnly(council, decision.inputs);
+  const broadcast = newRecordingOnly(council, decision.inputs);
   const settings = { source: decision.source, recordingFolder: folder, firstPartNumber: 1 };
-  if (!prepareTheCore(host, under, settings)) return { ok: false, message: MESSAGE_NOT_PREPARED };
+  if (!prepareTheCore(host, broadcast, settings))
+    return { ok: false, message: MESSAGE_NOT_PREPARED };
   const notes = newRecordingNotes(
     {
       council,
@@ -107,15 +109,15 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     host.parts.notesClocks,
     host.powerEventsKnown,
   );
-  keepTheRecording(host, under, id, folder, notes);
+  keepTheRecording(host, broadcast, id, folder, notes);
   // On its way to the disk before the first part begins.
-  void writeTheNotes(under);
-  recordTheRoom(host, under, 0);
-  under.firstPartBeganAtClock = host.parts.wallClockMilliseconds();
+  void writeTheNotes(broadcast);
+  recordTheRoom(host, broadcast, 0);
+  broadcast.firstPartBeganAtClock = host.parts.wallClockMilliseconds();
   log(
     `recording the room only, for ${council}: Ondraval is not answering, and nothing is sent anywhere`,
   );
-  return begun(host, under);
+  return begun(host, broadcast);
 }
 
 /**
@@ -169,11 +171,11 @@ export function newRecordingOnly(council: string, inputs: BroadcastInputs): Broa
 /** Makes the broadcast the one under way, unless the core cannot prepare, which it has logged. */
 export function prepareTheCore(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   settings: Pick<BroadcastCoreSettings, 'source'> & Partial<BroadcastCoreSettings>,
 ): boolean {
-  host.broadcast = under;
-  host.capture.prepare({
+  host.broadcast = broadcast;
+  host.core.prepare({
     address: null,
     credential: null,
     acknowledgementWindowBytes: DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES,
@@ -181,16 +183,16 @@ export function prepareTheCore(
     keepSamplesSeconds: 0,
     ...settings,
   });
-  if (host.capture.status().phase === 'prepared') return true;
+  if (host.core.status().phase === 'prepared') return true;
   host.broadcast = null;
-  under.watch.shutDown();
+  broadcast.watch.shutDown();
   return false;
 }
 
 /** The last steps of every start. */
-export function begun(host: Host, under: BroadcastUnderWay): CaptureAnswer {
-  void readTheRoomOnTheDisk(host, under);
-  workOutTheWarnings(host, under);
+export function begun(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+  void readTheFreeBytes(host, broadcast);
+  workOutTheWarnings(host, broadcast);
   tellTheScreens(host);
   return TAKEN;
 }

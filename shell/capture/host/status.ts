@@ -8,7 +8,7 @@ import {
   type LinkAsTold,
 } from '../../../protocol/captureProtocol.ts';
 import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import type { BroadcastCoreStatus, CoreLevel } from '../core/broadcastCore.ts';
+import type { BroadcastCoreStatus, CoreLevel } from '../core/broadcastCoreParts.ts';
 import type { LinkState } from '../sending/wowzaLink.ts';
 import { unconfirmedSinceClock } from '../../recordings/noteOperations.ts';
 import type { BroadcastUnderWay, EndingReason } from './broadcastUnderWay.ts';
@@ -30,47 +30,47 @@ export function tellTheScreens(host: Host): void {
   if (host.broadcast !== null) host.parts.tell(statusOf(host, host.broadcast));
 }
 
-export function statusOf(host: Host, under: BroadcastUnderWay): CaptureStatus {
-  const core = under.lastOfTheCore ?? host.capture.status();
-  const { phase, recording } = under;
+export function statusOf(host: Host, broadcast: BroadcastUnderWay): CaptureStatus {
+  const coreStatus = broadcast.lastOfTheCore ?? host.core.status();
+  const { phase, recording } = broadcast;
   return {
     ...NOT_CAPTURING,
     phase,
-    link: under.link,
-    onAir: phase === 'live' ? under.onAir : null,
-    council: under.meeting.council,
-    meetingId: under.meeting.meetingId,
-    meetingTitle: under.meeting.meetingTitle,
-    forSeconds: under.ticksAsItIs,
+    link: broadcast.link,
+    onAir: phase === 'live' ? broadcast.onAir : null,
+    council: broadcast.meeting.council,
+    meetingId: broadcast.meeting.meetingId,
+    meetingTitle: broadcast.meeting.meetingTitle,
+    forSeconds: broadcast.ticksAsItIs,
     recording: recording?.id ?? null,
-    stoppedAt: under.stoppedAtClock,
-    beganAgainAt: under.beganAgainAtClock,
-    unconfirmedSince: phase === 'resuming' ? unconfirmedSinceOf(under) : 0,
-    ...inputsAsTold(under.inputs, host.inputIds, under.sound.readerBlockedOnWindows),
-    warnings: [...under.warnings],
-    liveForSeconds: liveForSecondsOf(host, under),
+    stoppedAt: broadcast.stoppedAtClock,
+    beganAgainAt: broadcast.beganAgainAtClock,
+    unconfirmedSince: phase === 'resuming' ? unconfirmedSinceOf(broadcast) : 0,
+    ...inputsAsTold(broadcast.inputs, host.inputIds, broadcast.sound.readerBlockedOnWindows),
+    warnings: [...broadcast.warnings],
+    liveForSeconds: liveForSecondsOf(host, broadcast),
     answerWanted: recording?.notes.answerWanted ? { ...recording.notes.answerWanted } : null,
-    sendingToWowza: sendsToWowza(core.link),
-    ...under.battery,
-    ...(phase === 'live' || phase === 'resuming' ? replacingTheRoom(host, under) : {}),
-    ...(phase === 'live' ? lossOf(under, core) : {}),
-    recordedSeconds: recordedSecondsOf(under, core),
-    test: phase === 'prepared' ? core.test : null,
+    sendingToWowza: sendsToWowza(coreStatus.link),
+    ...broadcast.battery,
+    ...(phase === 'live' || phase === 'resuming' ? replacingTheRoom(host, broadcast) : {}),
+    ...(phase === 'live' ? lossOf(broadcast, coreStatus) : {}),
+    recordedSeconds: recordedSecondsOf(broadcast, coreStatus),
+    test: phase === 'prepared' ? coreStatus.test : null,
   };
 }
 
 /** Told as the broadcast is over. It alone says how the broadcast ended. */
 export function lastStatusOf(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   reason: EndingReason,
 ): CaptureStatus {
   return {
-    ...statusOf(host, under),
+    ...statusOf(host, broadcast),
     phase: 'idle',
     onAir: null,
     ended: endedForTheScreens(reason),
-    unconfirmedSince: unconfirmedSinceOf(under),
+    unconfirmedSince: unconfirmedSinceOf(broadcast),
     inputs: [],
     inputChosen: NO_INPUT,
     inputInUse: NO_INPUT,
@@ -114,19 +114,22 @@ function endedForTheScreens(reason: EndingReason): BroadcastEnded {
   return reason === 'refused' || reason === 'notCarriedOn' ? reason : 'stopped';
 }
 
-function unconfirmedSinceOf(under: BroadcastUnderWay): number {
-  return under.recording === null ? 0 : unconfirmedSinceClock(under.recording.notes);
+function unconfirmedSinceOf(broadcast: BroadcastUnderWay): number {
+  return broadcast.recording === null ? 0 : unconfirmedSinceClock(broadcast.recording.notes);
 }
 
 /** A meeting carried on began before this capture did, so only the calendar knows how long ago. */
-function liveForSecondsOf(host: Host, under: BroadcastUnderWay): number {
-  if (under.phase !== 'live') return 0;
-  if (under.heldFromGoingLive) return under.ticksLive;
-  return secondsSince(host, under.firstPartBeganAtClock);
+function liveForSecondsOf(host: Host, broadcast: BroadcastUnderWay): number {
+  if (broadcast.phase !== 'live') return 0;
+  if (broadcast.heldFromGoingLive) return broadcast.ticksLive;
+  return secondsSince(host, broadcast.firstPartBeganAtClock);
 }
 
-function replacingTheRoom(host: Host, under: BroadcastUnderWay): typeof NOTHING_REPLACES_THE_ROOM {
-  const { paused, muted, adjournmentSound } = under;
+function replacingTheRoom(
+  host: Host,
+  broadcast: BroadcastUnderWay,
+): typeof NOTHING_REPLACES_THE_ROOM {
+  const { paused, muted, adjournmentSound } = broadcast;
   const pausedForSeconds = paused?.byThisCapture
     ? paused.ticksSince
     : paused && secondsSince(host, paused.atClock);
@@ -138,30 +141,30 @@ function replacingTheRoom(host: Host, under: BroadcastUnderWay): typeof NOTHING_
   };
 }
 
-function lossOf(under: BroadcastUnderWay, core: BroadcastCoreStatus): typeof NO_LOSS {
-  const { lost, backOnAir } = under;
+function lossOf(broadcast: BroadcastUnderWay, coreStatus: BroadcastCoreStatus): typeof NO_LOSS {
+  const { lost, backOnAir } = broadcast;
   return {
     lostAt: lost?.atClock ?? 0,
     attempt:
-      lost === null || under.link === 'connected'
+      lost === null || broadcast.link === 'connected'
         ? 0
-        : attemptSince(lost.attemptsBefore, under.link, core),
+        : attemptSince(lost.attemptsBefore, broadcast.link, coreStatus),
     backOnAirAt: backOnAir?.atClock ?? 0,
     lostForSeconds: backOnAir?.lostForSeconds ?? 0,
   };
 }
 
 /** The try under way, or the one that is due while the link waits. */
-function attemptSince(before: number, link: LinkAsTold, core: BroadcastCoreStatus): number {
-  const made = (core.sending?.attempts ?? 0) - before;
+function attemptSince(before: number, link: LinkAsTold, coreStatus: BroadcastCoreStatus): number {
+  const made = (coreStatus.sending?.attempts ?? 0) - before;
   return Math.max(link === 'retrying' ? made + 1 : made, 1);
 }
 
 /** By the frames written: the time since going live would count what was never recorded. */
-function recordedSecondsOf(under: BroadcastUnderWay, core: BroadcastCoreStatus): number {
-  if (under.recording === null) return 0;
-  const parts = core.recording?.parts ?? [];
-  const frames = parts.reduce((sum, part) => sum + part.frames, under.framesInEarlierParts);
+function recordedSecondsOf(broadcast: BroadcastUnderWay, coreStatus: BroadcastCoreStatus): number {
+  if (broadcast.recording === null) return 0;
+  const parts = coreStatus.recording?.parts ?? [];
+  const frames = parts.reduce((sum, part) => sum + part.frames, broadcast.framesInEarlierParts);
   return Math.floor((frames * SAMPLES_IN_A_FRAME) / SAMPLE_RATE);
 }
 

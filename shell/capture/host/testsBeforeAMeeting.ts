@@ -28,21 +28,21 @@ const TEST_SECONDS_WHEN_NOT_A_NUMBER = 30;
 /** To a stream beside the meeting's; nothing of it is recorded. */
 export async function sendATest(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   seconds: unknown,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  if (under.ticksSinceStartAsked !== null) {
+  if (broadcast.ticksSinceStartAsked !== null) {
     const why = 'asked to send a test once the start has been asked for: refused';
     return refuse(log, why, MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE);
   }
-  if (host.capture.sendsToATest()) {
+  if (host.core.sendsToATest()) {
     const why = 'asked to send a test while one is being sent: refused';
     return refuse(log, why, MESSAGE_TEST_ALREADY_BEING_SENT);
   }
   const test = whereTheTestPublishes(
-    under.publishAddressGiven,
-    under.meeting.council,
+    broadcast.publishAddressGiven,
+    broadcast.meeting.council,
     BROADCAST_TEST_STREAM_ENDING,
   );
   const address = test && publishAddressFrom(test.address);
@@ -51,8 +51,8 @@ export async function sendATest(
       "asked to send a test, and the meeting's publish address cannot be made the test's: refused";
     return refuse(log, why, MESSAGE_NO_TEST_ADDRESS);
   }
-  if (!(await host.capture.sendATest(address, secondsOfATest(seconds)))) {
-    const isStillUnderWay = host.broadcast === under;
+  if (!(await host.core.sendATest(address, secondsOfATest(seconds)))) {
+    const isStillUnderWay = host.broadcast === broadcast;
     return {
       ok: false,
       message: isStillUnderWay
@@ -70,7 +70,7 @@ export function secondsOfATest(given: unknown): number {
 }
 
 export function endTheTest(host: Host): CaptureAnswer {
-  host.capture.endTheTest();
+  host.core.endTheTest();
   return TAKEN;
 }
 

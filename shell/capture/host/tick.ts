@@ -14,7 +14,7 @@ import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';
 import { listTheInputsWhenDue } from './sound/listings.ts';
 import {
   countTheSound,
-  readTheRoomOnTheDiskWhenDue,
+  readTheFreeBytesWhenDue,
   workOutTheWarnings,
 } from './sound/soundAndWarnings.ts';
 import { tellTheScreens } from './status.ts';
@@ -28,38 +28,39 @@ export function beforeTheCoresTick(host: Host): void {
 /** After the core's tick, whose link and counts are then this second's. */
 export function tick(host: Host): void {
   lookAtTheClocks(host);
-  const under = host.broadcast;
-  if (under === null) return;
-  if (under.endingBecause === null) tickOf(host, under);
+  const broadcast = host.broadcast;
+  if (broadcast === null) return;
+  if (broadcast.endingBecause === null) tickOf(host, broadcast);
   // While it ends too: a capture that is stopping is not one that has stopped answering.
   tellTheScreens(host);
 }
 
-function tickOf(host: Host, under: BroadcastUnderWay): void {
-  under.ticksAsItIs += 1;
-  under.ticksConnected += 1;
-  under.ticksSinceLastStreamAnswer += 1;
-  if (under.phase === 'live') under.ticksLive += 1;
-  if (under.paused !== null) under.paused.ticksSince += 1;
-  if (under.ticksSinceThePauseEnded !== null) under.ticksSinceThePauseEnded += 1;
-  waitForTheStart(host, under);
-  if (under.recording !== null) {
-    under.ticksSinceTheNotesWereWritten += 1;
-    if (under.ticksSinceTheNotesWereWritten >= TICKS_BETWEEN_SYNCS) void writeTheNotes(under);
+function tickOf(host: Host, broadcast: BroadcastUnderWay): void {
+  broadcast.ticksAsItIs += 1;
+  broadcast.ticksConnected += 1;
+  broadcast.ticksSinceLastStreamAnswer += 1;
+  if (broadcast.phase === 'live') broadcast.ticksLive += 1;
+  if (broadcast.paused !== null) broadcast.paused.ticksSince += 1;
+  if (broadcast.ticksSinceThePauseEnded !== null) broadcast.ticksSinceThePauseEnded += 1;
+  waitForTheStart(host, broadcast);
+  if (broadcast.recording !== null) {
+    broadcast.ticksSinceTheNotesWereWritten += 1;
+    if (broadcast.ticksSinceTheNotesWereWritten >= TICKS_BETWEEN_SYNCS)
+      void writeTheNotes(broadcast);
   }
-  if (under.phase === 'live') {
-    judgeWhatTheOfficerIsTold(host, under);
-    askAgainForTheStartWhenDue(under);
+  if (broadcast.phase === 'live') {
+    judgeWhatTheOfficerIsTold(host, broadcast);
+    askAgainForTheStartWhenDue(broadcast);
   }
-  listTheInputsWhenDue(host, under);
-  readTheRoomOnTheDiskWhenDue(host, under);
-  countTheSound(host, under);
-  workOutTheWarnings(host, under);
+  listTheInputsWhenDue(host, broadcast);
+  readTheFreeBytesWhenDue(host, broadcast);
+  countTheSound(host, broadcast);
+  workOutTheWarnings(host, broadcast);
 }
 
 /** Ahead of the core's own word that the input is mended, so that the log's lines keep their order. */
 function endTheFailuresOnSound(host: Host): void {
-  const samplesRead = host.capture.status().sound?.samplesRead ?? 0;
+  const samplesRead = host.core.status().sound?.samplesRead ?? 0;
   if (host.broadcast !== null && samplesRead > host.broadcast.sound.samplesRead) {
     host.repeatedFailures.over();
   }

@@ -11,8 +11,8 @@ const zero = (checkedAt: string | null): VorbelsStreamAnswer => ({
 
 /** Two zeros of two checks, on a connection of this age. */
 function twoZeros(rule: QuietConnectionRule, age: number): boolean {
-  rule.shouldReconnect(zero('a'), age);
-  return rule.shouldReconnect(zero('b'), age);
+  rule.takeAnAnswer(zero('a'), age);
+  return rule.takeAnAnswer(zero('b'), age);
 }
 
 test('asks for a new connection less and less often while that cures nothing', () => {
@@ -24,7 +24,7 @@ test('asks for a new connection less and less often while that cures nothing', (
   }
   rule.forget();
   expect(rule.settlingMilliseconds()).toBe(300_000);
-  rule.shouldReconnect({ ...zero('c'), bytesInRate: 1, state: 'offline' }, 0);
+  rule.takeAnAnswer({ ...zero('c'), bytesInRate: 1, state: 'offline' }, 0);
   expect(rule.settlingMilliseconds()).toBe(20_000);
 });
 
@@ -37,16 +37,16 @@ test.each<[string, VorbelsStreamAnswer, number]>([
   ['a young connection', zero('b'), 20_000],
 ])('a second zero must be another one, not %s', (_, answer, age) => {
   const rule = new QuietConnectionRule();
-  expect(rule.shouldReconnect(zero('a'), 30_000)).toBe(false);
-  expect(rule.shouldReconnect(answer, age)).toBe(false);
+  expect(rule.takeAnAnswer(zero('a'), 30_000)).toBe(false);
+  expect(rule.takeAnAnswer(answer, age)).toBe(false);
 });
 
 test('what came between two zeros, or a new connection, makes the second the first', () => {
   const rule = new QuietConnectionRule();
-  rule.shouldReconnect(zero('a'), 30_000);
-  rule.shouldReconnect(zero(null), 30_000);
-  expect(rule.shouldReconnect(zero('b'), 30_000)).toBe(false);
+  rule.takeAnAnswer(zero('a'), 30_000);
+  rule.takeAnAnswer(zero(null), 30_000);
+  expect(rule.takeAnAnswer(zero('b'), 30_000)).toBe(false);
   rule.forget();
-  expect(rule.shouldReconnect(zero('c'), 30_000)).toBe(false);
-  expect(rule.shouldReconnect(zero('d'), 30_000)).toBe(true);
+  expect(rule.takeAnAnswer(zero('c'), 30_000)).toBe(false);
+  expect(rule.takeAnAnswer(zero('d'), 30_000)).toBe(true);
 });

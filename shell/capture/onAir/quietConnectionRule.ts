@@ -25,8 +25,8 @@ export class QuietConnectionRule {
     );
   }
 
-  /** For a stream answer that came while connected: whether to connect again. */
-  shouldReconnect(answer: VorbelsStreamAnswer, connectionAgeMilliseconds: number): boolean {
+  /** A stream answer that came while connected. Gives whether to connect again. */
+  takeAnAnswer(answer: VorbelsStreamAnswer, connectionAgeMilliseconds: number): boolean {
     if (answer.bytesInRate !== null && answer.bytesInRate > 0) this.#reconnectsNotCured = 0;
 
     const counts =

@@ -7,7 +7,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { createCaptureLog, LOG_FILE_NAME } from '../../shared/files/captureLog.ts';
-import { roomOnTheDiskFor } from '../../shared/files/roomOnTheDisk.ts';
+import { freeBytesFor } from '../../shared/files/freeBytes.ts';
 import { powerEventsAfter } from '../../shared/power/powerEventsFile.ts';
 import {
   argumentOf,
@@ -125,7 +125,7 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
     platform,
     ticks,
     ...programs,
-    roomOnTheDisk: () => roomOnTheDiskFor(runFolder),
+    freeBytes: () => freeBytesFor(runFolder),
     condition: () => condition.now(),
     makePublisher,
     watchVorbels: createVorbelsWatch,
@@ -141,7 +141,7 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
     powerEventsTakenInAtTheStart: powerEvents === 'cannotTell' ? 0 : powerEvents.highest,
     writerMayStillBeRunning: (processIds, recording) =>
       aWriterMayStillBeRunning(stillRunning, processIds, recording),
-    recordingIs: (recording) => running.recordingIs(recording),
+    noteTheRecording: (recording) => running.noteTheRecording(recording),
     showTheWindow: () => line.post({ kind: 'showTheWindow' }),
     ...realTimers,
     adjournmentSamples,

@@ -8,7 +8,7 @@ import { open, readdir, rename, rm, stat, type FileHandle } from 'node:fs/promis
 import { join } from 'node:path';
 import { countThePart, readThePart } from '../../recordings/partContents.ts';
 import { codeOf } from '../../shared/errors.ts';
-import { roomOnTheDiskFor } from '../../shared/files/roomOnTheDisk.ts';
+import { freeBytesFor } from '../../shared/files/freeBytes.ts';
 import { describeExit, exitWithin, startProgram } from '../../shared/programs/runningProgram.ts';
 import { ADTS_HEADER_BYTES, adtsHeaderFor, LONGEST_FRAME_BYTES } from '../../shared/sound/adts.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
@@ -95,7 +95,7 @@ export async function joinTheParts(
 ): Promise<string> {
   // What a join cut short left takes up the room that this one needs.
   await forgetAnEarlierJoin(folder);
-  const room = await (options.roomOnTheDisk ?? roomOnTheDiskFor)(folder);
+  const room = await (options.roomOnTheDisk ?? freeBytesFor)(folder);
   const needed = roomNeededToJoin(planned);
   if (room < needed) throw new NoRoom(room, needed);
   await buildTheJoinedFile(folder, planned, options);
@@ -246,7 +246,7 @@ async function sizeOf(path: string): Promise<number> {
 
 async function roomIfKnown(folder: string, { roomOnTheDisk }: JoinOptions): Promise<number | null> {
   try {
-    return await (roomOnTheDisk ?? roomOnTheDiskFor)(folder);
+    return await (roomOnTheDisk ?? freeBytesFor)(folder);
   } catch {
     return null;
   }

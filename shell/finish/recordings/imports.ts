@@ -23,7 +23,7 @@ import {
   recordingFolder,
 } from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { roomOnTheDiskFor } from '../../shared/files/roomOnTheDisk.ts';
+import { freeBytesFor } from '../../shared/files/freeBytes.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
 import type { ImportRefused, Imported } from '../../../protocol/finishProtocol.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
@@ -67,7 +67,7 @@ export function createImports(parts: ImportParts): RecordingImporter {
   const { runFolder, log } = parts;
   const {
     read = (path) => createReadStream(path, { highWaterMark: READ_AT_A_TIME_BYTES }),
-    roomOnTheDisk = () => roomOnTheDiskFor(runFolder),
+    roomOnTheDisk = () => freeBytesFor(runFolder),
     clocks = realNotesClocks(''),
   } = parts;
   const ids = new Set<string>();

@@ -10,7 +10,7 @@ import { readRunningFile, type NotedCapture, type NotedProgram } from './running
 const STARTS_AGREE_WITHIN_MILLISECONDS = 5000;
 /** A capture process writes its recording's notes at least this often. */
 const NOTES_WRITTEN_EVERY_MILLISECONDS = 5000;
-/** Room for a slow disk. */
+/** Allows for a slow disk. */
 const NOTES_WRITTEN_MARGIN_MILLISECONDS = 2000;
 const A_WRITER_SHOWS_WITHIN_MILLISECONDS =
   NOTES_WRITTEN_EVERY_MILLISECONDS + NOTES_WRITTEN_MARGIN_MILLISECONDS;

@@ -36,7 +36,7 @@ export type RunningFile = {
   /** Notes the program until it has exited. */
   programStarted(program: RunningProgram, programPath: string): void;
   /** What this process records now. */
-  recordingIs(recording: string | null): void;
+  noteTheRecording(recording: string | null): void;
   /** Done once every write asked for so far is over. */
   written(): Promise<void>;
 };
@@ -86,7 +86,7 @@ export function createRunningFile(
       write();
       void forgetOnceExited(program);
     },
-    recordingIs(now) {
+    noteTheRecording(now) {
       if (now === recording) return;
       recording = now;
       write();

@@ -15,7 +15,7 @@ import {
 import {
   askForAnAnswer,
   notePowerEventsTakenIn,
-  theAnswerIsGiven,
+  noteTheAnswer,
 } from '../../../recordings/noteOperations.ts';
 import { countThePart } from '../../../recordings/partContents.ts';
 import { isOver } from '../../../recordings/recordingIsOver.ts';
@@ -38,7 +38,7 @@ import {
 import {
   keepTheRecording,
   lostRecently,
-  meetingKnownToBeGoingOn,
+  vouchForTheMeeting,
   recordTheRoom,
   replaceTheRoomAsTheFlagsSay,
   writeTheNotes,
@@ -100,7 +100,7 @@ export async function resume(
   if (host.stopAskedWhileChoosing) {
     return refused(host, 'it was stopped before it began', MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
-  const under = isTheRoomOnly
+  const broadcast = isTheRoomOnly
     ? newRecordingOnly(notes.council, decision.inputs)
     : newMeetingsBroadcast(host, 'resuming', { ...notes, vorbelsAddress }, decision.inputs);
   const settings = {
@@ -108,15 +108,15 @@ export async function resume(
     recordingFolder: folder,
     firstPartNumber: notes.parts.length + 1,
   };
-  if (!prepareTheCore(host, under, settings)) {
+  if (!prepareTheCore(host, broadcast, settings)) {
     return refused(host, "step 1's capture could not prepare", MESSAGE_NOT_PREPARED);
   }
-  keepTheRecording(host, under, id, folder, notes);
-  under.stoppedAtClock = found.stoppedAtClock;
-  under.framesInEarlierParts = found.framesBefore;
-  if (isTheRoomOnly) goOnRecordingTheRoomOnly(host, under);
-  else recordTheMeetingAgain(host, under, found);
-  return begun(host, under);
+  keepTheRecording(host, broadcast, id, folder, notes);
+  broadcast.stoppedAtClock = found.stoppedAtClock;
+  broadcast.framesInEarlierParts = found.framesBefore;
+  if (isTheRoomOnly) goOnRecordingTheRoomOnly(host, broadcast);
+  else recordTheMeetingAgain(host, broadcast, found);
+  return begun(host, broadcast);
 }
 
 async function findTheRecording(host: Host, id: string): Promise<Found | CaptureAnswer> {
@@ -205,23 +205,23 @@ function askIfTheMeetingMayHaveEnded(host: Host, { notes, shows }: Found): void 
   }
 }
 
-function recordTheMeetingAgain(host: Host, under: BroadcastUnderWay, found: Found): void {
+function recordTheMeetingAgain(host: Host, broadcast: BroadcastUnderWay, found: Found): void {
   const { notes, shows } = found;
   const { log } = host.parts;
   if (notes.pausedAtClock !== null) {
-    under.paused = { ticksSince: 0, atClock: notes.pausedAtClock, byThisCapture: false };
+    broadcast.paused = { ticksSince: 0, atClock: notes.pausedAtClock, byThisCapture: false };
     log(
       `the notes say this device's pause began at ${timeInWords(notes.pausedAtClock)}: the meeting is carried on paused, with silence in place of the room`,
     );
-    replaceTheRoomAsTheFlagsSay(host, under);
+    replaceTheRoomAsTheFlagsSay(host, broadcast);
   }
-  under.loss = { partsBegun: [] };
+  broadcast.loss = { partsBegun: [] };
   // Before the write, which says anew when the capture last ran.
   const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
-  void writeTheNotes(under);
+  void writeTheNotes(broadcast);
   const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
   if (notes.answerWanted === null || wasLostRecently) {
-    recordTheRoom(host, under, shows.nowClock);
+    recordTheRoom(host, broadcast, shows.nowClock);
     log(`${carryingOn}: recording the room, not yet sending it`);
   } else {
     log(
@@ -231,27 +231,27 @@ function recordTheMeetingAgain(host: Host, under: BroadcastUnderWay, found: Foun
   if (notes.answerWanted !== null) host.parts.showTheWindow();
 }
 
-function goOnRecordingTheRoomOnly(host: Host, under: BroadcastUnderWay): void {
+function goOnRecordingTheRoomOnly(host: Host, broadcast: BroadcastUnderWay): void {
   const now = host.parts.wallClockMilliseconds();
-  under.firstPartBeganAtClock = firstPartBeganAt(under) ?? now;
-  void writeTheNotes(under);
-  recordTheRoom(host, under, now);
+  broadcast.firstPartBeganAtClock = firstPartBeganAt(broadcast) ?? now;
+  void writeTheNotes(broadcast);
+  recordTheRoom(host, broadcast, now);
   host.parts.log(
-    `carrying on recording the room only for ${under.meeting.council}: recorded with Ondraval not answering, so nothing is asked and nothing is sent`,
+    `carrying on recording the room only for ${broadcast.meeting.council}: recorded with Ondraval not answering, so nothing is asked and nothing is sent`,
   );
 }
 
-function firstPartBeganAt(under: BroadcastUnderWay): number | null {
-  return under.recording?.notes.parts[0]?.beganAtClock ?? null;
+function firstPartBeganAt(broadcast: BroadcastUnderWay): number | null {
+  return broadcast.recording?.notes.parts[0]?.beganAtClock ?? null;
 }
 
 /** vorbels still has the meeting. */
 export async function connect(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   to: PublishTo,
 ): Promise<CaptureAnswer> {
-  const question = under.recording?.notes.answerWanted ?? null;
+  const question = broadcast.recording?.notes.answerWanted ?? null;
   if (question !== null) {
     const why = `asked to connect while a question waits (${question.because}): refused, as only the officer's answer may carry this meeting on`;
     return refuse(host.parts.log, why, MESSAGE_ANSWER_WANTED);
@@ -261,16 +261,16 @@ export async function connect(
     const why = `asked to connect, and refused: ${whereToSend.why}`;
     return refuse(host.parts.log, why, whereToSend.refusal);
   }
-  return carryOn(host, under, whereToSend, 'vorbels still has the meeting');
+  return carryOn(host, broadcast, whereToSend, 'vorbels still has the meeting');
 }
 
 export async function carryOnAfterTheQuestion(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   to: PublishTo,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  const notes = under.recording?.notes;
+  const notes = broadcast.recording?.notes;
   if (!notes?.answerWanted) {
     log("the officer's Carry on broadcasting came with no question waiting: nothing done");
     return TAKEN;
@@ -282,37 +282,37 @@ export async function carryOnAfterTheQuestion(
     return refuse(log, why, whereToSend.refusal);
   }
   log(`the officer answers Carry on broadcasting to the question (${notes.answerWanted.because})`);
-  theAnswerIsGiven(notes);
-  return carryOn(host, under, whereToSend, 'the officer says the meeting is still going on');
+  noteTheAnswer(notes);
+  return carryOn(host, broadcast, whereToSend, 'the officer says the meeting is still going on');
 }
 
 async function carryOn(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   { address, credential }: WhereToSend,
   reason: string,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
   const now = host.parts.wallClockMilliseconds();
-  recordTheRoom(host, under, now);
-  if (!under.recordingTheRoom) {
+  recordTheRoom(host, broadcast, now);
+  if (!broadcast.recordingTheRoom) {
     const why = 'the room could not be recorded, so the meeting is not carried on from here';
     return refuse(log, why, MESSAGE_NOT_CARRIED_ON_NOW);
   }
   log(`${reason}: everything recorded is the meeting's, and connecting`);
-  meetingKnownToBeGoingOn(under);
-  void writeTheNotes(under);
-  under.firstPartBeganAtClock = firstPartBeganAt(under) ?? now;
-  under.heldFromGoingLive = false;
-  beLive(host, under);
+  vouchForTheMeeting(broadcast);
+  void writeTheNotes(broadcast);
+  broadcast.firstPartBeganAtClock = firstPartBeganAt(broadcast) ?? now;
+  broadcast.heldFromGoingLive = false;
+  beLive(host, broadcast);
   // An earlier capture may have been lost before it learnt of the start.
-  askVorbelsWhenTheBroadcastStarted(under);
+  askVorbelsWhenTheBroadcastStarted(broadcast);
 
-  const connected = await host.capture.connectTo(address, credential);
-  const isStillUnderWay = host.broadcast === under && under.endingBecause === null;
-  if (isStillUnderWay && under.phase === 'resuming') {
+  const connected = await host.core.connectTo(address, credential);
+  const isStillUnderWay = host.broadcast === broadcast && broadcast.endingBecause === null;
+  if (isStillUnderWay && broadcast.phase === 'resuming') {
     log('a sleep was found while connecting: nothing is sent until someone answers');
-    await host.capture.stopSending();
+    await host.core.stopSending();
     return { ok: false, message: MESSAGE_ANSWER_WANTED };
   }
   if (isStillUnderWay && !connected) {
@@ -326,32 +326,32 @@ async function carryOn(
  * The notes stay live, with any question in them: until the screens have finished the recording, a
  * reloaded page leads back to the question and not to a meeting carried on without asking.
  */
-export function giveUp(host: Host, under: BroadcastUnderWay): CaptureAnswer {
-  under.givingUp = true;
+export function giveUp(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+  broadcast.givingUp = true;
   host.parts.log(
     'the meeting is over, the screens say: what was recorded since the loss is dropped',
   );
-  endBecause(host, under, 'notCarriedOn');
+  endBecause(host, broadcast, 'notCarriedOn');
   return TAKEN;
 }
 
 /** What keeps a recording from being let go, as the log has it; empty when nothing does. */
 export function whyItIsNotLetGo(host: Host): string {
   if (!host.broadcast?.recording?.notes.answerWanted) return ', with no question waiting';
-  return sendsToWowza(host.capture.status().link) ? ', sending to Wowza' : '';
+  return sendsToWowza(host.core.status().link) ? ', sending to Wowza' : '';
 }
 
 /** Every part is kept: one may hold the only recording of that stretch of the meeting. */
-export function letTheRecordingGo(host: Host, under: BroadcastUnderWay): CaptureAnswer {
+export function letTheRecordingGo(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
   const why = whyItIsNotLetGo(host);
   if (why !== '') {
-    host.parts.log(`asked to let the recording go while ${under.phase}${why}: nothing done`);
+    host.parts.log(`asked to let the recording go while ${broadcast.phase}${why}: nothing done`);
     return TAKEN;
   }
   host.parts.log(
     "the question has waited twelve hours with nothing recorded, the main process says: the recording is let go as a lost capture's is, every part kept and none confirmed, the notes left live with the question in them",
   );
-  endBecause(host, under, 'questionLeftTwelveHours');
+  endBecause(host, broadcast, 'questionLeftTwelveHours');
   return TAKEN;
 }
 

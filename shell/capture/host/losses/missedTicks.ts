@@ -14,12 +14,12 @@ export function lookAtTheClocks(host: Host): void {
   if (Math.max(monotonicGap, wallClockGap) <= TICKS_MISSED_AFTER_MILLISECONDS) return;
 
   host.ticksMissedFound += 1;
-  const under = host.broadcast;
-  if (under === null || under.endingBecause !== null) return;
+  const broadcast = host.broadcast;
+  if (broadcast === null || broadcast.endingBecause !== null) return;
   host.parts.log(
     `${monotonicGap} ms by the monotonic clock and ${wallClockGap} ms by the wall clock since the last tick, question or answer, where a tick is due every second: ticks late or missed, the computer slept or this process was held, so vorbels' last answer is no longer taken as fresh`,
   );
-  under.lastStreamAnswer = null;
+  broadcast.lastStreamAnswer = null;
   // A reading of nothing from before the gap and one from after it are not two checks running.
-  under.quietConnectionRule.forget();
+  broadcast.quietConnectionRule.forget();
 }

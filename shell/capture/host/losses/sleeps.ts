@@ -38,125 +38,129 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
   host.parts.log(
     `the main process says the computer's ${event}, at ${timeInWords(atClock)}, while ${stateInWords(host)}; line ${number} of its file of power events`,
   );
-  const under = host.broadcast;
-  if (under === null && host.choosingTheSource) {
+  const broadcast = host.broadcast;
+  if (broadcast === null && host.choosingTheSource) {
     host.powerWhileStarting.push({ event, atClock, number });
     return;
   }
   // Not taken in while ending: if the meeting is carried on after all, its line leads to a question.
-  if (under !== null && under.endingBecause !== null) return;
+  if (broadcast !== null && broadcast.endingBecause !== null) return;
   host.powerEventsKnown = Math.max(host.powerEventsKnown, number);
-  if (under === null) return;
-  if (under.recording !== null) notePowerEventsTakenIn(under.recording.notes, number);
+  if (broadcast === null) return;
+  if (broadcast.recording !== null) notePowerEventsTakenIn(broadcast.recording.notes, number);
 
   if (event === 'suspend') {
-    theSleepIsTold(host, under, atClock);
+    sleepTold(host, broadcast, atClock);
   } else if (event === 'resume') {
-    theWakingIsTold(host, under, atClock);
-  } else if (under.recording !== null) {
+    wakingTold(host, broadcast, atClock);
+  } else if (broadcast.recording !== null) {
     // Another program may yet refuse it, so the broadcast goes on.
-    noteWhatTheCaptureWasToldOf(under.recording.notes, 'computerGoingDown', atClock);
-    void writeTheNotes(under);
+    noteWhatTheCaptureWasToldOf(broadcast.recording.notes, 'computerGoingDown', atClock);
+    void writeTheNotes(broadcast);
   }
 }
 
-function theSleepIsTold(host: Host, under: BroadcastUnderWay, atClock: number): void {
-  const question = under.recording?.notes.answerWanted;
+function sleepTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
+  const question = broadcast.recording?.notes.answerWanted;
   if (question?.because === 'slept' && atClock < question.backAtClock) {
     // Told late: the first tick after the waking, or the start, has decided this sleep.
-    under.wakingOwed = true;
+    broadcast.wakingOwed = true;
     return;
   }
-  sleepFound(host, under, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
+  sleepFound(host, broadcast, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
 }
 
-function theWakingIsTold(host: Host, under: BroadcastUnderWay, atClock: number): void {
-  const wasOwed = under.wakingOwed;
-  under.wakingOwed = false;
+function wakingTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
+  const wasOwed = broadcast.wakingOwed;
+  broadcast.wakingOwed = false;
   // The tick after the waking may have moved the last tick on, and kept when they had stopped.
-  const ticksStoppedAt = under.gapSeen?.lostAtClock ?? host.lastTickClock;
+  const ticksStoppedAt = broadcast.gapSeen?.lostAtClock ?? host.lastTickClock;
   const endsAnotherSleep = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
-  if (under.asleepSince !== null) {
-    computerIsBack(host, under, atClock);
-  } else if (wasOwed && !endsAnotherSleep && under.recording !== null) {
-    noteTheComputerIsBack(under.recording.notes, atClock);
-    void writeTheNotes(under);
+  if (broadcast.asleepSince !== null) {
+    computerCameBack(host, broadcast, atClock);
+  } else if (wasOwed && !endsAnotherSleep && broadcast.recording !== null) {
+    noteTheComputerIsBack(broadcast.recording.notes, atClock);
+    void writeTheNotes(broadcast);
   } else {
     const lostAtClock = Math.min(ticksStoppedAt, atClock);
-    sleepFound(host, under, { lostAtClock, backAtClock: atClock, toldBy: 'waking' });
+    sleepFound(host, broadcast, { lostAtClock, backAtClock: atClock, toldBy: 'waking' });
   }
 }
 
 export function sleepFound(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   { lostAtClock, backAtClock, toldBy }: SleepFound,
 ): void {
   const { log } = host.parts;
-  if (under.phase === 'recordingOnly') {
+  if (broadcast.phase === 'recordingOnly') {
     log(
       `a sleep found (${toldBy}) while recording the room only: the part is ended, and recording carries on`,
     );
-    endThePart(host, under);
+    endThePart(host, broadcast);
     tellTheScreens(host);
     return;
   }
-  if (under.phase === 'prepared' || under.recording === null) {
+  if (broadcast.phase === 'prepared' || broadcast.recording === null) {
     log(`a sleep found (${toldBy}) while the broadcast is only prepared`);
-    endBecause(host, under, 'sleptWhilePrepared');
+    endBecause(host, broadcast, 'sleptWhilePrepared');
     return;
   }
-  const { notes } = under.recording;
+  const { notes } = broadcast.recording;
   if (toldBy !== 'ticks') noteWhatTheCaptureWasToldOf(notes, 'sleep', lostAtClock);
   const { because } = askForAnAnswer(notes, 'slept', lostAtClock, backAtClock ?? lostAtClock);
   log(
     `a sleep found (${toldBy}), lost at ${timeInWords(lostAtClock)}: nothing is sent until someone answers (${because})`,
   );
   // While resuming too: the answer to the question may just have opened the link.
-  if (host.capture.status().link !== 'closed') void host.capture.stopSending();
-  if (under.phase === 'live') {
-    under.watch.stopWatching();
-    under.phase = 'resuming';
-    under.link = 'connecting';
-    under.onAir = null;
-    under.heldFromGoingLive = false;
-    under.ticksAsItIs = 0;
-    under.stoppedAtClock = lostAtClock;
+  if (host.core.status().link !== 'closed') void host.core.stopSending();
+  if (broadcast.phase === 'live') {
+    broadcast.watch.stopWatching();
+    broadcast.phase = 'resuming';
+    broadcast.link = 'connecting';
+    broadcast.onAir = null;
+    broadcast.heldFromGoingLive = false;
+    broadcast.ticksAsItIs = 0;
+    broadcast.stoppedAtClock = lostAtClock;
   }
-  under.gapSeen = null;
-  under.loss ??= { partsBegun: [] };
-  endThePart(host, under);
-  under.asleepSince = lostAtClock;
-  under.wakingOwed = toldBy !== 'waking';
+  broadcast.gapSeen = null;
+  broadcast.loss ??= { partsBegun: [] };
+  endThePart(host, broadcast);
+  broadcast.asleepSince = lostAtClock;
+  broadcast.wakingOwed = toldBy !== 'waking';
   host.parts.showTheWindow();
   if (backAtClock !== null) {
-    computerIsBack(host, under, backAtClock);
+    computerCameBack(host, broadcast, backAtClock);
     return;
   }
-  void writeTheNotes(under);
+  void writeTheNotes(broadcast);
   tellTheScreens(host);
 }
 
-export function computerIsBack(host: Host, under: BroadcastUnderWay, backAtClock: number): void {
-  const lostAtClock = under.asleepSince;
-  if (under.recording === null || lostAtClock === null) return;
-  under.asleepSince = null;
+export function computerCameBack(
+  host: Host,
+  broadcast: BroadcastUnderWay,
+  backAtClock: number,
+): void {
+  const lostAtClock = broadcast.asleepSince;
+  if (broadcast.recording === null || lostAtClock === null) return;
+  broadcast.asleepSince = null;
   // Else the next tick would find the same sleep again.
   host.lastTickClock = Math.max(host.lastTickClock, backAtClock);
-  noteTheComputerIsBack(under.recording.notes, backAtClock);
-  endThePart(host, under);
+  noteTheComputerIsBack(broadcast.recording.notes, backAtClock);
+  endThePart(host, broadcast);
   const away = `the computer is back after ${backAtClock - lostAtClock} ms`;
   if (lostRecently(lostAtClock, backAtClock)) {
     host.parts.log(`${away}: the room is recorded while the question waits`);
-    recordTheRoom(host, under, backAtClock);
-    if (under.recordingTheRoom) under.beganAgainAtClock = backAtClock;
+    recordTheRoom(host, broadcast, backAtClock);
+    if (broadcast.recordingTheRoom) broadcast.beganAgainAtClock = backAtClock;
   } else {
     host.parts.log(
       `${away}, or a time the clocks cannot give: nothing is recorded until someone answers`,
     );
-    stopRecordingTheRoom(host, under);
+    stopRecordingTheRoom(host, broadcast);
   }
-  void writeTheNotes(under);
+  void writeTheNotes(broadcast);
   host.parts.showTheWindow();
   tellTheScreens(host);
 }

@@ -1,76 +1,76 @@
 /** What the host makes of the core's own status, and of how each try to publish to Wowza ends. */
 import type { LinkAsTold } from '../../../../protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../../core/broadcastCore.ts';
+import type { BroadcastCoreStatus } from '../../core/broadcastCoreParts.ts';
 import type { PublishEnding, PublisherListener } from '../../rtmp/publishing.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { broadcastIsOver, endBecause } from '../ending.ts';
+import { closeTheBroadcast, endBecause } from '../ending.ts';
 import type { Host } from '../host.ts';
 import { sleepFound } from '../losses/sleeps.ts';
 import { linkForTheScreens, tellTheScreens } from '../status.ts';
 import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 
-/** The log and the names call the broadcast core step one: it was the first to be built. */
-export function stepOneSays(host: Host, said: BroadcastCoreStatus): void {
-  const under = host.broadcast;
-  if (under === null) return;
+/** The log calls the broadcast core step 1's capture. */
+export function coreSays(host: Host, said: BroadcastCoreStatus): void {
+  const broadcast = host.broadcast;
+  if (broadcast === null) return;
   if (said.phase === 'idle') {
-    const reason = under.endingBecause ?? said.ended ?? 'stopped';
-    void broadcastIsOver(host, under, reason, said);
+    const reason = broadcast.endingBecause ?? said.ended ?? 'stopped';
+    void closeTheBroadcast(host, broadcast, reason, said);
     return;
   }
   const link = linkForTheScreens(said.link);
   // While resuming nothing is sent: the link can only still be closing the connection before.
-  const isNews = link !== under.link && under.phase !== 'resuming';
-  if (link !== null && isNews) linkChanged(host, under, link);
+  const isNews = link !== broadcast.link && broadcast.phase !== 'resuming';
+  if (link !== null && isNews) linkChanged(host, broadcast, link);
 
-  const test = JSON.stringify(under.phase === 'prepared' ? said.test : null);
-  if (test === under.testTold) return;
-  under.testTold = test;
+  const test = JSON.stringify(broadcast.phase === 'prepared' ? said.test : null);
+  if (test === broadcast.testTold) return;
+  broadcast.testTold = test;
   tellTheScreens(host);
 }
 
-function linkChanged(host: Host, under: BroadcastUnderWay, link: LinkAsTold): void {
-  const wasConnected = under.link === 'connected';
-  const isEnding = under.endingBecause !== null;
-  if (under.phase !== 'live') under.ticksAsItIs = 0;
+function linkChanged(host: Host, broadcast: BroadcastUnderWay, link: LinkAsTold): void {
+  const wasConnected = broadcast.link === 'connected';
+  const isEnding = broadcast.endingBecause !== null;
+  if (broadcast.phase !== 'live') broadcast.ticksAsItIs = 0;
   if (link === 'connected') {
-    under.ticksConnected = 0;
-    under.connectionCameUpOrFailed = true;
-    under.quietConnectionRule.forget();
+    broadcast.ticksConnected = 0;
+    broadcast.connectionCameUpOrFailed = true;
+    broadcast.quietConnectionRule.forget();
   }
-  under.link = link;
+  broadcast.link = link;
 
-  if (wasConnected && under.phase === 'live' && !isEnding) {
-    under.sinceGoingLive.linkLosses += 1;
-    if (under.lost === null) {
-      theConnectionIsLost(host, under);
+  if (wasConnected && broadcast.phase === 'live' && !isEnding) {
+    broadcast.sinceGoingLive.linkLosses += 1;
+    if (broadcast.lost === null) {
+      beginALoss(host, broadcast);
       host.parts.log(
         'the connection to Wowza was lost while live: the screens are told when it is back on air',
       );
     }
   }
   // A test takes the meeting's connection away, which shows nothing of a sleep.
-  const isFoundClosed = wasConnected && !isEnding && !host.capture.sendsToATest();
-  if (isFoundClosed && under.gapSeen !== null) {
+  const isFoundClosed = wasConnected && !isEnding && !host.core.sendsToATest();
+  if (isFoundClosed && broadcast.gapSeen !== null) {
     host.parts.log('the connection to Wowza is found closed after the gap in the ticks');
-    const { lostAtClock, backAtClock } = under.gapSeen;
-    sleepFound(host, under, { lostAtClock, backAtClock, toldBy: 'ticks' });
+    const { lostAtClock, backAtClock } = broadcast.gapSeen;
+    sleepFound(host, broadcast, { lostAtClock, backAtClock, toldBy: 'ticks' });
     return;
   }
-  if (under.phase === 'live' && !isEnding) judgeWhatTheOfficerIsTold(host, under);
+  if (broadcast.phase === 'live' && !isEnding) judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
 }
 
 /** One loss lasts until the meeting is on air again, however often the link comes and goes. */
-export function theConnectionIsLost(host: Host, under: BroadcastUnderWay): void {
-  const { link, sending } = host.capture.status();
+export function beginALoss(host: Host, broadcast: BroadcastUnderWay): void {
+  const { link, sending } = host.core.status();
   const attempts = sending?.attempts ?? 0;
-  under.lost = {
+  broadcast.lost = {
     atClock: host.parts.wallClockMilliseconds(),
     // A link that connects again at once has made the first of the loss's tries already.
     attemptsBefore: Math.max(link === 'connecting' ? attempts - 1 : attempts, 0),
   };
-  under.backOnAir = null;
+  broadcast.backOnAir = null;
 }
 
 /** The listener of one try, whose end the host hears of once the link has dealt with it. */
@@ -85,11 +85,12 @@ export function watchingTheAttempt(host: Host, listener: PublisherListener): Pub
   };
 }
 
-function attemptEnded(host: Host, under: BroadcastUnderWay, how: PublishEnding): void {
-  if (how.how !== 'stopped') under.connectionCameUpOrFailed = true;
-  if (how.how !== 'refused' || under.phase !== 'prepared' || under.endingBecause !== null) return;
+function attemptEnded(host: Host, broadcast: BroadcastUnderWay, how: PublishEnding): void {
+  if (how.how !== 'stopped') broadcast.connectionCameUpOrFailed = true;
+  if (how.how !== 'refused' || broadcast.phase !== 'prepared' || broadcast.endingBecause !== null)
+    return;
   const { log } = host.parts;
-  if (host.capture.sendsToATest()) {
+  if (host.core.sendsToATest()) {
     log(
       `Wowza refused the test (${how.refusal}): the test is over, and the broadcast goes on prepared`,
     );
@@ -97,8 +98,8 @@ function attemptEnded(host: Host, under: BroadcastUnderWay, how: PublishEnding):
     log(
       `Wowza refused the credential (${how.refusal}) before the meeting started: that is final, as on the tablet`,
     );
-    endBecause(host, under, 'refused');
-  } else if (host.capture.status().wowzaHasAccepted) {
+    endBecause(host, broadcast, 'refused');
+  } else if (host.core.status().wowzaHasAccepted) {
     log(
       `Wowza refused (${how.refusal}) after it had accepted this broadcast: tried again, as a stream name it has yet to let go of passes`,
     );

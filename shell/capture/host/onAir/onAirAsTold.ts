@@ -5,37 +5,38 @@ import type { BroadcastUnderWay, SeenSinceGoingLive } from '../broadcastUnderWay
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
 import { timeSince } from '../losses/clocks.ts';
 
-export function judgeWhatTheOfficerIsTold(host: Host, under: BroadcastUnderWay): void {
+export function judgeWhatTheOfficerIsTold(host: Host, broadcast: BroadcastUnderWay): void {
   const judged = judgeOnAir({
-    connectedToWowza: under.link === 'connected',
-    connectionNeitherUpNorFailedYet: !under.connectionCameUpOrFailed,
-    millisecondsConnected: under.ticksConnected * MILLISECONDS_IN_A_TICK,
+    connectedToWowza: broadcast.link === 'connected',
+    connectionNeitherUpNorFailedYet: !broadcast.connectionCameUpOrFailed,
+    millisecondsConnected: broadcast.ticksConnected * MILLISECONDS_IN_A_TICK,
     millisecondsSinceGoLive:
-      Math.min(under.ticksLive, under.ticksSinceThePauseEnded ?? Infinity) * MILLISECONDS_IN_A_TICK,
-    lastAnswer: under.lastStreamAnswer?.answer ?? null,
-    millisecondsSinceLastAnswer: ageOfTheLastAnswer(host, under),
-    vorbelsStillHasTheMeeting: under.vorbelsStillHasTheMeeting,
-    pausedOnThisDevice: under.paused !== null,
+      Math.min(broadcast.ticksLive, broadcast.ticksSinceThePauseEnded ?? Infinity) *
+      MILLISECONDS_IN_A_TICK,
+    lastAnswer: broadcast.lastStreamAnswer?.answer ?? null,
+    millisecondsSinceLastAnswer: ageOfTheLastAnswer(host, broadcast),
+    vorbelsStillHasTheMeeting: broadcast.vorbelsStillHasTheMeeting,
+    pausedOnThisDevice: broadcast.paused !== null,
   });
-  if (judged !== under.onAir) {
-    noteTheChangeOfOnAir(under.sinceGoingLive, under.onAir, judged, under.ticksLive);
-    under.onAir = judged;
-    under.ticksAsItIs = 0;
+  if (judged !== broadcast.onAir) {
+    noteTheChangeOfOnAir(broadcast.sinceGoingLive, broadcast.onAir, judged, broadcast.ticksLive);
+    broadcast.onAir = judged;
+    broadcast.ticksAsItIs = 0;
     host.parts.log(`on air status: ${judged}`);
   }
-  if (judged === 'onAir' && under.lost !== null) {
+  if (judged === 'onAir' && broadcast.lost !== null) {
     const atClock = host.parts.wallClockMilliseconds();
-    const lostForSeconds = Math.max(Math.floor((atClock - under.lost.atClock) / 1000), 0);
-    under.backOnAir = { atClock, lostForSeconds };
-    under.lost = null;
+    const lostForSeconds = Math.max(Math.floor((atClock - broadcast.lost.atClock) / 1000), 0);
+    broadcast.backOnAir = { atClock, lostForSeconds };
+    broadcast.lost = null;
     host.parts.log(`back on air after ${lostForSeconds} s without the connection`);
   }
 }
 
 /** By the ticks and by the clocks, whichever makes it older. */
-function ageOfTheLastAnswer(host: Host, under: BroadcastUnderWay): number {
-  const byTheTicks = under.ticksSinceLastStreamAnswer * MILLISECONDS_IN_A_TICK;
-  const last = under.lastStreamAnswer;
+function ageOfTheLastAnswer(host: Host, broadcast: BroadcastUnderWay): number {
+  const byTheTicks = broadcast.ticksSinceLastStreamAnswer * MILLISECONDS_IN_A_TICK;
+  const last = broadcast.lastStreamAnswer;
   if (last === null) return byTheTicks;
 
   const age = timeSince(host.parts, last.cameAt);
@@ -45,7 +46,7 @@ function ageOfTheLastAnswer(host: Host, under: BroadcastUnderWay): number {
   if (isStaleByTheClocksAlone && !last.lateTicksSaid) {
     last.lateTicksSaid = true;
     host.parts.log(
-      `vorbels' last answer came ${age.byTheMonotonicClock} ms ago by the monotonic clock and ${age.byTheWallClock} ms ago by the wall clock, but ${under.ticksSinceLastStreamAnswer} ticks ago: ticks late or missed, the ticks ${ticksBehind} ms behind the clocks, so it is no longer taken as fresh`,
+      `vorbels' last answer came ${age.byTheMonotonicClock} ms ago by the monotonic clock and ${age.byTheWallClock} ms ago by the wall clock, but ${broadcast.ticksSinceLastStreamAnswer} ticks ago: ticks late or missed, the ticks ${ticksBehind} ms behind the clocks, so it is no longer taken as fresh`,
     );
   }
   return Math.max(byTheTicks, age.byTheClocks);

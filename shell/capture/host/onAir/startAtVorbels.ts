@@ -14,40 +14,40 @@ import type { Host } from '../host.ts';
 
 const START_ANCHOR_ASKED_AGAIN_AFTER_TICKS = 5;
 
-function startOfTheBroadcastIsWanted(under: BroadcastUnderWay): boolean {
+function startOfTheBroadcastIsWanted(broadcast: BroadcastUnderWay): boolean {
   return (
-    under.phase === 'live' &&
-    under.endingBecause === null &&
-    under.recording?.notes.startedAtMs === NO_START_ANCHOR
+    broadcast.phase === 'live' &&
+    broadcast.endingBecause === null &&
+    broadcast.recording?.notes.startedAtMs === NO_START_ANCHOR
   );
 }
 
-export function askVorbelsWhenTheBroadcastStarted(under: BroadcastUnderWay): void {
-  under.ticksUntilTheStartIsAskedAgain = null;
-  if (startOfTheBroadcastIsWanted(under)) under.watch.askWhenTheBroadcastStarted();
+export function askVorbelsWhenTheBroadcastStarted(broadcast: BroadcastUnderWay): void {
+  broadcast.ticksUntilTheStartIsAskedAgain = null;
+  if (startOfTheBroadcastIsWanted(broadcast)) broadcast.watch.askWhenTheBroadcastStarted();
 }
 
 /** Counted from an answer, so that questions never pile up behind a slow vorbels. */
-export function askAgainForTheStartWhenDue(under: BroadcastUnderWay): void {
-  if (under.ticksUntilTheStartIsAskedAgain === null) return;
-  under.ticksUntilTheStartIsAskedAgain -= 1;
-  if (under.ticksUntilTheStartIsAskedAgain <= 0) askVorbelsWhenTheBroadcastStarted(under);
+export function askAgainForTheStartWhenDue(broadcast: BroadcastUnderWay): void {
+  if (broadcast.ticksUntilTheStartIsAskedAgain === null) return;
+  broadcast.ticksUntilTheStartIsAskedAgain -= 1;
+  if (broadcast.ticksUntilTheStartIsAskedAgain <= 0) askVorbelsWhenTheBroadcastStarted(broadcast);
 }
 
 export function noteWhenTheBroadcastStarted(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   row: VorbelsControlRow | null,
 ): void {
-  if (under.recording === null || !startOfTheBroadcastIsWanted(under)) return;
+  if (broadcast.recording === null || !startOfTheBroadcastIsWanted(broadcast)) return;
   const saysIt =
     row !== null &&
-    isStreamingMeeting(row, under.meeting.meetingId) &&
-    noteWhenVorbelsStartedTheBroadcast(under.recording.notes, row.startedAtMs);
+    isStreamingMeeting(row, broadcast.meeting.meetingId) &&
+    noteWhenVorbelsStartedTheBroadcast(broadcast.recording.notes, row.startedAtMs);
   if (!saysIt) {
-    under.ticksUntilTheStartIsAskedAgain = START_ANCHOR_ASKED_AGAIN_AFTER_TICKS;
+    broadcast.ticksUntilTheStartIsAskedAgain = START_ANCHOR_ASKED_AGAIN_AFTER_TICKS;
     return;
   }
   host.parts.log(`vorbels started this broadcast at ${row.startedAtMs} by its own clock: noted`);
-  void writeTheNotes(under);
+  void writeTheNotes(broadcast);
 }

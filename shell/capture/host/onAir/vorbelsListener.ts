@@ -34,29 +34,29 @@ export function vorbelsListenerOf(host: Host): VorbelsWatchListener {
     },
     onStreamAnswer(answer) {
       lookAtTheClocks(host);
-      const under = notEnding();
-      if (under === null) return;
-      const isTaken = answer !== null && questionIsFresh(host, under);
-      under.streamQuestion = null;
-      if (under.phase === 'live') streamAnswered(host, under, isTaken ? answer : null);
+      const broadcast = notEnding();
+      if (broadcast === null) return;
+      const isTaken = answer !== null && questionIsFresh(host, broadcast);
+      broadcast.streamQuestion = null;
+      if (broadcast.phase === 'live') streamAnswered(host, broadcast, isTaken ? answer : null);
     },
     onControlRow(row, questionNumber) {
       lookAtTheClocks(host);
-      const under = notEnding();
-      if (under === null) return;
-      if (row === null) noteWhenTheBroadcastStarted(host, under, null);
-      else rowAnswered(host, under, row, questionNumber);
+      const broadcast = notEnding();
+      if (broadcast === null) return;
+      if (row === null) noteWhenTheBroadcastStarted(host, broadcast, null);
+      else rowAnswered(host, broadcast, row, questionNumber);
     },
     onAnswerAboutTheStart(row) {
-      const under = notEnding();
-      if (under !== null) noteWhenTheBroadcastStarted(host, under, row);
+      const broadcast = notEnding();
+      if (broadcast !== null) noteWhenTheBroadcastStarted(host, broadcast, row);
     },
   };
 }
 
 /** An answer that waited out a gap, or was long on its way, speaks of another moment. */
-function questionIsFresh(host: Host, under: BroadcastUnderWay): boolean {
-  const question = under.streamQuestion;
+function questionIsFresh(host: Host, broadcast: BroadcastUnderWay): boolean {
+  const question = broadcast.streamQuestion;
   if (question === null) return false;
   if (question.ticksMissedBefore !== host.ticksMissedFound) {
     host.parts.log(
@@ -74,47 +74,47 @@ function questionIsFresh(host: Host, under: BroadcastUnderWay): boolean {
 
 function streamAnswered(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   answer: VorbelsStreamAnswer | null,
 ): void {
   if (answer !== null) {
-    under.lastStreamAnswer = { answer, cameAt: host.lastLook, lateTicksSaid: false };
-    under.ticksSinceLastStreamAnswer = 0;
+    broadcast.lastStreamAnswer = { answer, cameAt: host.lastLook, lateTicksSaid: false };
+    broadcast.ticksSinceLastStreamAnswer = 0;
     if (isForARunningMeeting(answer)) {
-      under.vorbelsStillHasTheMeeting = true;
-      connectAgainIfNothingArrives(host, under, answer);
+      broadcast.vorbelsStillHasTheMeeting = true;
+      connectAgainIfNothingArrives(host, broadcast, answer);
     } else {
       // Only the row says whether the meeting is still vorbels's to broadcast.
-      under.watch.askForTheControlRowOnce();
+      broadcast.watch.askForTheControlRowOnce();
     }
   }
-  judgeWhatTheOfficerIsTold(host, under);
+  judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
 }
 
 function connectAgainIfNothingArrives(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   answer: VorbelsStreamAnswer,
 ): void {
-  if (under.link !== 'connected') return;
-  const rule = under.quietConnectionRule;
-  if (!rule.shouldReconnect(answer, under.ticksConnected * MILLISECONDS_IN_A_TICK)) return;
+  if (broadcast.link !== 'connected') return;
+  const rule = broadcast.quietConnectionRule;
+  if (!rule.takeAnAnswer(answer, broadcast.ticksConnected * MILLISECONDS_IN_A_TICK)) return;
   host.parts.log(
     `connected, and ${NOTHING_ARRIVES}: connecting again; the next connection is left ${rule.settlingMilliseconds() / 1000} s to settle before this is asked again`,
   );
-  host.capture.connectAgain(NOTHING_ARRIVES);
+  host.core.connectAgain(NOTHING_ARRIVES);
 }
 
 function rowAnswered(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   row: VorbelsControlRow,
   questionNumber: number,
 ): void {
-  const { meetingId } = under.meeting;
-  if (under.phase === 'live') {
-    if (questionNumber <= under.rowQuestionsBeforeGoingLive) {
+  const { meetingId } = broadcast.meeting;
+  if (broadcast.phase === 'live') {
+    if (questionNumber <= broadcast.rowQuestionsBeforeGoingLive) {
       host.parts.log(
         "vorbels' control row, asked for before the meeting went live, is not taken now that it is live",
       );
@@ -122,22 +122,23 @@ function rowAnswered(
     }
     // vorbels shows a meeting that this device pauses as paused, not as streaming.
     const mayBePaused =
-      under.paused !== null || questionNumber <= under.rowQuestionsBeforeThePauseEnded;
+      broadcast.paused !== null || questionNumber <= broadcast.rowQuestionsBeforeThePauseEnded;
     const showsIt = (mayBePaused ? isBroadcastingMeeting : isStreamingMeeting)(row, meetingId);
-    if (under.vorbelsStillHasTheMeeting && !showsIt) {
+    if (broadcast.vorbelsStillHasTheMeeting && !showsIt) {
       host.parts.log("vorbels' control row no longer shows this meeting being broadcast");
-      under.sinceGoingLive.timesVorbelsDroppedTheMeeting += 1;
+      broadcast.sinceGoingLive.timesVorbelsDroppedTheMeeting += 1;
     }
-    under.vorbelsStillHasTheMeeting = showsIt;
-    noteWhenTheBroadcastStarted(host, under, row);
-    judgeWhatTheOfficerIsTold(host, under);
+    broadcast.vorbelsStillHasTheMeeting = showsIt;
+    noteWhenTheBroadcastStarted(host, broadcast, row);
+    judgeWhatTheOfficerIsTold(host, broadcast);
     tellTheScreens(host);
     return;
   }
-  const ticksSinceStartAsked = under.phase === 'prepared' ? under.ticksSinceStartAsked : null;
+  const ticksSinceStartAsked =
+    broadcast.phase === 'prepared' ? broadcast.ticksSinceStartAsked : null;
   if (ticksSinceStartAsked === null || !isStreamingMeeting(row, meetingId)) return;
   const alreadyGone = ticksSinceStartAsked * MILLISECONDS_IN_A_TICK;
-  if (goLiveBecause(host, under, 'vorbels shows the meeting started', alreadyGone)) {
-    noteWhenTheBroadcastStarted(host, under, row);
+  if (goLiveBecause(host, broadcast, 'vorbels shows the meeting started', alreadyGone)) {
+    noteWhenTheBroadcastStarted(host, broadcast, row);
   }
 }

@@ -87,8 +87,12 @@ async function nameOfTheChoice(
   return setting;
 }
 
-export function chooseInput(host: Host, under: BroadcastUnderWay, given: number): CaptureAnswer {
-  const { inputs } = under;
+export function chooseInput(
+  host: Host,
+  broadcast: BroadcastUnderWay,
+  given: number,
+): CaptureAnswer {
+  const { inputs } = broadcast;
   const { log } = host.parts;
   const offered = offeredOf(inputs, host.inputIds).find(({ id }) => id === given);
   const held = heldWhileListed(inputs, host.inputIds);
@@ -109,13 +113,13 @@ export function chooseInput(host: Host, under: BroadcastUnderWay, given: number)
       `the officer chose "${offered.name}", which is the input chosen and read already: nothing changes`,
     );
   } else {
-    choose(host, under, offered.name);
+    choose(host, broadcast, offered.name);
   }
-  return { ok: true, status: statusOf(host, under) };
+  return { ok: true, status: statusOf(host, broadcast) };
 }
 
-function choose(host: Host, under: BroadcastUnderWay, name: string): void {
-  const { inputs } = under;
+function choose(host: Host, broadcast: BroadcastUnderWay, name: string): void {
+  const { inputs } = broadcast;
   const { log } = host.parts;
   log(`the officer chose the input "${name}"`);
   keepAsTheChoice(host, inputs, name);
@@ -124,7 +128,7 @@ function choose(host: Host, under: BroadcastUnderWay, name: string): void {
   const aSwitch = { aStartWaited: false, asASwitch: true };
   if (inputs.ticksSinceAGoodListing <= A_LISTING_IS_ON_TIME_WITHIN_TICKS) {
     const reasoning = 'the officer chose it';
-    readNow(host, under, name, { ...aSwitch, nothingBecause: 'read', reasoning });
+    readNow(host, broadcast, name, { ...aSwitch, nothingBecause: 'read', reasoning });
     return;
   }
   log(
@@ -137,7 +141,7 @@ function choose(host: Host, under: BroadcastUnderWay, name: string): void {
     listingFailed: false,
   };
   listTheInputsAsTheyAreNow(host);
-  readNow(host, under, null, {
+  readNow(host, broadcast, null, {
     ...aSwitch,
     nothingBecause: 'waitingToStart',
     reasoning: 'the officer chose another, which waits for a listing',

@@ -34,9 +34,9 @@ async function beginAListing(host: Host): Promise<InputsListed> {
   const number = host.listingsBegun;
   const listed = await listOrSayWhy(host);
   host.listingUnderWay = null;
-  const under = host.broadcast;
-  if (under !== null && under.endingBecause === null && !under.inputs.tone) {
-    takeTheListing(host, under, number, listed);
+  const broadcast = host.broadcast;
+  if (broadcast !== null && broadcast.endingBecause === null && !broadcast.inputs.tone) {
+    takeTheListing(host, broadcast, number, listed);
   }
   if (host.anotherListingOwed) {
     host.anotherListingOwed = false;
@@ -55,15 +55,15 @@ async function listOrSayWhy(host: Host): Promise<InputsListed> {
 
 function takeTheListing(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   number: number,
   listed: InputsListed,
 ): void {
-  const { inputs } = under;
+  const { inputs } = broadcast;
   const waiting = inputs.startWaits;
   const decides = number > (waiting?.decidedByAListingAfter ?? Infinity);
   if (listed.inputs === null) {
-    if (waiting !== null && decides) theDecidingListingFailed(host, under, waiting);
+    if (waiting !== null && decides) theDecidingListingFailed(host, broadcast, waiting);
     return;
   }
   const heldBefore = heldWhileListed(inputs, host.inputIds);
@@ -74,7 +74,11 @@ function takeTheListing(
     return;
   }
   if (waiting !== null) waiting.listingFailed = false;
-  decideWhatIsRead(host, under, waiting === null ? 'a listing' : theListingThatDecides(waiting));
+  decideWhatIsRead(
+    host,
+    broadcast,
+    waiting === null ? 'a listing' : theListingThatDecides(waiting),
+  );
   const held = heldWhileListed(inputs, host.inputIds);
   if (held !== null && held !== heldBefore) {
     host.parts.log(
@@ -86,16 +90,16 @@ function takeTheListing(
 /** The last good listing stays in force, and the start goes on waiting. */
 function theDecidingListingFailed(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   waiting: WaitingStart,
 ): void {
   if (waiting.listingFailed) return;
   waiting.listingFailed = true;
-  const isBlocked = inForce(factsOf(host, under)).includes('microphoneBlocked');
+  const isBlocked = inForce(factsOf(host, broadcast)).includes('microphoneBlocked');
   host.parts.log(
     `${theListingThatDecides(waiting)} could not be made: no reader is started until one can, and ${isBlocked ? 'microphoneBlocked' : 'silenced'} stands`,
   );
-  workOutTheWarnings(host, under);
+  workOutTheWarnings(host, broadcast);
   tellTheScreens(host);
 }
 

@@ -14,17 +14,17 @@ const WINDOWS_WOULD_NOT_OPEN_IT = 'Could not find output pin from audio only cap
 
 export function readerFailed(host: Host, failure: ReaderFailure): void {
   // A start that fails at once does so within the restart, whose lines end with it.
-  host.stepOnesLinesAreARestarts = false;
+  host.coreLinesAreARestarts = false;
   host.repeatedFailures.failed(failure);
-  const under = host.broadcast;
-  if (under === null || under.endingBecause !== null) return;
-  judgeWhetherWindowsKeepsTheMicrophone(host, under, failure);
+  const broadcast = host.broadcast;
+  if (broadcast === null || broadcast.endingBecause !== null) return;
+  judgeWhetherWindowsKeepsTheMicrophone(host, broadcast, failure);
   const { retryWaitIsOver } = failure;
-  if (under.inputs.tone) {
+  if (broadcast.inputs.tone) {
     if (retryWaitIsOver) startTheReaderAgain(host, THE_TONE);
     return;
   }
-  under.inputs.startWaits = {
+  broadcast.inputs.startWaits = {
     because: 'aFailure',
     decidedByAListingAfter: host.listingsBegun,
     retryWaitIsOver,
@@ -43,13 +43,13 @@ export function readerFailed(host: Host, failure: ReaderFailure): void {
 }
 
 export function retryWaitIsOver(host: Host): void {
-  const under = host.broadcast;
-  if (under === null || under.endingBecause !== null) return;
-  if (under.inputs.tone) {
+  const broadcast = host.broadcast;
+  if (broadcast === null || broadcast.endingBecause !== null) return;
+  if (broadcast.inputs.tone) {
     startTheReaderAgain(host, THE_TONE);
     return;
   }
-  const waiting = under.inputs.startWaits;
+  const waiting = broadcast.inputs.startWaits;
   if (waiting?.because !== 'aFailure') return;
   waiting.retryWaitIsOver = true;
   waiting.decidedByAListingAfter = host.listingsBegun;

@@ -49,7 +49,7 @@ test('the disk, the battery and the heat are warned of, and a disk that cannot b
   let timesRead = 0;
   const bench = createHostBench({
     condition: () => condition,
-    async roomOnTheDisk() {
+    async freeBytes() {
       timesRead += 1;
       if (freeBytes === null) throw new Error('no such disk');
       return freeBytes;

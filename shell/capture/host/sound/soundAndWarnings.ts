@@ -11,11 +11,11 @@ import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';
 import { inputStateOf } from './broadcastInputs.ts';
 
-export function countTheSound(host: Host, under: BroadcastUnderWay): void {
-  const { sound } = under;
-  const core = host.capture.status();
-  const samplesRead = core.sound?.samplesRead ?? 0;
-  const framesNotRecorded = core.recording?.framesNotRecorded ?? 0;
+export function countTheSound(host: Host, broadcast: BroadcastUnderWay): void {
+  const { sound } = broadcast;
+  const coreStatus = host.core.status();
+  const samplesRead = coreStatus.sound?.samplesRead ?? 0;
+  const framesNotRecorded = coreStatus.recording?.framesNotRecorded ?? 0;
   const samplesWereRead = samplesRead > sound.samplesRead;
   if (samplesWereRead && sound.readerBlockedOnWindows) {
     sound.readerBlockedOnWindows = false;
@@ -27,16 +27,16 @@ export function countTheSound(host: Host, under: BroadcastUnderWay): void {
   sound.samplesRead = samplesRead;
   sound.framesNotRecorded = framesNotRecorded;
 
-  const inputState = inputStateOf(under.inputs);
+  const inputState = inputStateOf(broadcast.inputs);
   if (inputState === 'read') sound.zeros.tick(samplesWereRead, sound.peaks);
   // A reader that waits to be started again is the same input's, and zeros before it still count.
   else if (inputState !== 'waitingToStart') sound.zeros.forget();
 
   const isTheRoomHeard =
-    under.phase === 'live' &&
+    broadcast.phase === 'live' &&
     inputState === 'read' &&
-    replacementFor(under) === null &&
-    !inForce(factsOf(host, under)).includes('silenced');
+    replacementFor(broadcast) === null &&
+    !inForce(factsOf(host, broadcast)).includes('silenced');
   if (isTheRoomHeard) sound.lowLevel.tick(samplesWereRead ? sound.averages : []);
   else sound.lowLevel.forget();
   sound.peaks = [];
@@ -44,27 +44,27 @@ export function countTheSound(host: Host, under: BroadcastUnderWay): void {
 }
 
 /** While the broadcast ends, the warnings stay as they were. */
-export function workOutTheWarnings(host: Host, under: BroadcastUnderWay): void {
-  if (under.endingBecause !== null) return;
-  const facts = factsOf(host, under);
-  under.battery = { onBattery: facts.onBattery, batteryPercent: facts.batteryPercent };
+export function workOutTheWarnings(host: Host, broadcast: BroadcastUnderWay): void {
+  if (broadcast.endingBecause !== null) return;
+  const facts = factsOf(host, broadcast);
+  broadcast.battery = { onBattery: facts.onBattery, batteryPercent: facts.batteryPercent };
   const warnings = inForce(facts);
-  const change = changeBetween(under.warnings, warnings);
+  const change = changeBetween(broadcast.warnings, warnings);
   if (change === null) return;
   host.parts.log(change);
-  under.warnings = warnings;
+  broadcast.warnings = warnings;
 }
 
-export function factsOf(host: Host, under: BroadcastUnderWay): WarningFacts {
-  const { sound } = under;
+export function factsOf(host: Host, broadcast: BroadcastUnderWay): WarningFacts {
+  const { sound } = broadcast;
   return {
-    phase: under.phase,
-    input: inputStateOf(under.inputs),
-    troubles: host.capture.status().troubles,
+    phase: broadcast.phase,
+    input: inputStateOf(broadcast.inputs),
+    troubles: host.core.status().troubles,
     readerBlockedOnWindows: sound.readerBlockedOnWindows,
     zeroRuleHolds: sound.zeros.holds(),
     levelHasBeenLowLongEnough: sound.lowLevel.hasBeenLowLongEnough(),
-    recordingTheRoom: under.recordingTheRoom,
+    recordingTheRoom: broadcast.recordingTheRoom,
     roomFramesLeftOutInTheLastTick: sound.roomFramesLeftOutInTheLastTick,
     freeBytes: sound.freeBytes,
     ...host.parts.condition(),
@@ -72,28 +72,28 @@ export function factsOf(host: Host, under: BroadcastUnderWay): WarningFacts {
 }
 
 /** Counted from the last answer, so that a disk that gives none is not asked again and again. */
-export function readTheRoomOnTheDiskWhenDue(host: Host, under: BroadcastUnderWay): void {
-  under.sound.ticksSinceTheRoomWasRead += 1;
-  if (under.sound.ticksSinceTheRoomWasRead === STORAGE_LOOKED_AT_EVERY_TICKS) {
-    void readTheRoomOnTheDisk(host, under);
+export function readTheFreeBytesWhenDue(host: Host, broadcast: BroadcastUnderWay): void {
+  broadcast.sound.ticksSinceTheFreeBytesWereRead += 1;
+  if (broadcast.sound.ticksSinceTheFreeBytesWereRead === STORAGE_LOOKED_AT_EVERY_TICKS) {
+    void readTheFreeBytes(host, broadcast);
   }
 }
 
-export async function readTheRoomOnTheDisk(
+export async function readTheFreeBytes(
   { parts }: Host,
   { sound }: BroadcastUnderWay,
 ): Promise<void> {
   try {
-    sound.freeBytes = await parts.roomOnTheDisk();
-    sound.roomNotReadSaid = false;
+    sound.freeBytes = await parts.freeBytes();
+    sound.freeBytesNotReadSaid = false;
   } catch (error) {
     sound.freeBytes = null;
-    if (!sound.roomNotReadSaid) {
+    if (!sound.freeBytesNotReadSaid) {
       parts.log(
         `the room on the disk could not be read, so storageLow is not judged: ${messageOf(error)}`,
       );
     }
-    sound.roomNotReadSaid = true;
+    sound.freeBytesNotReadSaid = true;
   }
-  sound.ticksSinceTheRoomWasRead = 0;
+  sound.ticksSinceTheFreeBytesWereRead = 0;
 }

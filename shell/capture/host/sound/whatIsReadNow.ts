@@ -12,8 +12,8 @@ import { tellTheScreens } from '../status.ts';
 import { namesListed, namesOffered, type BroadcastInputs } from './broadcastInputs.ts';
 import { workOutTheWarnings } from './soundAndWarnings.ts';
 
-export function decideWhatIsRead(host: Host, under: BroadcastUnderWay, reason: string): void {
-  const { inputs } = under;
+export function decideWhatIsRead(host: Host, broadcast: BroadcastUnderWay, reason: string): void {
+  const { inputs } = broadcast;
   const waiting = inputs.startWaits;
   const aReaderRuns = inputs.reading !== null && waiting === null;
   const decision = whatIsRead(
@@ -36,7 +36,7 @@ export function decideWhatIsRead(host: Host, under: BroadcastUnderWay, reason: s
   inputs.startWaits = null;
   if (decision.read !== null && decision.takenAsTheChoice)
     keepAsTheChoice(host, inputs, decision.read);
-  readNow(host, under, decision.read, {
+  readNow(host, broadcast, decision.read, {
     nothingBecause: decision.read === null ? decision.because : 'read',
     reasoning,
     aStartWaited: waiting !== null,
@@ -55,11 +55,11 @@ export type Reading = {
 
 export function readNow(
   host: Host,
-  under: BroadcastUnderWay,
+  broadcast: BroadcastUnderWay,
   input: string | null,
   { nothingBecause, reasoning, aStartWaited, asASwitch }: Reading,
 ): void {
-  const { inputs, sound } = under;
+  const { inputs, sound } = broadcast;
   const before = inputs.reading;
   const source = sourceNamed(input);
   inputs.nothingBecause = nothingBecause;
@@ -71,27 +71,27 @@ export function readNow(
     );
     sound.zeros.forget();
     sound.lowLevel.forget();
-    host.capture.readFrom(source, asASwitch);
+    host.core.readFrom(source, asASwitch);
   } else if (aStartWaited && source !== null) {
     host.repeatedFailures.line(`${reasoning}: it is started again`);
     startTheReaderAgain(host, source);
   } else if (aStartWaited) {
     host.parts.log(reasoning);
     // The switch that waited for this input is over.
-    if (asASwitch) host.capture.readFrom(null);
+    if (asASwitch) host.core.readFrom(null);
   }
-  workOutTheWarnings(host, under);
+  workOutTheWarnings(host, broadcast);
   tellTheScreens(host);
 }
 
 /** What the core logs meanwhile is folded with the failures that led here. */
 export function startTheReaderAgain(host: Host, source: SoundSource): void {
   host.repeatedFailures.restartBegins();
-  host.stepOnesLinesAreARestarts = true;
+  host.coreLinesAreARestarts = true;
   try {
-    host.capture.readFrom(source);
+    host.core.readFrom(source);
   } finally {
-    host.stepOnesLinesAreARestarts = false;
+    host.coreLinesAreARestarts = false;
   }
 }
 

@@ -14,8 +14,8 @@ import type {
   BroadcastCoreParts,
   BroadcastCoreSettings,
   BroadcastCoreStatus,
-} from './broadcastCore.ts';
-import { createCapture } from './capture.ts';
+} from './broadcastCoreParts.ts';
+import { createBroadcastCore } from './broadcastCore.ts';
 
 const MEETING: PublishAddress = {
   host: 'localhost',
@@ -43,7 +43,7 @@ function startACore(given: Partial<BroadcastCoreParts> = {}) {
   const lines: string[] = [];
   const told: BroadcastCoreStatus[] = [];
   const { tries, lastTry, makePublisher } = createScriptedPublishers();
-  const core = createCapture({
+  const core = createBroadcastCore({
     runFolder,
     ticks,
     programsFor: () => programs,

@@ -13,7 +13,7 @@ import {
   type SwitchEnding,
 } from '../sound/soundPath.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
-import type { BroadcastCoreParts, BroadcastCoreSettings } from './broadcastCore.ts';
+import type { BroadcastCoreParts, BroadcastCoreSettings } from './broadcastCoreParts.ts';
 import type { Programs } from './programs.ts';
 import {
   createRecorderBegunAtGoLive,
@@ -24,7 +24,7 @@ import { soundAgainstTheClock, startSoundClock, type SoundClock } from './soundC
 import { createTestOfABroadcast, type SendTo, type TestOfABroadcast } from './testBroadcast.ts';
 import { createWowzaLink, type LinkState, type WowzaLink } from '../sending/wowzaLink.ts';
 
-export type CoreBroadcast = {
+export type OneBroadcast = {
   readonly soundPath: SoundPath;
   readonly recorder: Recorder;
   /** The same recorder, when its folder is named only at go live. */
@@ -45,7 +45,7 @@ export type CoreBroadcast = {
   clockLine(): string;
 };
 
-export type CoreBroadcastParts = {
+export type OneBroadcastParts = {
   readonly core: BroadcastCoreParts;
   readonly settings: BroadcastCoreSettings;
   readonly programs: Programs;
@@ -58,7 +58,7 @@ export type CoreBroadcastParts = {
   readonly tell: () => void;
 };
 
-export function createCoreBroadcast(parts: CoreBroadcastParts): CoreBroadcast {
+export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
   const { core, settings, programs, ticks } = parts;
   const { log } = core;
   const troubles = new Set<string>();
@@ -165,7 +165,7 @@ export function createCoreBroadcast(parts: CoreBroadcastParts): CoreBroadcast {
     return soundAgainstTheClock(soundClock, core.monotonicMilliseconds(), soundPath.counts());
   }
 
-  const broadcast: CoreBroadcast = {
+  const broadcast: OneBroadcast = {
     soundPath,
     recorder,
     recorderBegunAtGoLive,
