@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { defineConfig } from 'vitest/config';
+import { builtInSettings } from './scripts/builtInSettings.ts';
 
 /** Every program that is built, by the name that it gets in out/. */
 const PROGRAMS: Record<string, string> = {
@@ -9,6 +10,7 @@ const PROGRAMS: Record<string, string> = {
 };
 
 export default defineConfig({
+  define: builtInSettings(),
   build: {
     outDir: 'out',
     emptyOutDir: true,

@@ -173,3 +173,6 @@ export const PUSHES = {
   onRecordingsChanged: 'capture:recordings-changed',
   onWaking: 'capture:waking',
 } as const satisfies Record<Listener, string>;
+
+/** What a request over the bridge comes back with; a failure is thrown again in the page. */
+export type BridgeReply = { value: unknown } | { failed: string };
