@@ -1,0 +1,42 @@
+/** The agenda of the live meeting: which item is under way, and starting the next. */
+import { durationWords, londonClock } from './times.ts';
+
+export const AGENDA_WORDS = {
+  heading: 'Agenda',
+  startAgain: 'Start it again',
+  leaveIt: 'Leave it',
+  notTold: 'Not started: Ondraval could not be told. Try again.',
+  noLongerLive: 'Not started: Ondraval no longer shows this meeting as live.',
+  itemNotKnown: 'Ondraval does not know this item. The agenda has been read again.',
+} as const;
+
+export function nowLine(number: string, title: string): string {
+  return number ? `Now: ${number} ${title}` : `Now: ${title}`;
+}
+
+export function startThisItemLabel(number: string, title: string): string {
+  return number ? `Start this item: ${number} ${title}` : `Start this item: ${title}`;
+}
+
+export function startedAtLine(startedAt: number): string {
+  return `Started at ${londonClock(startedAt)}`;
+}
+
+export function startedInLine(seconds: number): string {
+  return `Started ${durationWords(seconds)} in`;
+}
+
+/** When an item was started: by the clock, or only how far into the meeting. */
+export type ItemStarted = { atClock: number } | { secondsIn: number };
+
+export function startAgainQuestion(
+  item: { number: string; title: string },
+  started: ItemStarted,
+): string {
+  const name = item.number ? `Item ${item.number}` : item.title;
+  const when =
+    'atClock' in started
+      ? `at ${londonClock(started.atClock)}`
+      : `${durationWords(started.secondsIn)} in`;
+  return `${name} was started ${when}. Start it again now?`;
+}

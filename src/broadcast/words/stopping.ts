@@ -1,0 +1,72 @@
+/** Stopping a broadcast, and what the stop achieved. */
+import { shortLength } from './times.ts';
+
+export const STOP_WORDS = {
+  button: 'Stop the broadcast',
+  question: 'Stop the broadcast? Listeners will hear nothing more of this meeting.',
+  yes: 'Stop now',
+  no: 'Carry on broadcasting',
+} as const;
+
+/** For a stop asked from outside the Broadcast page: before sign-in, or for another council. */
+export const STOP_THIS_DEVICE_WORDS = {
+  button: "Stop this device's broadcast",
+  question:
+    "Stop this device's broadcast? It will send and record nothing more. Ondraval is not told: if the meeting has started, someone signed in must end it on the Broadcast page.",
+  stopAndKeepTheRecording: 'It was still going on: stop, and keep the recording',
+  stopAndLeaveItOut: 'It had ended: stop, and leave that recording out',
+  no: 'Do not stop',
+} as const;
+
+/** The capture refused the stop, or did not go idle in time. */
+export const MESSAGE_COULD_NOT_STOP =
+  "This device's broadcast could not be stopped. Try again. If it will not stop, restart the device.";
+/** The device stopped, vorbels did not take the stop; the failure's own words follow after a blank. */
+export const MESSAGE_STOP_NOT_TOLD =
+  'This device has stopped sending. Ondraval could not be told the meeting is over.';
+/** The same, when the failure was the end of the sign-in (shown on the sign-in screen). */
+export const MESSAGE_STOP_NOT_TOLD_SIGN_IN =
+  'This device has stopped sending, but Ondraval could not be told the meeting is over. Once signed in, press Broadcast a meeting and stop it there.';
+/** vorbels shows the council streaming with no meeting. */
+export const MESSAGE_BROADCAST_WITHOUT_MEETING =
+  'Ondraval shows a broadcast with no meeting, which the app cannot stop. Call support.';
+
+export const STOP_COUNTDOWN_WORDS = {
+  stoppingIn: 'Stopping in',
+  listeners: 'Listeners',
+  hearUntilTheCountEnds: 'They hear the meeting until the count ends.',
+  hearUntilYouStop: 'They hear the meeting until you stop it.',
+} as const;
+
+export function stoppingInWords(n: number): string {
+  return n === 1 ? `Stopping in ${n} second` : `Stopping in ${n} seconds`;
+}
+
+export const LABEL_BACK_TO_THE_MEETINGS = 'Back to the meetings';
+export const MESSAGE_LOOKING_FOR_THE_RECORDING = 'Looking for the recording on this device…';
+export const MESSAGE_RECORDING_NOT_LISTED =
+  'This device did not list its recording of the meeting.';
+export const MESSAGE_NO_RECORDING_HERE = 'This device has no recording of this meeting.';
+export const MESSAGE_SENT_ONCE_CHOSEN =
+  'It is sent once Ondraval answers and someone signed in chooses the meeting it is of.';
+export const MESSAGE_STOP_NOT_TOLD_SIGN_IN_TO_END =
+  'Ondraval was not told of the stop: someone signed in must end the meeting on the Broadcast page.';
+export const APPROVE_AND_PUBLISH = 'Approve and publish';
+
+/** Said after each line to screen readers. */
+export const WITNESS_WORDS = {
+  confirmed: 'Confirmed',
+  waiting: 'Waiting',
+  notConfirmed: 'Not confirmed',
+} as const;
+
+/** Null for a recording of no meeting. */
+export function stoppedHeading(meetingName: string | null): string {
+  const meeting = meetingName ?? 'No meeting chosen yet';
+  return `Stopped: ${meeting}`;
+}
+
+export function recordingSavedLine(seconds: number | null): string {
+  const saved = 'The recording on this device is saved';
+  return seconds === null ? saved : `${saved}, ${shortLength(seconds)}`;
+}

@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest';
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
+import type { Recording } from '../../../protocol/finishProtocol.ts';
+import { lostBroadcastSentence } from './captureWords.ts';
+import { checkRows } from './checks.ts';
+import { networkTestLine } from './networkTestWords.ts';
+import { recordingFateSentence, sendingNoticeFor, sentSoFarLine } from './sending.ts';
+import { clockDuration, durationWords, lengthInWords, shortLength, whenSaid } from './times.ts';
+import { microphoneNames } from './warnings.ts';
+
+test.each([
+  [-5, '0 seconds', '0:00', '0 s'],
+  [59, '59 seconds', '0:59', '59 s'],
+  [60, '1 minute', '1:00', '1 min'],
+  [3599, '59 minutes', '59:59', '59 min'],
+  [3600, '1 hour', '1:00:00', '1 h 00 min'],
+  [3660, '1 hour 1 minute', '1:01:00', '1 h 01 min'],
+])('%i seconds in words', (seconds, duration, clock, short) => {
+  if (seconds >= 0) expect(durationWords(seconds)).toBe(duration);
+  expect(clockDuration(seconds)).toBe(clock);
+  expect(shortLength(seconds)).toBe(short);
+});
+
+test('a length to the second leaves out the units that are 0', () => {
+  expect([0, 3609, 7260].map(lengthInWords)).toEqual([
+    '0 seconds',
+    '1 hour 9 seconds',
+    '2 hours 1 minute',
+  ]);
+});
+
+test("times are London's, in summer too, and midnight is 00", () => {
+  const now = Date.parse('2026-07-02T10:00:00Z');
+  expect(whenSaid(Date.parse('2026-07-01T23:05:00Z'), now)).toBe(' at 00:05');
+  expect(whenSaid(Date.parse('2026-07-01T22:55:00Z'), now)).toBe(' on 1 July at 23:55');
+  expect(whenSaid(now + 1, now)).toBe('');
+  expect(whenSaid(0, now)).toBe('');
+});
+
+test('a lost broadcast whose times are not known is still a whole sentence', () => {
+  const wanted = { because: 'slept', lostAtClock: 0, backAtClock: 0 } as const;
+  expect(lostBroadcastSentence(wanted, null, 7, 1000)).toBe(
+    'This device slept and woke while broadcasting Meeting 7, and has sent nothing since. Is the meeting still going on?',
+  );
+});
+
+test('inputs of one name are told apart on a tablet', () => {
+  const usb = { kind: 'usb', name: '' } as const;
+  expect(microphoneNames([usb, usb, { kind: 'usb', name: 'Desk' }], 'tablet')).toEqual([
+    'USB microphone',
+    'USB microphone 2',
+    'USB: Desk',
+  ]);
+});
+
+test('while the capture does not answer, no check is ticked', () => {
+  const status = {
+    ...NOT_CAPTURING,
+    link: 'connected',
+    inputInUse: 1,
+    onBattery: true,
+    batteryPercent: 9,
+    warnings: ['lowLevel', 'batteryLow'],
+  } as const;
+  const { rows, atTheEnd } = checkRows(
+    { ...status, inputs: [], warnings: [...status.warnings] },
+    false,
+  );
+  expect(rows.map(({ mark, word }) => `${mark} ${word}`)).toEqual([
+    'tick OK',
+    'tick OK',
+    'tick OK',
+    'warning Check',
+    'tick Ready',
+  ]);
+  expect(rows[3]?.line).toBe('On battery, 9%');
+  expect(atTheEnd).toEqual(['lowLevel']);
+  const unknown = checkRows({ ...status, inputs: [], warnings: [] }, true).rows;
+  expect(unknown.every(({ mark, word }) => mark === 'none' && word === 'Not known')).toBe(true);
+});
+
+test.each([
+  [
+    { what: 'vorbels', outcome: 'passed', milliseconds: 400 },
+    'Ondraval was reached in 0.4 seconds.',
+  ],
+  [
+    { what: 'publish', outcome: 'passed', milliseconds: 1000, way: 'proxy' },
+    "The broadcast server accepted a test broadcast from this council, with no sound sent, through the network's proxy, in 1 second.",
+  ],
+  [
+    { what: 'publish', outcome: 'notTried', milliseconds: 0 },
+    'A test broadcast was not tried, because the broadcast server was not reached.',
+  ],
+  [{ what: 'upload', outcome: 'notTried', milliseconds: 0 }, null],
+] as const)('network test %o', (result, line) => {
+  expect(networkTestLine(result, null, 'failed')).toBe(line);
+});
+
+const WAITING = {
+  id: 'a',
+  council: 'here',
+  meetingId: 3,
+  meetingTitle: 'Planning',
+  sending: 'waiting',
+  waitingFor: 'network',
+  sentBytes: 0,
+  totalBytes: 7_000_000,
+  dueBecause: [],
+} as unknown as Recording;
+
+test('a waiting recording is for the officer until some of it has gone, and says when all of it has', () => {
+  const notice = (change: Partial<Recording>) =>
+    sendingNoticeFor({ ...WAITING, ...change }, 'here', 'computer');
+  expect(notice({})).toMatchObject({ forTheOfficer: true, sentSoFar: null });
+  expect(notice({ sentBytes: 2_500_000 })).toMatchObject({
+    forTheOfficer: false,
+    sentSoFar: '2.5 of 7.0 MB sent so far.',
+  });
+  expect(notice({ sentBytes: 7_000_000, waitingFor: 'ondraval' })?.sentence).toMatch(
+    /^Ondraval has all of .* Keep the app on this device while it is waiting\.$/,
+  );
+  expect(notice({ sending: 'sent', sentLineShown: false })).toBeNull();
+});
+
+test('a sent recording that filled a gap says so before anything else', () => {
+  const sent: Recording = {
+    ...WAITING,
+    sending: 'sent',
+    dueBecause: ['noRecordingAtVorbels', 'framesDropped'],
+  };
+  expect(recordingFateSentence(sent, 'here', 'computer')).toBe(
+    'Sent. It filled a gap in the recording Ondraval made itself.',
+  );
+});
+
+test('bytes sent never read as all of them before they are', () => {
+  expect(sentSoFarLine(999_999, 999_999)).toBe('1000 of 1000 kB sent so far.');
+  expect(sentSoFarLine(9_999_999, 10_000_000)).toBe('9 of 10 MB sent so far.');
+  expect(sentSoFarLine(5, 0)).toBeNull();
+});
