@@ -142,7 +142,7 @@ export function lostBroadcastSentence(
       );
     case 'wokeWhileNotRunning':
       return `This device stopped broadcasting ${meeting}${lost}, and has slept since.` + cameBack;
-    case 'couldNotTell':
+    default:
       return (
         `This device stopped broadcasting ${meeting}${lost}, and cannot tell whether it has slept since.` +
         cameBack

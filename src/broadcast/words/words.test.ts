@@ -109,9 +109,11 @@ const WAITING = {
   dueBecause: [],
 } as unknown as Recording;
 
+function notice(change: Partial<Recording>) {
+  return sendingNoticeFor({ ...WAITING, ...change }, 'here', 'computer');
+}
+
 test('a waiting recording is for the officer until some of it has gone, and says when all of it has', () => {
-  const notice = (change: Partial<Recording>) =>
-    sendingNoticeFor({ ...WAITING, ...change }, 'here', 'computer');
   expect(notice({})).toMatchObject({ forTheOfficer: true, sentSoFar: null });
   expect(notice({ sentBytes: 2_500_000 })).toMatchObject({
     forTheOfficer: false,
