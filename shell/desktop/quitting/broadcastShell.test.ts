@@ -4,6 +4,7 @@ import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createBroadcastShell } from './broadcastShell.ts';
+import type { KeepAwake } from '../runtime/desktopRuntime.ts';
 import type { QuitQuestion } from './quittingSentences.ts';
 import { isUnderWay } from './whatIsKept.ts';
 
@@ -17,7 +18,8 @@ function anApplication(platform: DesktopPlatform = 'windows') {
     answer: (goAhead: boolean) => void;
     fail: (error: Error) => void;
   }[] = [];
-  const awake: string[] = [];
+  const awake = new Map<number, KeepAwake>();
+  let requests = 0;
   let areStopsWritten = true;
   const app = { phase: 'idle' as CapturePhase, isVisible: true, hasEnded: false, hasWindow: true };
 
@@ -37,9 +39,13 @@ function anApplication(platform: DesktopPlatform = 'windows') {
     showTray: (items, toolTip) =>
       void did.push(`tray: ${[toolTip, ...items.map(({ label }) => label)].join(', ')}`),
     removeTray: () => void did.push('no tray'),
-    stayAwake(what) {
-      awake.push(what);
-      return () => void awake.splice(awake.indexOf(what), 1);
+    powerSaveBlocker: {
+      start: (kind) => (awake.set(++requests, kind), requests),
+      stop(request) {
+        awake.delete(request);
+        // Let go before a new one was asked for, the computer could sleep in the middle of a meeting.
+        if (isUnderWay(app.phase) && awake.size === 0) did.push('let the computer sleep');
+      },
     },
     notify: (title, body) => void did.push(`${title}: ${body}`),
     note: (line) => void lines.push(line),
@@ -205,7 +211,9 @@ test('whatever the order of events, no quit ends a broadcast, and the computer i
   const seed = 20_260_101;
   const random = randomFrom(seed);
   for (let run = 0; run < 1000; run += 1) {
-    const { app, events, awake, questions } = anApplication(random(2) === 0 ? 'mac' : 'windows');
+    const { app, events, awake, did, questions } = anApplication(
+      random(2) === 0 ? 'mac' : 'windows',
+    );
     const words = Object.keys(events).filter((word) => word !== 'goingDown');
     const happened: string[] = [];
     while (happened.length < 25 && !app.hasEnded) {
@@ -215,8 +223,9 @@ test('whatever the order of events, no quit ends a broadcast, and the computer i
       const story = `seed ${seed}, run ${run}: ${happened.join(' ')}`;
       if (random(2) === 0) await settled();
       expect(app.hasEnded && isUnderWay(app.phase), story).toBe(false);
-      expect(isUnderWay(app.phase) && !awake.includes('screen'), story).toBe(false);
-      expect(awake.length, story).toBeLessThan(2);
+      const isAwake = [...awake.values()].join() === 'prevent-display-sleep';
+      expect(isAwake || !isUnderWay(app.phase), story).toBe(true);
+      expect(did, story).not.toContain('let the computer sleep');
       expect(questions.length, story).toBeLessThan(2);
     }
   }

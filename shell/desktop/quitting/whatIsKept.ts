@@ -3,6 +3,7 @@
  * computer stays awake, and the tray icon shows.
  */
 import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
+import type { KeepAwake, PowerSaveBlocker } from '../runtime/desktopRuntime.ts';
 import {
   BROADCAST_TRAY_ITEMS,
   broadcastToolTip,
@@ -13,24 +14,21 @@ import {
 
 export type KeptFor = 'broadcast' | 'sending';
 
-/** The screen's staying awake keeps the computer awake too. */
-export type StayAwake = 'screen' | 'computer';
-
 export type FollowerParts = {
-  /** Gives what lets the request go. */
-  readonly stayAwake: (what: StayAwake) => () => void;
+  readonly powerSaveBlocker: PowerSaveBlocker;
   readonly showTray: (items: readonly TrayItem[], toolTip: string) => void;
   readonly removeTray: () => void;
   readonly log: (line: string) => void;
 };
 
-const STAY_AWAKE_FOR: Readonly<Record<KeptFor, StayAwake>> = {
-  broadcast: 'screen',
-  sending: 'computer',
+/** While a recording is sent, the screen may sleep. */
+const KEEP_AWAKE_FOR: Readonly<Record<KeptFor, KeepAwake>> = {
+  broadcast: 'prevent-display-sleep',
+  sending: 'prevent-app-suspension',
 };
-const ASKED_TO_STAY_AWAKE: Readonly<Record<StayAwake, string>> = {
-  screen: 'asked the system to keep the computer and its screen awake',
-  computer:
+const ASKED_TO_STAY_AWAKE: Readonly<Record<KeptFor, string>> = {
+  broadcast: 'asked the system to keep the computer and its screen awake',
+  sending:
     'asked the system to keep the computer awake while a recording is sent; the screen may sleep',
 };
 
@@ -48,18 +46,18 @@ export function keptFor(phase: CapturePhase, isSending: boolean): KeptFor | null
 export function createFollowerOfWhatIsKept(
   parts: FollowerParts,
 ): (phase: CapturePhase, isSending: boolean) => void {
-  let awake: { readonly what: StayAwake; readonly letGo: () => void } | null = null;
+  const { powerSaveBlocker } = parts;
+  let awake: { readonly keptFor: KeptFor; readonly request: number } | null = null;
   let trayShownFor: CapturePhase | 'sending' | null = null;
 
   function stayAwakeFor(kept: KeptFor | null): void {
-    const what = kept && STAY_AWAKE_FOR[kept];
-    if (what === (awake?.what ?? null)) return;
+    if (kept === (awake?.keptFor ?? null)) return;
     const before = awake;
     // The new request comes first: between the two, the computer could go to sleep.
-    awake = what && { what, letGo: parts.stayAwake(what) };
-    before?.letGo();
+    awake = kept && { keptFor: kept, request: powerSaveBlocker.start(KEEP_AWAKE_FOR[kept]) };
+    if (before) powerSaveBlocker.stop(before.request);
     parts.log(
-      what ? ASKED_TO_STAY_AWAKE[what] : 'no longer asking the system to keep the computer awake',
+      kept ? ASKED_TO_STAY_AWAKE[kept] : 'no longer asking the system to keep the computer awake',
     );
   }
 
