@@ -1,0 +1,52 @@
+/** The pauses found in a recording, in the original's time, which can be ticked to be cut out. */
+import { timeShown } from './editingTimes.ts';
+import { middleOf, toVersionTime, type KeptPieces, type Stretch } from './keptPieces.ts';
+
+export type WhatAPauseRunsInto = 'trimmed off' | 'Starts at' | 'Ends at';
+
+/** Only a pause that lies wholly in one kept piece can still be cut. */
+export function pausesInTheVersion(pauses: readonly Stretch[], kept: KeptPieces): Stretch[] {
+  return pauses.filter(
+    ({ from, to }) => kept?.some((piece) => piece.from <= from && to <= piece.to) ?? true,
+  );
+}
+
+/** `start` and `end` are the new version's, in the time of the version in use. */
+export function whatThePauseRunsInto(
+  pause: Stretch,
+  kept: KeptPieces,
+  start: number,
+  end: number,
+): WhatAPauseRunsInto | null {
+  const from = toVersionTime(pause.from, kept);
+  const to = toVersionTime(pause.to, kept);
+  if (to <= start || from >= end) return 'trimmed off';
+  if (from <= start) return 'Starts at';
+  return to >= end ? 'Ends at' : null;
+}
+
+/** Beside the pause. */
+export function untickItSentence(word: WhatAPauseRunsInto): string {
+  return word === 'trimmed off'
+    ? 'This pause is in the part trimmed off. Untick it before saving.'
+    : `${word} falls in this pause. Untick it, or move ${word}, before saving.`;
+}
+
+/** When a version is saved or previewed. */
+export function pauseRunsIntoSentence(word: WhatAPauseRunsInto, pause: Stretch): string {
+  const [from, to] = [timeShown(pause.from), timeShown(pause.to)];
+  return word === 'trimmed off'
+    ? `The pause from ${from} to ${to} is in the part trimmed off. Untick it before saving.`
+    : `${word} falls in the pause from ${from} to ${to}. Untick it, or move ${word}, before saving.`;
+}
+
+/** Where a sentence that the version already has plays, in the version's time. */
+export function whereTheSentenceStays(pause: Stretch, kept: KeptPieces): number {
+  const middle = middleOf(pause);
+  const before = kept?.findLast(({ to }) => to <= middle);
+  return toVersionTime(before?.to ?? middle, kept);
+}
+
+export function sentenceStaysLine(pause: Stretch, kept: KeptPieces): string {
+  return `The sentence stays at ${timeShown(whereTheSentenceStays(pause, kept))}. To lose it, put the original back and cut again.`;
+}

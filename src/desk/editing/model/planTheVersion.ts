@@ -1,0 +1,161 @@
+/**
+ * The plan of a new version, from what the officer set: what is kept of the version in use, what that
+ * plays of the original, and where the spoken sentence stands for a pause.
+ */
+import {
+  checkTheMarks,
+  inOrder,
+  rangesLeft,
+  whatIsWrongWithTheCuts,
+  type Refusal,
+} from './cutRules.ts';
+import { timeShown, type Mark } from './editingTimes.ts';
+import {
+  joinTouching,
+  keptPiecesBetween,
+  middleOf,
+  toVersionTime,
+  type KeptPieces,
+  type Stretch,
+} from './keptPieces.ts';
+import { snapKeptPiecesToKeyFrames } from './keyFrames.ts';
+import { pauseRunsIntoSentence, whatThePauseRunsInto } from './pauses.ts';
+
+/** The version in use, as far as a new one depends on it. */
+export type VersionInUse = { kept: KeptPieces; sentencePauses: readonly Stretch[] };
+
+export type VersionWanted = {
+  /** Null when there is no recording to work on. */
+  version: VersionInUse | null;
+  startsAt: Mark;
+  endsAt: Mark;
+  /** As the player read it. */
+  playerLength: number | null;
+  /** In the time of the version in use. */
+  cuts: readonly Stretch[];
+  /** In the order found, in the original's time. */
+  pauses: readonly Stretch[];
+};
+
+export type VersionPlan = {
+  /** In the time of the version in use. */
+  ranges: Stretch[];
+  /** What the new version plays of the original. */
+  pieces: Stretch[];
+  pauses: readonly Stretch[];
+  /** For each gap between two pieces: whether the spoken sentence plays there. */
+  sentenceAfter: boolean[];
+};
+
+/** What was moved to where the picture can be cut, for the editor to show. */
+export type Moved = {
+  marks: { startMs: number; endMs: number } | null;
+  /** Cuts that now end elsewhere. */
+  cuts: { cut: Stretch; to: number }[];
+  pauses: { pause: Stretch; to: number }[];
+};
+
+type Span = Stretch & { pause: Stretch | null; cut: Stretch | null };
+type CutRun = Stretch & { last: Span };
+
+export const MESSAGE_NO_RECORDING_TO_PLAY = 'This meeting has no recording to play yet.';
+
+export function movedNote(milliseconds: number): string {
+  return `Moved to ${timeShown(milliseconds)}, where the picture can be cut.`;
+}
+
+/**
+ * Key frames are null for a recording without a picture. With one they take a while to get, so ask
+ * without them first: all that the officer can put right is refused by then.
+ */
+export function planTheVersion(
+  wanted: VersionWanted,
+  keyFrames: readonly number[] | null,
+): { plan: VersionPlan; moved: Moved } | Refusal {
+  if (wanted.version === null) return { refusal: MESSAGE_NO_RECORDING_TO_PLAY };
+  const { kept, sentencePauses } = wanted.version;
+  const marks = checkTheMarks(wanted.startsAt, wanted.endsAt, wanted.playerLength, kept);
+  if ('refusal' in marks) return marks;
+  const { startMs, endMs } = marks;
+
+  for (const pause of wanted.pauses) {
+    const word = whatThePauseRunsInto(pause, kept, startMs, endMs);
+    if (word !== null) return { refusal: pauseRunsIntoSentence(word, pause) };
+  }
+  const spans = [
+    ...wanted.cuts.map((cut) => ({ ...cut, pause: null, cut })),
+    ...wanted.pauses.map((pause) => ({
+      from: toVersionTime(pause.from, kept),
+      to: toVersionTime(pause.to, kept),
+      pause,
+      cut: null,
+    })),
+  ].toSorted(inOrder);
+  const wrong = whatIsWrongWithTheCuts(startMs, endMs, spans, kept);
+  if (wrong !== null) return { refusal: wrong };
+
+  const runs = cutRuns(spans);
+  const asSet = rangesLeft(startMs, endMs, spans);
+  const snapped = snapKeptPiecesToKeyFrames(asSet, runs, kept, keyFrames ?? []);
+  if (snapped.problem !== null) return { refusal: snapped.problem };
+  const { ranges } = snapped;
+
+  const pieces = joinTouching(ranges.flatMap(({ from, to }) => keptPiecesBetween(from, to, kept)));
+  const gaps = pieces
+    .slice(1)
+    .map(({ from }, index) => ({ from: pieces[index]?.to ?? from, to: from }));
+  const left = wanted.pauses.find((pause) => !gaps.some((gap) => holds(gap, pause)));
+  if (left !== undefined) {
+    return {
+      refusal: `The pause from ${timeShown(left.from)} to ${timeShown(left.to)} cannot be cut: the picture can only be cut at a key frame that leaves the middle of the pause in the recording. Untick it.`,
+    };
+  }
+  // A sentence that the version has already stays when it is cut again.
+  const spoken = [...wanted.pauses, ...sentencePauses];
+  return {
+    plan: {
+      ranges,
+      pieces,
+      pauses: wanted.pauses,
+      sentenceAfter: gaps.map((gap) => spoken.some((pause) => holds(gap, pause))),
+    },
+    moved: whatMoved(asSet, ranges, runs),
+  };
+}
+
+/** Cuts and pauses that touch are one stretch cut out. */
+function cutRuns(spans: readonly Span[]): CutRun[] {
+  const runs: CutRun[] = [];
+  for (const span of spans) {
+    const run = runs.at(-1);
+    if (run?.to === span.from) {
+      run.to = span.to;
+      run.last = span;
+    } else {
+      runs.push({ from: span.from, to: span.to, last: span });
+    }
+  }
+  return runs;
+}
+
+function holds(gap: Stretch, pause: Stretch): boolean {
+  const middle = middleOf(pause);
+  return gap.from <= middle && middle <= gap.to;
+}
+
+function whatMoved(
+  asSet: readonly Stretch[],
+  ranges: readonly Stretch[],
+  runs: readonly CutRun[],
+): Moved {
+  const moved: Moved = { marks: null, cuts: [], pauses: [] };
+  const startMs = ranges[0]?.from ?? 0;
+  if (startMs !== asSet[0]?.from) moved.marks = { startMs, endMs: ranges.at(-1)?.to ?? startMs };
+  for (const [index, { last }] of runs.entries()) {
+    const to = ranges[index + 1]?.from;
+    if (to === undefined || to === asSet[index + 1]?.from) continue;
+    if (last.cut !== null) moved.cuts.push({ cut: last.cut, to });
+    if (last.pause !== null) moved.pauses.push({ pause: last.pause, to });
+  }
+  return moved;
+}

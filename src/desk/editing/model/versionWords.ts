@@ -1,0 +1,53 @@
+/** A version of a recording in words, for the list of versions. */
+import { timeShown } from './editingTimes.ts';
+import type { KeptPieces, Stretch } from './keptPieces.ts';
+
+export type VersionToDescribe = {
+  kept: KeptPieces;
+  /** How many pauses were cut. */
+  pauses: number;
+  sentencePauses: readonly Stretch[];
+  joined: boolean;
+  split: boolean;
+  secondMeeting: { title: string } | null;
+};
+
+export function versionName(place: number): string {
+  return place === 0 ? 'Original' : `Version ${place}`;
+}
+
+/** Follows "Made 3 March at 14:05 by Ann". */
+export function versionMadeInWords(version: VersionToDescribe): string {
+  const gaps = Math.max(0, (version.kept?.length ?? 0) - 1);
+  const cut = Math.max(0, gaps - version.pauses);
+  const counts = [
+    cut > 0 ? `${cut} piece${cut === 1 ? '' : 's'} cut out.` : '',
+    version.pauses > 0 ? `${version.pauses} pause${version.pauses === 1 ? '' : 's'} cut.` : '',
+  ];
+  const title = version.secondMeeting?.title;
+  const flags = [
+    version.joined ? 'The whole broadcast, joined from the pieces a restart left.' : '',
+    version.split ? 'The first part of a split.' : '',
+    title === undefined ? '' : `The second part is in ${title}.`,
+  ];
+  const said = [...counts, ...flags].filter((sentence) => sentence !== '').join(' ');
+  return said === '' ? '' : `. ${said}`;
+}
+
+/** Empty for the whole original. Times are the original's. */
+export function versionCutOutInWords({
+  kept,
+  sentencePauses,
+}: Pick<VersionToDescribe, 'kept' | 'sentencePauses'>): string {
+  const [first] = kept ?? [];
+  const last = kept?.at(-1);
+  if (!kept || first === undefined || last === undefined) return '';
+  const cutOut = first.from > 0 ? [`${timeShown(0)} to ${timeShown(first.from)}`] : [];
+  for (const [index, { from }] of kept.slice(1).entries()) {
+    const to = kept[index]?.to ?? from;
+    const isAPause = sentencePauses.some((pause) => pause.from === to && pause.to === from);
+    cutOut.push(`${timeShown(to)} to ${timeShown(from)}${isAPause ? ', a pause' : ''}`);
+  }
+  cutOut.push(`anything after ${timeShown(last.to)}`);
+  return `Cut out: ${cutOut.join('; ')}.`;
+}
