@@ -227,7 +227,7 @@ export type MessageFromTheFinishing =
   /** Once for each call, by its id; calls that take long are overtaken by others. */
   | ({ kind: 'answer'; id: number } & FinishingAnswer)
   | { kind: 'joinBegun'; recording: string }
-  /** One refused for want of room has not failed. */
+  /** One refused for want of disk space has not failed. */
   | { kind: 'joinEnded'; recording: string; failed: boolean }
   | { kind: 'remembered'; remembered: Remembered }
   /** Whether a recording's bytes are going now. */

@@ -21,7 +21,7 @@ import { createFinishingJob } from '../shell/finish/job/finishingJob.ts';
 import type { FinishingJobParts, FinishingRun } from '../shell/finish/job/finishingJobParts.ts';
 import { readSendingNotes } from '../shell/finish/notes/sendingNotes.ts';
 import {
-  createJoinsWantingRoom,
+  createJoinsWantingDiskSpace,
   createSendingNow,
   rememberedSinceTheAppStarted,
 } from '../shell/finish/rules/sinceTheAppStarted.ts';
@@ -84,7 +84,7 @@ export async function createJobBench() {
     finishParts: { runFolder, ffmpegPath: FFMPEG, log },
     /** Those of the process, and so of every run. */
     remembered: rememberedSinceTheAppStarted((what) => void told.push(what)),
-    wantingRoom: createJoinsWantingRoom(),
+    wantingDiskSpace: createJoinsWantingDiskSpace(),
     sendingNow: createSendingNow((id, isGoing) => void told.push({ id, isGoing })),
 
     /** A broadcast stopped a minute ago in which the capture saw no trouble, unless told otherwise. */
@@ -131,7 +131,7 @@ export async function createJobBench() {
         finishParts: bench.finishParts,
         joinTold: () => ({ began() {}, ended() {} }),
         remembered: bench.remembered,
-        wantingRoom: bench.wantingRoom,
+        wantingDiskSpace: bench.wantingDiskSpace,
         sendingNow: bench.sendingNow,
         log,
         sendingChanged() {},

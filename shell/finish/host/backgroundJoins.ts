@@ -6,8 +6,8 @@ import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
 import type { MessageFromTheFinishing } from '../../../protocol/finishProtocol.ts';
 import { createTurns } from '../../shared/turns.ts';
-import { saysThereIsNoRoom } from '../job/theJoinedFile.ts';
-import { NoRoom, NotWhole } from '../joining/joinFailures.ts';
+import { saysTheDiskIsTooFull } from '../job/joinStep.ts';
+import { TooLittleDiskSpace, NotWhole } from '../joining/joinFailures.ts';
 import {
   isJoined,
   joinFailedForGood,
@@ -18,7 +18,7 @@ import {
   type JoinTold,
 } from '../joining/joinedRecording.ts';
 import type {
-  JoinsWantingRoom,
+  JoinsWantingDiskSpace,
   RememberedSinceTheAppStarted,
 } from '../rules/sinceTheAppStarted.ts';
 
@@ -37,14 +37,14 @@ export type BackgroundJoins = {
 export type BackgroundJoinsParts = {
   readonly joinParts: JoinParts;
   readonly remembered: RememberedSinceTheAppStarted;
-  readonly wantingRoom: JoinsWantingRoom;
+  readonly wantingDiskSpace: JoinsWantingDiskSpace;
   /** The calendar clock. */
   readonly clock: () => number;
   readonly tell: (message: MessageFromTheFinishing) => void;
 };
 
 export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJoins {
-  const { joinParts, remembered, wantingRoom, clock, tell } = parts;
+  const { joinParts, remembered, wantingDiskSpace, clock, tell } = parts;
   const { log } = joinParts;
   const beingJoined = new Set<string>();
   const inTurn = createTurns();
@@ -53,7 +53,7 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
   async function isNotToBeTried(id: string, folder: string): Promise<boolean> {
     return (
       remembered.joinFailedSinceTheAppStarted(id) ||
-      wantingRoom.waiting(id, clock()) ||
+      wantingDiskSpace.waiting(id, clock()) ||
       (await joinFailedForGood(folder))
     );
   }
@@ -65,10 +65,10 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
       const joined = await joinUnlessJoined(folder, notes, joinParts);
       if (joined !== null) log(saysWhatWasJoined(id, joined));
     } catch (error) {
-      failed = !(error instanceof NoRoom);
-      if (error instanceof NoRoom) {
-        wantingRoom.refused(id, clock());
-        log(saysThereIsNoRoom(id, error));
+      failed = !(error instanceof TooLittleDiskSpace);
+      if (error instanceof TooLittleDiskSpace) {
+        wantingDiskSpace.refused(id, clock());
+        log(saysTheDiskIsTooFull(id, error));
       } else {
         const refused = error instanceof NotWhole;
         log(refused ? saysTheCheckRefused(id, error) : `could not join ${id}: ${messageOf(error)}`);

@@ -15,7 +15,7 @@ import { createFinishingJob } from '../job/finishingJob.ts';
 import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createImports } from '../recordings/imports.ts';
 import {
-  createJoinsWantingRoom,
+  createJoinsWantingDiskSpace,
   createSendingNow,
   rememberedSinceTheAppStarted,
 } from '../rules/sinceTheAppStarted.ts';
@@ -78,7 +78,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
   const remembered = rememberedSinceTheAppStarted((added) =>
     tell({ kind: 'remembered', remembered: added }),
   );
-  const wantingRoom = createJoinsWantingRoom();
+  const wantingDiskSpace = createJoinsWantingDiskSpace();
   const sendingNow = createSendingNow((_recording, isGoing) => runs.sendIs(isGoing));
   const imports = createImports({ runFolder, log });
   const logs = logsToSupport({
@@ -89,7 +89,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
     filesAddress: () => filesAddress,
     changed: recordingsChanged,
   });
-  const joins = createBackgroundJoins({ joinParts, remembered, wantingRoom, clock, tell });
+  const joins = createBackgroundJoins({ joinParts, remembered, wantingDiskSpace, clock, tell });
   const runs = createRuns({ makeARun, lineIsTheMeetings, log, tell, timers });
 
   async function makeARun(): Promise<FinishingRun | null> {
@@ -109,7 +109,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
       finishParts: joinParts,
       joinTold: joins.toldOf,
       remembered,
-      wantingRoom,
+      wantingDiskSpace,
       sendingNow,
       log,
       sendingChanged: (onlyTheBytesSent) => tell({ kind: 'recordingsChanged', onlyTheBytesSent }),

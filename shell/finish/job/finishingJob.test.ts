@@ -182,14 +182,14 @@ test('one bad recording never ends a run, and is come back to only where waiting
   const misnamed = bench.aRecording({ meetingId: 10 });
   cpSync(join(odd.folder, 'journal.json'), join(misnamed.folder, 'journal.json'));
   const good = bench.aRecording({ meetingId: 11, evidence: null });
-  const wantingRoom = {
-    ...bench.wantingRoom,
+  const wantingDiskSpace = {
+    ...bench.wantingDiskSpace,
     waiting(id: string) {
       if (id === odd.id) throw new TypeError('that is odd');
       return false;
     },
   };
-  const { result, said } = await bench.run({ wantingRoom });
+  const { result, said } = await bench.run({ wantingDiskSpace });
   expect(result).toBe('comeBack');
   expect(said).toContain('failed: TypeError: that is odd');
   expect(said).toContainEqual(expect.stringMatching(/^could not note what was done: EISDIR/));

@@ -15,17 +15,17 @@ import {
   finishWhatRemovalsLeft,
   removeIfItsTimeHasCome,
   removeImportsCutShort,
-} from './theRemovals.ts';
+} from './removals.ts';
 import {
-  createTheRun,
+  createRunContext,
   letGoOfTheLineIfItIsTheMeetings,
   say,
   theCaptureHolds,
   TheCaptureHoldsIt,
   TheLineIsTheMeetings,
   type RecordingLeft,
-  type TheRun,
-} from './theRun.ts';
+  type RunContext,
+} from './runContext.ts';
 
 const LINE_THIS_COMPUTER_BROADCASTS =
   'finishing: this computer is broadcasting, so nothing is done until it has stopped';
@@ -68,7 +68,7 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     }
     if (isStopped) return 'comeBack';
 
-    const run = createTheRun(parts, addresses, wire, () => isStopped);
+    const run = createRunContext(parts, addresses, wire, () => isStopped);
     cutVorbels = run.vorbels.cutNow;
     await finishWhatRemovalsLeft(run);
     await removeImportsCutShort(run);
@@ -109,7 +109,7 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
 }
 
 /** Whether the run is to come back for it. */
-async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: TheRun) {
+async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: RunContext) {
   try {
     return await parts.sendTheLogOwed(vorbels, wire, mustLetGoOfTheLine);
   } catch (error) {
@@ -120,7 +120,7 @@ async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: TheR
 }
 
 /** Whatever goes wrong with one recording, the run goes on to the next. */
-async function takeOne(run: TheRun, folder: string): Promise<RecordingLeft> {
+async function takeOne(run: RunContext, folder: string): Promise<RecordingLeft> {
   const id = basename(folder);
   if (await theCaptureHolds(run, id)) return 'doneWith';
   let left: RecordingLeft;

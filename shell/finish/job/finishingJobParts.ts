@@ -3,7 +3,7 @@ import type { FinishWithAddresses } from '../../../protocol/bridge.ts';
 import type { JoinParts, JoinTold } from '../joining/joinedRecording.ts';
 import type { RunResult } from '../rules/finishQueue.ts';
 import type {
-  JoinsWantingRoom,
+  JoinsWantingDiskSpace,
   RecordingsBeingSent,
   RememberedSinceTheAppStarted,
 } from '../rules/sinceTheAppStarted.ts';
@@ -27,7 +27,7 @@ export type FinishingJobParts = {
   /** Who is told of the join of a recording. */
   readonly joinTold: (id: string) => JoinTold;
   readonly remembered: RememberedSinceTheAppStarted;
-  readonly wantingRoom: JoinsWantingRoom;
+  readonly wantingDiskSpace: JoinsWantingDiskSpace;
   readonly sendingNow: RecordingsBeingSent;
   readonly log: (line: string) => void;
   readonly sendingChanged: (onlyTheBytesSent: boolean) => void;

@@ -29,34 +29,33 @@ import {
   readSendingNotes,
 } from '../notes/sendingNotes.ts';
 import { meetingOf } from '../recordings/whatItIsOf.ts';
-import { decideWhatBecomesOfIt } from './theDecision.ts';
-import { joinCheckAndKeepTheSha256 } from './theJoinedFile.ts';
+import { decideWhatBecomesOfIt } from './decisionStep.ts';
+import { joinCheckAndKeepTheSha256 } from './joinStep.ts';
 import {
   letGoIfTheCaptureHolds,
   say,
+  sayOnce,
   type RecordingInHand,
   type RecordingLeft,
-  type TheRun,
-} from './theRun.ts';
-import { send } from './theSend.ts';
-import { makeSureVorbelsHasTheStop } from './theStop.ts';
+  type RunContext,
+} from './runContext.ts';
+import { send } from './sendStep.ts';
+import { makeSureVorbelsHasTheStop } from './stopStep.ts';
 
-export async function finish(run: TheRun, folder: string): Promise<RecordingLeft> {
-  const { remembered } = run.parts;
+export async function finish(run: RunContext, folder: string): Promise<RecordingLeft> {
   const id = basename(folder);
   const notes = await readNotes(folder);
   // What the notes name goes into requests, so it has to be what the folder is named for.
   if (!notes || !id.startsWith(`${notes.council}-${notes.meetingId}-`)) return 'doneWith';
   const recording: RecordingInHand = { id, folder, notes };
   if (notes.fromBeforeTheFinishingJob) {
-    if (remembered.isTheFirstTime(`made before the finishing job: ${id}`)) {
-      say(
-        run,
-        recording,
-        'made before the app had a finishing job: it is left as it is, for a person to decide what ' +
-          'becomes of it',
-      );
-    }
+    sayOnce(
+      run,
+      recording,
+      'made before the finishing job',
+      'made before the app had a finishing job: it is left as it is, for a person to decide what ' +
+        'becomes of it',
+    );
     return 'doneWith';
   }
   const sending = await readSendingNotes(folder);
@@ -80,13 +79,12 @@ export async function finish(run: TheRun, folder: string): Promise<RecordingLeft
   if (waitsForEither !== null) return waitsForEither;
 
   if (!isABroadcasts && (await meetingOf(folder, notes)) === NO_MEETING) {
-    if (remembered.isTheFirstTime(`no meeting chosen: ${id}`)) {
-      say(
-        run,
-        recording,
-        'no meeting is chosen for it yet: nothing is sent until someone chooses it',
-      );
-    }
+    sayOnce(
+      run,
+      recording,
+      'no meeting chosen',
+      'no meeting is chosen for it yet: nothing is sent until someone chooses it',
+    );
     return 'doneWith';
   }
   if (!isDecided(await readSendingNotes(folder))) {
@@ -100,7 +98,7 @@ export async function finish(run: TheRun, folder: string): Promise<RecordingLeft
 
 /** Null once it is over. */
 async function takeItAsOverOnceAbandoned(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
 ): Promise<RecordingLeft | null> {
   const { broadcasting, clock, sendingChanged } = run.parts;

@@ -5,7 +5,7 @@ import {
   signedInNotSaid,
   type SignedInPerson,
 } from '../vorbels/finishingAnswers.ts';
-import { waits, type RecordingInHand, type RecordingLeft, type TheRun } from './theRun.ts';
+import { waits, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
 
 /** A person found at a recording's council: what follows goes with this very token. */
 export type SomeoneAtTheCouncil = { readonly token: string; readonly person: number };
@@ -13,7 +13,7 @@ export type SomeoneAtTheCouncil = { readonly token: string; readonly person: num
 /** Without one, how the recording is left: its wait is noted. */
 export async function someoneAt(
   council: string,
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
 ): Promise<SomeoneAtTheCouncil | RecordingLeft> {
   const { token, who } = await whoIsSignedIn(run);
@@ -31,7 +31,7 @@ export async function someoneAt(
   return waits(run, recording, 'anotherCouncil', saying);
 }
 
-async function whoIsSignedIn(run: TheRun): Promise<{ token: string; who: SignedInPerson }> {
+async function whoIsSignedIn(run: RunContext): Promise<{ token: string; who: SignedInPerson }> {
   const token = run.parts.token();
   if (token === null) return { token: '', who: signedInEnded };
   if (run.signIn?.token === token) return run.signIn;
@@ -42,6 +42,6 @@ async function whoIsSignedIn(run: TheRun): Promise<{ token: string; who: SignedI
 }
 
 /** For a question about a recording: the token whose person the run knows, where it knows one. */
-export function tokenToAskWith({ signIn, parts }: TheRun): string {
+export function tokenToAskWith({ signIn, parts }: RunContext): string {
   return signIn?.token ?? parts.token() ?? '';
 }

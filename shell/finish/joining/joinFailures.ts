@@ -19,15 +19,14 @@ export class NotTheComputersRate extends Error {
   }
 }
 
-export class NoRoom extends Error {
-  readonly room: number;
-  readonly needed: number;
+export class TooLittleDiskSpace extends Error {
+  readonly freeBytes: number;
+  readonly neededBytes: number;
 
-  /** Both in bytes. */
-  constructor(room: number, needed: number) {
-    super(`the computer has room for ${room} bytes and joining needs ${needed}`);
-    this.room = room;
-    this.needed = needed;
+  constructor(freeBytes: number, neededBytes: number) {
+    super(`the computer has room for ${freeBytes} bytes and joining needs ${neededBytes}`);
+    this.freeBytes = freeBytes;
+    this.neededBytes = neededBytes;
   }
 }
 

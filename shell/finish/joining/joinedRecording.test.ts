@@ -150,8 +150,8 @@ test.each<
     NOT_A_TRY,
   ],
   [
-    'room for one byte too few',
-    () => ({ joinOptions: { roomOnTheDisk: async () => 73_217 } }),
+    'one free byte too few',
+    () => ({ joinOptions: { freeBytes: async () => 73_217 } }),
     /^the computer has room for 73217 bytes and joining needs 73218$/,
     'ended',
     NOT_A_TRY,
@@ -160,7 +160,7 @@ test.each<
     'a part that grows meanwhile',
     ({ folder }) => ({
       joinOptions: {
-        async roomOnTheDisk() {
+        async freeBytes() {
           appendFileSync(join(folder, 'part-2.aac'), FRAME);
           return Infinity;
         },

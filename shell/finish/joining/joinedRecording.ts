@@ -12,7 +12,7 @@ import { changeTheFinishingFile, readFinishingFile } from '../notes/finishingFil
 import {
   CannotMakeTheSilentFrame,
   FfmpegCouldNotStart,
-  NoRoom,
+  TooLittleDiskSpace,
   NoSound,
   NotTheComputersRate,
   NotWhole,
@@ -96,8 +96,8 @@ export function joinUnlessJoined(
     try {
       return await joinOrNoteWhyNot(folder, notes, parts);
     } catch (error) {
-      // Want of room is no failed join: it is tried again once there may be room.
-      failed = !(error instanceof NoRoom);
+      // Want of disk space is no failed join: it is tried again once some may be free.
+      failed = !(error instanceof TooLittleDiskSpace);
       throw error;
     } finally {
       told?.ended(failed);
@@ -269,7 +269,7 @@ async function noteTheFailure(folder: string, error: unknown): Promise<void> {
 
 function isNotTheRecordingsFault(error: unknown): boolean {
   return (
-    error instanceof NoRoom ||
+    error instanceof TooLittleDiskSpace ||
     error instanceof FfmpegCouldNotStart ||
     error instanceof CannotMakeTheSilentFrame ||
     error instanceof NotWhole

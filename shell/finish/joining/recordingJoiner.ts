@@ -15,7 +15,7 @@ import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import {
   FfmpegCouldNotStart,
   FfmpegFailed,
-  NoRoom,
+  TooLittleDiskSpace,
   NoSound,
   NotTheComputersRate,
   PartChanged,
@@ -40,7 +40,7 @@ export type PlannedJoin = {
 export type JoinOptions = {
   readonly log: (line: string) => void;
   readonly ffmpegMayTakeMilliseconds?: number;
-  readonly roomOnTheDisk?: (folder: string) => Promise<number>;
+  readonly freeBytes?: (folder: string) => Promise<number>;
 };
 
 const BYTES_GATHERED_BEFORE_A_WRITE = 262_144;
@@ -77,13 +77,13 @@ export function builtFileBytes({ soundBytes, plan }: PlannedJoin): number {
   return soundBytes + ADTS_HEADER_BYTES * plan.frames;
 }
 
-export function mp4RoomNeeded({ soundBytes, plan }: PlannedJoin): number {
+export function mp4BytesNeeded({ soundBytes, plan }: PlannedJoin): number {
   return soundBytes + MP4_BYTES_BESIDE_EACH_FRAME * plan.frames + MP4_HEADERS_BYTES;
 }
 
 /** Both files are on the disk while ffmpeg runs. */
-export function roomNeededToJoin(planned: PlannedJoin): number {
-  return builtFileBytes(planned) + mp4RoomNeeded(planned);
+export function bytesNeededToJoin(planned: PlannedJoin): number {
+  return builtFileBytes(planned) + mp4BytesNeeded(planned);
 }
 
 /** The joined file, not yet checked: its path. */
@@ -93,11 +93,11 @@ export async function joinTheParts(
   planned: PlannedJoin,
   options: JoinOptions,
 ): Promise<string> {
-  // What a join cut short left takes up the room that this one needs.
+  // What a join cut short left takes up disk space that this one needs.
   await forgetAnEarlierJoin(folder);
-  const room = await (options.roomOnTheDisk ?? freeBytesFor)(folder);
-  const needed = roomNeededToJoin(planned);
-  if (room < needed) throw new NoRoom(room, needed);
+  const freeBytes = await (options.freeBytes ?? freeBytesFor)(folder);
+  const needed = bytesNeededToJoin(planned);
+  if (freeBytes < needed) throw new TooLittleDiskSpace(freeBytes, needed);
   await buildTheJoinedFile(folder, planned, options);
   await copyIntoAnMp4(ffmpegPath, folder, planned, options);
   return join(folder, BEING_JOINED_FILE_NAME);
@@ -125,7 +125,10 @@ export async function buildTheJoinedFile(
   } catch (error) {
     await rm(path, { force: true }).catch(() => {});
     if (codeOf(error) !== 'ENOSPC') throw error;
-    throw new NoRoom((await roomIfKnown(folder, options)) ?? 0, roomNeededToJoin(planned));
+    throw new TooLittleDiskSpace(
+      (await freeBytesIfKnown(folder, options)) ?? 0,
+      bytesNeededToJoin(planned),
+    );
   }
 }
 
@@ -217,13 +220,13 @@ export async function copyIntoAnMp4(
 
     const said = program.linesSaid();
     const bytesWritten = await sizeOf(mp4File);
-    const room = await roomIfKnown(folder, options);
+    const freeBytes = await freeBytesIfKnown(folder, options);
     await rm(mp4File, { force: true }).catch(() => {});
-    const needed = mp4RoomNeeded(planned);
-    const thereWasNoRoom =
+    const needed = mp4BytesNeeded(planned);
+    const theDiskWasTooFull =
       said.some((line) => THE_DISK_IS_FULL.test(line)) ||
-      (room !== null && room + bytesWritten < needed);
-    if (thereWasNoRoom) throw new NoRoom(room ?? 0, needed);
+      (freeBytes !== null && freeBytes + bytesWritten < needed);
+    if (theDiskWasTooFull) throw new TooLittleDiskSpace(freeBytes ?? 0, needed);
     throw new FfmpegFailed(
       exit === null
         ? `it had not finished after ${ffmpegMayTakeMilliseconds} ms, and was ended`
@@ -244,9 +247,12 @@ async function sizeOf(path: string): Promise<number> {
   }
 }
 
-async function roomIfKnown(folder: string, { roomOnTheDisk }: JoinOptions): Promise<number | null> {
+async function freeBytesIfKnown(
+  folder: string,
+  { freeBytes }: JoinOptions,
+): Promise<number | null> {
   try {
-    return await (roomOnTheDisk ?? freeBytesFor)(folder);
+    return await (freeBytes ?? freeBytesFor)(folder);
   } catch {
     return null;
   }

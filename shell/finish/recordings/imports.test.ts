@@ -108,14 +108,14 @@ test('a file over 2 GiB, or none at all, is refused before anything is made', as
   expect(() => readdirSync(tooBig.recordings)).toThrow('ENOENT');
 });
 
-test('64 MiB of room stay beside a copy', async () => {
-  const room = 67_108_864 + MP4.length;
-  const { run } = importing(MP4, { roomOnTheDisk: async () => room });
+test('64 MiB stay free beside a copy', async () => {
+  const free = 67_108_864 + MP4.length;
+  const { run } = importing(MP4, { freeBytes: async () => free });
   expect((await run()).refused).toBeNull();
-  const { refusedFor, recordings } = importing(MP4, { roomOnTheDisk: async () => room - 1 });
+  const { refusedFor, recordings } = importing(MP4, { freeBytes: async () => free - 1 });
   await refusedFor(
     'noRoom',
-    `this device has ${room - 1} bytes free, and keeps 67108864 beside a copy`,
+    `this device has ${free - 1} bytes free, and keeps 67108864 beside a copy`,
   );
   expect(readdirSync(recordings)).toEqual([]);
 });

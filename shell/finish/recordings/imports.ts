@@ -39,7 +39,7 @@ export type ImportParts = {
   readonly runFolder: string;
   readonly log: (line: string) => void;
   readonly read?: (path: string) => AsyncIterable<Uint8Array>;
-  readonly roomOnTheDisk?: () => Promise<number>;
+  readonly freeBytes?: () => Promise<number>;
   readonly clocks?: NotesClocks;
 };
 
@@ -47,7 +47,7 @@ export type ImportParts = {
 const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
 export const BEING_IMPORTED_FILE_NAME = `${JOINED_FILE_NAME}.importing`;
 
-const ROOM_KEPT_BESIDE_A_COPY_BYTES = 64 * 1024 ** 2;
+const KEPT_FREE_BESIDE_A_COPY_BYTES = 64 * 1024 ** 2;
 const READ_AT_A_TIME_BYTES = 1024 ** 2;
 
 /** What ve-zevoda looks for in an MP4 or M4A file too. */
@@ -67,7 +67,7 @@ export function createImports(parts: ImportParts): RecordingImporter {
   const { runFolder, log } = parts;
   const {
     read = (path) => createReadStream(path, { highWaterMark: READ_AT_A_TIME_BYTES }),
-    roomOnTheDisk = () => freeBytesFor(runFolder),
+    freeBytes = () => freeBytesFor(runFolder),
     clocks = realNotesClocks(''),
   } = parts;
   const ids = new Set<string>();
@@ -112,7 +112,7 @@ export function createImports(parts: ImportParts): RecordingImporter {
 
   /** Gives how many bytes it copied: the file may have grown since it was looked at. */
   async function copy(from: string, to: string): Promise<number> {
-    const room = await roomOnTheDisk().catch(() => Infinity);
+    const free = await freeBytes().catch(() => Infinity);
     const copied = await open(to, 'wx');
     try {
       let start = Buffer.alloc(0);
@@ -126,9 +126,9 @@ export function createImports(parts: ImportParts): RecordingImporter {
         if (bytes > IMPORTED_AT_MOST_BYTES) {
           throw new Refused('tooBig', `it is larger than ${IMPORTED_AT_MOST_BYTES} bytes`);
         }
-        if (bytes > room - ROOM_KEPT_BESIDE_A_COPY_BYTES) {
-          const kept = `keeps ${ROOM_KEPT_BESIDE_A_COPY_BYTES} beside a copy`;
-          throw new Refused('noRoom', `this device has ${room} bytes free, and ${kept}`);
+        if (bytes > free - KEPT_FREE_BESIDE_A_COPY_BYTES) {
+          const kept = `keeps ${KEPT_FREE_BESIDE_A_COPY_BYTES} beside a copy`;
+          throw new Refused('noRoom', `this device has ${free} bytes free, and ${kept}`);
         }
         await copied.writeFile(piece);
       }

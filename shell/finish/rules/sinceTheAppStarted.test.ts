@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { NOBODY } from '../../../protocol/finishProtocol.ts';
 import {
-  createJoinsWantingRoom,
+  createJoinsWantingDiskSpace,
   createSendingNow,
   rememberedSinceTheAppStarted,
 } from './sinceTheAppStarted.ts';
 
-test('a join waits an hour for room, unless the clock is set back', () => {
-  const wanting = createJoinsWantingRoom();
+test('a join waits an hour for disk space, unless the clock is set back', () => {
+  const wanting = createJoinsWantingDiskSpace();
   expect(wanting.waiting('a', 0)).toBe(false);
   wanting.refused('a', 1000);
   expect(wanting.waiting('a', 1000)).toBe(true);
@@ -23,11 +23,7 @@ test('the main process is told of what it does not know, and once', () => {
   const remembered = rememberedSinceTheAppStarted((what) => void told.push(what));
   remembered.takeIn(['a'], ['x']);
   for (const recording of ['a', 'b', 'b']) remembered.joinFailed(recording);
-  expect(['x', 'y', 'y'].map((what) => remembered.isTheFirstTime(what))).toEqual([
-    false,
-    true,
-    false,
-  ]);
+  expect(['x', 'y', 'y'].map((what) => remembered.noteSaid(what))).toEqual([false, true, false]);
   expect(told).toEqual([
     { kind: 'joinFailed', recording: 'b' },
     { kind: 'said', what: 'y' },

@@ -5,17 +5,17 @@
  */
 import { NOBODY, type Remembered } from '../../../protocol/finishProtocol.ts';
 
-export type JoinsWantingRoom = {
+export type JoinsWantingDiskSpace = {
   refused(recording: string, atClock: number): void;
-  /** Its join was refused for want of room less than an hour ago. */
+  /** Its join was refused for want of disk space less than an hour ago. */
   waiting(recording: string, nowClock: number): boolean;
 };
 
 export type RememberedSinceTheAppStarted = {
   joinFailed(recording: string): void;
   joinFailedSinceTheAppStarted(recording: string): boolean;
-  /** Answers true once for each line's key, in the application's whole life. */
-  isTheFirstTime(what: string): boolean;
+  /** Takes a line's key: true the first time in the application's whole life. */
+  noteSaid(what: string): boolean;
   /** What the main process has already, and so is not told. */
   takeIn(failed: readonly string[], saidBefore: readonly string[]): void;
   joinsFailed(): string[];
@@ -32,16 +32,17 @@ export type RecordingsBeingSent = {
   bytesWrittenOf(recording: string): number;
 };
 
-const A_JOIN_WANTING_ROOM_IS_TRIED_AGAIN_AFTER_MILLISECONDS = 3_600_000;
+const A_JOIN_WANTING_DISK_SPACE_IS_TRIED_AGAIN_AFTER_MILLISECONDS = 3_600_000;
 
-export function createJoinsWantingRoom(): JoinsWantingRoom {
+export function createJoinsWantingDiskSpace(): JoinsWantingDiskSpace {
   const refusedAtClock = new Map<string, number>();
   return {
     refused: (recording, atClock) => void refusedAtClock.set(recording, atClock),
     waiting(recording, nowClock) {
       const since = nowClock - (refusedAtClock.get(recording) ?? -Infinity);
       // A clock set back could otherwise keep the join waiting for as long as it was set back by.
-      if (since >= 0 && since < A_JOIN_WANTING_ROOM_IS_TRIED_AGAIN_AFTER_MILLISECONDS) return true;
+      if (since >= 0 && since < A_JOIN_WANTING_DISK_SPACE_IS_TRIED_AGAIN_AFTER_MILLISECONDS)
+        return true;
       refusedAtClock.delete(recording);
       return false;
     },
@@ -60,7 +61,7 @@ export function rememberedSinceTheAppStarted(
       tell({ kind: 'joinFailed', recording });
     },
     joinFailedSinceTheAppStarted: (recording) => joinsFailed.has(recording),
-    isTheFirstTime(what) {
+    noteSaid(what) {
       if (said.has(what)) return false;
       said.add(what);
       tell({ kind: 'said', what });

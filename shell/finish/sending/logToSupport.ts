@@ -217,7 +217,7 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
       }
       const word = about(request, status);
       if (word === 'carryOn' && request === 'create') {
-        if (!upload.isBegunAt(location)) {
+        if (!upload.beginAt(location)) {
           return tryLater('ve-zevoda gave the log an address that is not its own');
         }
         const kept = await change((now) =>
@@ -227,7 +227,7 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
         if (kept.sha256 !== sha256) return true;
       } else if (word === 'carryOn' || word === 'askAgainLater') {
         const bytes = word === 'carryOn' ? answer.offset : length;
-        if (!upload.hasArrived(bytes)) {
+        if (!upload.advanceTo(bytes)) {
           return tryLater('ve-zevoda did not say how much of the log it holds');
         }
         if (hasAllOfIt(bytes, length)) {
@@ -242,7 +242,7 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
       } else if (LOST.includes(word) && !wasBegunAgain) {
         wasBegunAgain = true;
         upload.startsAgain();
-      } else if (word !== 'askHowMuchArrived' || !upload.asksHowMuchArrived()) {
+      } else if (word !== 'askHowMuchArrived' || !upload.askHowMuchArrived()) {
         return tryLater(`ve-zevoda answered ${status} to the log to support`);
       }
     }

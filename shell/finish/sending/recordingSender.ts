@@ -235,7 +235,7 @@ async function sendOnce(
       case 'meetingIsLive':
         return tryLater('ve-zevoda says the meeting is live');
       case 'askHowMuchArrived':
-        return upload.asksHowMuchArrived()
+        return upload.askHowMuchArrived()
           ? null
           : tryLater(`ve-zevoda will not take bytes from ${upload.offset}, where it says it is`);
       case 'startAgainAfterAWrongSha256':
@@ -247,7 +247,7 @@ async function sendOnce(
   }
 
   async function begun(address: string | null): Promise<SendOutcome | null> {
-    if (!upload.isBegunAt(address)) {
+    if (!upload.beginAt(address)) {
       return tryLater('ve-zevoda gave the upload an address that is not its own');
     }
     // On the disk before any byte goes: bytes sent to an address that is lost are sent for nothing.
@@ -265,7 +265,7 @@ async function sendOnce(
   }
 
   async function reached(request: UploadRequest, bytes: number): Promise<SendOutcome | null> {
-    if (!upload.hasArrived(bytes)) return tryLater('ve-zevoda did not say how much it holds');
+    if (!upload.advanceTo(bytes)) return tryLater('ve-zevoda did not say how much it holds');
     if (request === 'ask' && bytes > 0 && bytes < length) {
       say(`carrying on from byte ${bytes} of ${length}`);
     }

@@ -24,11 +24,11 @@ export type UploadUnderWay = {
   readonly offset: number;
   makeTheRequest(): Promise<TusAnswer>;
   /** False when there is no address, or none that may have the session token. */
-  isBegunAt(address: string | null): address is string;
+  beginAt(address: string | null): address is string;
   /** False when the answer cannot be true. */
-  hasArrived(bytes: number): boolean;
+  advanceTo(bytes: number): boolean;
   /** Once for each offset, and false after that. */
-  asksHowMuchArrived(): boolean;
+  askHowMuchArrived(): boolean;
   startsAgain(): void;
 };
 
@@ -65,21 +65,21 @@ export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
         written: (bytes) => written?.(from + bytes),
       });
     },
-    isBegunAt(given): given is string {
+    beginAt(given): given is string {
       if (given === null || !isAnUploadOf(filesAddress, given)) return false;
       address = given;
       offset = 0;
       next = 'send';
       return true;
     },
-    hasArrived(bytes) {
+    advanceTo(bytes) {
       if (bytes < 0 || bytes > length) return false;
       const isAsExpected = next === 'ask' || bytes === offset + count();
       next = isAsExpected ? 'send' : 'ask';
       offset = bytes;
       return true;
     },
-    asksHowMuchArrived() {
+    askHowMuchArrived() {
       if (askedAfterBytesFrom.has(offset)) return false;
       askedAfterBytesFrom.add(offset);
       next = 'ask';

@@ -16,14 +16,14 @@ import {
   type RecordingToSend,
   type SendOutcome,
 } from '../sending/recordingSender.ts';
-import { heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain } from './beforeASend.ts';
+import { checkForALaterBroadcast } from './checkForALaterBroadcast.ts';
 import { someoneAt } from './signedIn.ts';
-import { waits, type RecordingInHand, type RecordingLeft, type TheRun } from './theRun.ts';
+import { waits, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
 
 /** The earliest start that ve-zevoda takes. */
 const EARLIEST_BEGAN_AT_CLOCK = Date.UTC(2020, 0);
 
-export async function send(run: TheRun, recording: RecordingInHand): Promise<RecordingLeft> {
+export async function send(run: RunContext, recording: RecordingInHand): Promise<RecordingLeft> {
   const { id, folder } = recording;
   const { clock, log, sendingChanged, sendingNow } = run.parts;
   if (run.uploadDidNotAnswer) return waits(run, recording, 'ondraval');
@@ -45,7 +45,7 @@ export async function send(run: TheRun, recording: RecordingInHand): Promise<Rec
   const kept = await readSendingNotes(folder);
   // Of an upload that is whole, ve-zevoda is only asked whether it has passed it on.
   if (!holdsEveryByteOfTheUploadBegunBy(kept, person)) {
-    const left = await heldOrWaitingIfTheMeetingMayHaveBeenBroadcastAgain(
+    const left = await checkForALaterBroadcast(
       run,
       recording,
       toSend,
@@ -80,7 +80,7 @@ export async function send(run: TheRun, recording: RecordingInHand): Promise<Rec
 }
 
 async function howItIsLeft(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
   outcome: SendOutcome,
 ): Promise<RecordingLeft> {
@@ -110,7 +110,7 @@ async function howItIsLeft(
 }
 
 /** Asked afresh each time, whatever the run holds. */
-async function personSignedInNow({ parts, vorbels }: TheRun): Promise<number> {
+async function personSignedInNow({ parts, vorbels }: RunContext): Promise<number> {
   const token = parts.token();
   return token === null ? NOBODY : (await vorbels.whoIsSignedIn(token)).person;
 }

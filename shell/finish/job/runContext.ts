@@ -16,7 +16,7 @@ import {
 } from '../vorbels/finishingVorbels.ts';
 import type { FinishingJobParts } from './finishingJobParts.ts';
 
-export type TheRun = {
+export type RunContext = {
   readonly parts: FinishingJobParts;
   readonly addresses: FinishWithAddresses;
   readonly wire: TusWire;
@@ -54,43 +54,35 @@ export class TheLineIsTheMeetings extends Error {}
 /** The capture has taken up the recording that the run is at. */
 export class TheCaptureHoldsIt extends Error {}
 
-export function createTheRun(
+export function createRunContext(
   parts: FinishingJobParts,
   addresses: FinishWithAddresses,
   wire: TusWire,
   isStopped: () => boolean,
-): TheRun {
-  const ungated = createFinishingVorbels(vorbelsOf(addresses));
+): RunContext {
+  const vorbels = createFinishingVorbels(vorbelsOf(addresses));
 
-  async function gate(): Promise<void> {
-    letGoOfTheLineIfItIsTheMeetings(run);
-    if (run.finishingNow !== null) await letGoIfTheCaptureHolds(run, run.finishingNow);
-    // A broadcast can have begun during that look.
-    letGoOfTheLineIfItIsTheMeetings(run);
+  /** Fails in place of the request while the line is the meeting's, or the recording the capture's. */
+  function gated<Asked extends unknown[], Answer>(ask: (...asked: Asked) => Promise<Answer>) {
+    return async (...asked: Asked): Promise<Answer> => {
+      letGoOfTheLineIfItIsTheMeetings(run);
+      if (run.finishingNow !== null) await letGoIfTheCaptureHolds(run, run.finishingNow);
+      // A broadcast can have begun during that look.
+      letGoOfTheLineIfItIsTheMeetings(run);
+      return ask(...asked);
+    };
   }
 
-  const run: TheRun = {
+  const run: RunContext = {
     parts,
     addresses,
     wire,
     vorbels: {
-      async controlRow(...asked) {
-        await gate();
-        return ungated.controlRow(...asked);
-      },
-      async recordingOf(...asked) {
-        await gate();
-        return ungated.recordingOf(...asked);
-      },
-      async whoIsSignedIn(...asked) {
-        await gate();
-        return ungated.whoIsSignedIn(...asked);
-      },
-      async stop(...asked) {
-        await gate();
-        return ungated.stop(...asked);
-      },
-      cutNow: () => ungated.cutNow(),
+      controlRow: gated(vorbels.controlRow),
+      recordingOf: gated(vorbels.recordingOf),
+      whoIsSignedIn: gated(vorbels.whoIsSignedIn),
+      stop: gated(vorbels.stop),
+      cutNow: vorbels.cutNow,
     },
     mustLetGoOfTheLine: () => isStopped() || parts.broadcasting(),
     finishingNow: null,
@@ -101,25 +93,35 @@ export function createTheRun(
   return run;
 }
 
-export function letGoOfTheLineIfItIsTheMeetings(run: TheRun): void {
+export function letGoOfTheLineIfItIsTheMeetings(run: RunContext): void {
   if (run.mustLetGoOfTheLine()) throw new TheLineIsTheMeetings();
 }
 
-export async function letGoIfTheCaptureHolds(run: TheRun, id: string): Promise<void> {
+export async function letGoIfTheCaptureHolds(run: RunContext, id: string): Promise<void> {
   if (await theCaptureHolds(run, id)) throw new TheCaptureHoldsIt();
 }
 
-export async function theCaptureHolds({ parts }: TheRun, id: string): Promise<boolean> {
+export async function theCaptureHolds({ parts }: RunContext, id: string): Promise<boolean> {
   return (await parts.untouchable()).includes(id);
 }
 
-export function say({ parts }: TheRun, { id }: { id: string }, what: string): void {
+export function say({ parts }: RunContext, { id }: { id: string }, what: string): void {
   parts.log(`finishing ${id}: ${what}`);
+}
+
+/** Only the first time since the application started. `what` tells this line from the others. */
+export function sayOnce(
+  run: RunContext,
+  recording: { id: string },
+  what: string,
+  line: string,
+): void {
+  if (run.parts.remembered.noteSaid(`${what}: ${recording.id}`)) say(run, recording, line);
 }
 
 /** Notes what the recording waits for. What is given to say is said only when that wait begins. */
 export async function waits(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
   waitingFor: Exclude<WaitingFor, 'theBroadcast' | 'network'>,
   saying?: string,

@@ -32,10 +32,10 @@ import {
   type ComputersHeldWord,
 } from '../rules/dueWords.ts';
 import { someoneAt, tokenToAskWith } from './signedIn.ts';
-import { say, type RecordingInHand, type RecordingLeft, type TheRun } from './theRun.ts';
+import { say, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
 
 export async function decideWhatBecomesOfIt(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
 ): Promise<RecordingLeft | null> {
   const { folder, notes } = recording;
@@ -83,7 +83,7 @@ export async function decideWhatBecomesOfIt(
 
 /** Read afresh each time, without what vorbels shows. */
 export async function factsOf(
-  { parts }: TheRun,
+  { parts }: RunContext,
   { folder, notes }: RecordingInHand,
 ): Promise<RecordingFacts> {
   const { vorbelsHadTheStopAtClock } = await readSendingNotes(folder);
@@ -115,7 +115,7 @@ function laterOneOnThisDevice(runFolder: string, folder: string): Promise<boolea
 
 /** Whether another recording of the same meeting was begun here after the time given. */
 export async function laterOneOnThisDeviceSince(
-  { parts }: TheRun,
+  { parts }: RunContext,
   folder: string,
   sinceClock: number,
 ): Promise<boolean> {
@@ -138,7 +138,7 @@ export async function laterOneOnThisDeviceSince(
  * Send it anyway is offered again.
  */
 export async function held(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
   because: ComputersHeldWord,
 ): Promise<RecordingLeft> {

@@ -14,7 +14,7 @@ import { newNotes } from '../../../testing/newNotes.ts';
 import { until } from '../../../testing/until.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import { itIsReleased, itIsSetAside, itsMeetingIs, uploadBegun } from '../notes/sendingSteps.ts';
-import { beganOf } from './theSend.ts';
+import { beganOf } from './sendStep.ts';
 
 const WHO = { person: PERSON, name: 'A' };
 /** A capture that did not see the meeting whole: the recording is due whatever Wowza has. */

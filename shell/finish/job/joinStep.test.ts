@@ -56,10 +56,10 @@ test('a file that does not match and has lost a part may be the only copy: it st
   expect(readFileSync(joinedFile).at(-1)).toBe('x'.charCodeAt(0));
 });
 
-test('a join without room is tried again in an hour, and is no failed one', async () => {
+test('a join on a full disk is tried again in an hour, and is no failed one', async () => {
   const bench = await createJobBench();
   bench.aRecording();
-  const joinOptions = { roomOnTheDisk: async () => 0 };
+  const joinOptions = { freeBytes: async () => 0 };
   const finishParts = { ...bench.finishParts, joinOptions };
   expect((await bench.run({ finishParts })).said).toEqual([
     'vorbels has the stop',

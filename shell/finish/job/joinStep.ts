@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { MADE_BY_AN_IMPORT } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { NoRoom, NotWhole, PartGone } from '../joining/joinFailures.ts';
+import { TooLittleDiskSpace, NotWhole, PartGone } from '../joining/joinFailures.ts';
 import {
   checkTheJoinedFile,
   JOINED_FILE_NAME,
@@ -16,10 +16,10 @@ import {
 } from '../joining/joinedRecording.ts';
 import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { theJoinedFileIs } from '../notes/sendingSteps.ts';
-import { say, type RecordingInHand, type RecordingLeft, type TheRun } from './theRun.ts';
+import { say, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
 
 export async function joinCheckAndKeepTheSha256(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
 ): Promise<RecordingLeft | null> {
   const { id, folder, notes } = recording;
@@ -29,7 +29,7 @@ export async function joinCheckAndKeepTheSha256(
   if (kept.sha256 !== null && (await isAFileOf(kept.bytes, file))) return null;
   const isLeftAlone =
     parts.remembered.joinFailedSinceTheAppStarted(id) ||
-    parts.wantingRoom.waiting(id, parts.clock());
+    parts.wantingDiskSpace.waiting(id, parts.clock());
   if (isLeftAlone) return 'doneWith';
 
   // An import's one file has no parts to be joined from or checked against.
@@ -53,15 +53,15 @@ export async function joinCheckAndKeepTheSha256(
   return null;
 }
 
-export function saysThereIsNoRoom(id: string, noRoom: NoRoom): string {
+export function saysTheDiskIsTooFull(id: string, tooLittle: TooLittleDiskSpace): string {
   return (
-    `could not join ${id}: ${noRoom.message}. It is tried again in an hour, and this is not ` +
+    `could not join ${id}: ${tooLittle.message}. It is tried again in an hour, and this is not ` +
     'counted as one of its three tries'
   );
 }
 
 async function joinOrCheck(
-  run: TheRun,
+  run: RunContext,
   { id, folder, notes }: RecordingInHand,
 ): Promise<RecordingLeft | null> {
   const { parts } = run;
@@ -72,9 +72,9 @@ async function joinOrCheck(
       return null;
     }
   } catch (error) {
-    if (error instanceof NoRoom) {
-      parts.wantingRoom.refused(id, parts.clock());
-      parts.log(saysThereIsNoRoom(id, error));
+    if (error instanceof TooLittleDiskSpace) {
+      parts.wantingDiskSpace.refused(id, parts.clock());
+      parts.log(saysTheDiskIsTooFull(id, error));
       parts.sendingChanged(false);
       return 'doneWith';
     }
@@ -109,7 +109,7 @@ function saysOf(id: string, what: string, error: unknown): string {
 }
 
 function notTriedAgainUntilTheAppIsStarted(
-  { parts }: TheRun,
+  { parts }: RunContext,
   id: string,
   why: string,
 ): RecordingLeft {

@@ -13,12 +13,12 @@ import {
   waits,
   type RecordingInHand,
   type RecordingLeft,
-  type TheRun,
-} from './theRun.ts';
+  type RunContext,
+} from './runContext.ts';
 
 /** `mayStopIt` says that the meeting was ended here, or that nobody came back to it. */
 export async function makeSureVorbelsHasTheStop(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
   mayStopIt: boolean,
 ): Promise<RecordingLeft | null> {
@@ -67,7 +67,7 @@ export async function makeSureVorbelsHasTheStop(
 }
 
 /** Null when vorbels does not say. */
-export async function rowOf(council: string, run: TheRun): Promise<FinishingControlRow | null> {
+export async function rowOf(council: string, run: RunContext): Promise<FinishingControlRow | null> {
   if (run.vorbelsDidNotAnswer) return null;
   const row = await run.vorbels.controlRow(council);
   run.vorbelsDidNotAnswer = row === null;
@@ -75,7 +75,7 @@ export async function rowOf(council: string, run: TheRun): Promise<FinishingCont
 }
 
 async function sendTheStop(
-  run: TheRun,
+  run: RunContext,
   recording: RecordingInHand,
   { token }: SomeoneAtTheCouncil,
 ): Promise<RecordingLeft | null> {
@@ -105,7 +105,11 @@ async function sendTheStop(
   return waits(run, recording, 'ondraval');
 }
 
-async function noteTheStop(run: TheRun, recording: RecordingInHand, what: string): Promise<null> {
+async function noteTheStop(
+  run: RunContext,
+  recording: RecordingInHand,
+  what: string,
+): Promise<null> {
   await vorbelsHasTheStop(recording.folder, run.parts.clock());
   say(run, recording, what);
   return null;

@@ -28,7 +28,7 @@ import { BEING_IMPORTED_FILE_NAME } from '../recordings/imports.ts';
 import { BEING_REMOVED, finishTheRemovalsLeft, removeRecording } from '../recordings/removal.ts';
 import { meetingOf } from '../recordings/whatItIsOf.ts';
 import { mayBeRemoved, type RemovalFacts } from '../rules/removalRule.ts';
-import { say, theCaptureHolds, type TheRun } from './theRun.ts';
+import { say, sayOnce, theCaptureHolds, type RunContext } from './runContext.ts';
 
 const AN_IMPORTS_NAME = /^[a-z0-9]{1,32}-0-\d{8}T\d{6}Z$/;
 /** All that an import's folder can hold before its notes are in place and make it a recording. */
@@ -41,8 +41,8 @@ const AN_IMPORT_CUT_SHORT_IS_REMOVED_AFTER_MILLISECONDS = 3_600_000;
 
 const NOT_A_FOLDER_OF_FILES = 'it is not a folder of plain files directly in the recordings folder';
 
-export async function removeIfItsTimeHasCome(run: TheRun, folder: string): Promise<void> {
-  const { runFolder, remembered, sendingChanged } = run.parts;
+export async function removeIfItsTimeHasCome(run: RunContext, folder: string): Promise<void> {
+  const { runFolder, sendingChanged } = run.parts;
   const id = basename(folder);
   const notes = await readNotes(folder);
   if (notes === null) return;
@@ -69,10 +69,10 @@ export async function removeIfItsTimeHasCome(run: TheRun, folder: string): Promi
       sendingChanged(false);
       return;
     case 'nothingRemoved':
-      if (!remembered.isTheFirstTime(`not removed: ${id}`)) return;
-      say(
+      sayOnce(
         run,
         { id },
+        'not removed',
         `could not be removed from the computer (${removal.because}): nothing of it was removed, and ` +
           'it is tried again at each run',
       );
@@ -83,7 +83,7 @@ export async function removeIfItsTimeHasCome(run: TheRun, folder: string): Promi
 }
 
 async function removalFactsOf(
-  { parts }: TheRun,
+  { parts }: RunContext,
   folder: string,
   notes: NotesOfARecording,
 ): Promise<RemovalFacts> {
@@ -106,15 +106,16 @@ async function removalFactsOf(
   };
 }
 
-export async function finishWhatRemovalsLeft(run: TheRun): Promise<void> {
-  const { runFolder, remembered } = run.parts;
-  for (const { id, removal } of await finishTheRemovalsLeft(recordingsFolder(runFolder))) {
+export async function finishWhatRemovalsLeft(run: RunContext): Promise<void> {
+  const left = await finishTheRemovalsLeft(recordingsFolder(run.parts.runFolder));
+  for (const { id, removal } of left) {
     if (removal.done === 'removed') {
       say(run, { id }, 'what was left of its removal is removed from the computer');
-    } else if (remembered.isTheFirstTime(`removal left: ${id}`)) {
-      say(
+    } else {
+      sayOnce(
         run,
         { id },
+        'removal left',
         removal.done === 'refused'
           ? `${id}${BEING_REMOVED} is left as it is: ${NOT_A_FOLDER_OF_FILES}`
           : `what is left of its removal could not be removed yet (${removal.because}): it is tried ` +
@@ -124,8 +125,8 @@ export async function finishWhatRemovalsLeft(run: TheRun): Promise<void> {
   }
 }
 
-export async function removeImportsCutShort(run: TheRun): Promise<void> {
-  const { runFolder, remembered, clock, importsInProgress, sendingChanged } = run.parts;
+export async function removeImportsCutShort(run: RunContext): Promise<void> {
+  const { runFolder, clock, importsInProgress, sendingChanged } = run.parts;
   for (const folder of await everyRecordingIn(recordingsFolder(runFolder))) {
     const id = basename(folder);
     if (importsInProgress().has(id) || !AN_IMPORTS_NAME.test(id)) continue;
@@ -138,8 +139,8 @@ export async function removeImportsCutShort(run: TheRun): Promise<void> {
       say(run, { id }, `an import cut short left ${what} with no notes: removed`);
       sendingChanged(false);
     } catch (error) {
-      if (!remembered.isTheFirstTime(`import cut short not removed: ${id}`)) continue;
-      say(run, { id }, `an import cut short could not be removed: ${messageOf(error)}`);
+      const why = `an import cut short could not be removed: ${messageOf(error)}`;
+      sayOnce(run, { id }, 'import cut short not removed', why);
     }
   }
 }
