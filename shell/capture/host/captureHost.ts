@@ -20,33 +20,21 @@
 import { NOT_CAPTURING, type CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import { createBroadcastCore } from '../core/broadcastCore.ts';
-import {
-  MESSAGE_NETWORK_BEING_TESTED,
-  MESSAGE_NOT_TESTED_WHILE_BROADCASTING,
-} from '../networkTest/networkTest.ts';
-import {
-  MESSAGE_ALREADY_AT_WORK,
-  MESSAGE_ALREADY_BROADCASTING,
-  MESSAGE_NOT_LIVE_NOW,
-  MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE,
-  TAKEN,
-  refuse,
-} from './answers.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
 import type { CaptureHost, CaptureHostParts } from './captureHostParts.ts';
 import { stop, stopEverything } from './ending.ts';
 import { folderForTheRecording, goLive, startAsked } from './goingLive.ts';
-import { createHost, stateInWords, type Host } from './host.ts';
+import { createHost, type Host } from './host.ts';
 import {
   carryOnAfterTheQuestion,
   connect,
   giveUp,
   letTheRecordingGo,
   resume,
-  whyItIsNotLetGo,
 } from './losses/carryingOn.ts';
 import { power } from './losses/sleeps.ts';
 import { coreSays, watchingTheAttempt } from './onAir/link.ts';
+import { turnedAway, type OperationName } from './operations.ts';
 import { chooseInput } from './sound/inputs.ts';
 import { partBegun, partSentToWowza } from './sound/notedParts.ts';
 import { readerFailed, retryWaitIsOver } from './sound/readerFailures.ts';
@@ -58,62 +46,10 @@ import {
   letGoOfMute,
   pause,
 } from './sound/replacingTheRoom.ts';
-import { powerToldWhileStarting, prepare, recordOnly } from './starting.ts';
+import { prepare, recordOnly, start } from './starting.ts';
 import { statusOf, tellTheLevel } from './status.ts';
 import { endTheTest, sendATest, testTheNetwork } from './testsBeforeAMeeting.ts';
 import { beforeTheCoresTick, tick } from './tick.ts';
-
-/**
- * Which operation is taken in which state: it acts, it is taken and does nothing ("-"), or it is
- * refused ("no") with the sentence at the end of its row. The others, stop, status, power,
- * stopEverything and endTheTest, are taken in every state.
- */
-// oxfmt-ignore
-const OPERATIONS = {
-  //                        idle    choosing  prepared  live    resuming  recordingOnly  ending
-  prepare:                 ['acts', 'no',     'no',     'no',   'no',     'no',          'no',  MESSAGE_ALREADY_BROADCASTING],
-  recordOnly:              ['acts', 'no',     'no',     'no',   'no',     'no',          'no',  MESSAGE_ALREADY_AT_WORK],
-  resume:                  ['acts', 'no',     'no',     'no',   'no',     'no',          'no',  MESSAGE_ALREADY_BROADCASTING],
-  testTheNetwork:          ['acts', 'no',     'no',     'no',   'no',     'no',          'no',  MESSAGE_NOT_TESTED_WHILE_BROADCASTING],
-  sendATest:               ['no',   'no',     'acts',   'no',   'no',     'no',          'no',  MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE],
-  startAsked:              ['-',    '-',      'acts',   '-',    '-',      'no',          '-',   MESSAGE_NOT_LIVE_NOW],
-  goLive:                  ['-',    '-',      'acts',   '-',    '-',      'no',          '-',   MESSAGE_NOT_LIVE_NOW],
-  connect:                 ['-',    '-',      '-',      '-',    'acts',   'no',          '-',   MESSAGE_NOT_LIVE_NOW],
-  carryOnAfterTheQuestion: ['-',    '-',      '-',      '-',    'acts',   '-',           '-',   ''],
-  giveUp:                  ['-',    '-',      '-',      '-',    'acts',   'no',          '-',   MESSAGE_NOT_LIVE_NOW],
-  letTheRecordingGo:       ['-',    '-',      '-',      '-',    'acts',   '-',           '-',   ''],
-  chooseInput:             ['-',    '-',      'acts',   'acts', 'acts',   'acts',        '-',   ''],
-  pause:                   ['no',   'no',     'no',     'acts', 'no',     'no',          'no',  MESSAGE_NOT_LIVE_NOW],
-  endThePause:             ['no',   'no',     'no',     'acts', 'no',     'no',          'no',  MESSAGE_NOT_LIVE_NOW],
-  holdMute:                ['no',   'no',     'no',     'acts', 'no',     'no',          'no',  MESSAGE_NOT_LIVE_NOW],
-  letGoOfMute:             ['-',    '-',      '-',      'acts', 'acts',   'no',          '-',   MESSAGE_NOT_LIVE_NOW],
-  adjournmentSoundOn:      ['no',   'no',     'no',     'acts', 'no',     'no',          'no',  MESSAGE_NOT_LIVE_NOW],
-  adjournmentSoundOff:     ['-',    '-',      '-',      'acts', '-',      'no',          '-',   MESSAGE_NOT_LIVE_NOW],
-} as const;
-type Operation = keyof typeof OPERATIONS;
-
-const COLUMNS = ['idle', 'choosing', 'prepared', 'live', 'resuming', 'recordingOnly', 'ending'];
-
-const LOGGED_WHEN_IT_DOES_NOT_ACT: Record<Operation, string> = {
-  prepare: 'asked to prepare a broadcast while one is under way: refused',
-  recordOnly: 'asked to record the room only while <state>: refused',
-  resume: 'asked to carry a meeting on while a broadcast is under way: refused',
-  testTheNetwork: 'asked to test the network while <state>: refused',
-  sendATest: 'asked to send a test while <state>: refused',
-  startAsked: 'asked to watch for the start while <state>: nothing done',
-  goLive: 'asked to go live while <state>: nothing done',
-  connect: 'asked to connect while <state>: nothing done',
-  carryOnAfterTheQuestion: "the officer's Carry on broadcasting came while <state>: nothing done",
-  giveUp: 'asked to give up while <state>: nothing done',
-  letTheRecordingGo: 'asked to let the recording go while <state><why>: nothing done',
-  chooseInput: 'asked to choose the input <given> while <state>: nothing done',
-  pause: 'asked to pause while <state>: nothing done',
-  endThePause: 'asked to end the pause while <state>: nothing done',
-  holdMute: 'asked to hold Mute while <state>: nothing done',
-  letGoOfMute: 'asked to let go of Mute while <state>: nothing done',
-  adjournmentSoundOn: 'asked to play the adjournment sound while <state>: nothing done',
-  adjournmentSoundOff: 'asked to switch the adjournment sound off while <state>: nothing done',
-};
 
 export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   const { log, ticks } = parts;
@@ -125,96 +61,44 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   const host: Host = createHost(parts, createBroadcastCore(partsOfTheCore(parts, () => host)));
   ticks.onTick(() => tick(host));
 
-  /** What acts on a broadcast acts only in states that have one. */
-  const underWay = () => host.broadcast as BroadcastUnderWay;
-
-  const on =
-    <Given extends unknown[]>(
-      operation: Operation,
-      act: (host: Host, broadcast: BroadcastUnderWay, ...given: Given) => CaptureAnswer,
-    ) =>
-    (...given: Given) =>
-      turnedAway(host, operation, given[0]) ?? act(host, underWay(), ...given);
-
-  const onInTime =
-    <Given extends unknown[]>(
-      operation: Operation,
-      act: (host: Host, broadcast: BroadcastUnderWay, ...given: Given) => Promise<CaptureAnswer>,
-    ) =>
-    async (...given: Given) =>
-      turnedAway(host, operation, given[0]) ?? act(host, underWay(), ...given);
-
-  /** Power events told while a start chose what to read are for whatever it has made. */
-  const start =
-    <Given extends unknown[]>(
-      operation: 'prepare' | 'recordOnly' | 'resume',
-      begin: (host: Host, ...given: Given) => Promise<CaptureAnswer>,
-    ) =>
-    async (...given: Given) => {
-      const heldBack = heldBackByTheNetworkTest(host, operation);
-      if (heldBack !== null) return heldBack;
-      try {
-        return turnedAway(host, operation) ?? (await begin(host, ...given));
-      } finally {
-        powerToldWhileStarting(host);
-      }
-    };
+  /** Acts in the states that the operation's table names, where a broadcast that it needs is there. */
+  function take<Given extends unknown[], Answer>(
+    operation: OperationName,
+    act: (host: Host, broadcast: BroadcastUnderWay, ...given: Given) => Answer,
+    ...given: Given
+  ): Answer | CaptureAnswer {
+    return (
+      turnedAway(host, operation, given[0]) ??
+      act(host, host.broadcast as BroadcastUnderWay, ...given)
+    );
+  }
 
   return {
-    prepare: start('prepare', prepare),
-    startAsked: on('startAsked', startAsked),
-    goLive: on('goLive', goLive),
+    prepare: (asked) => take('prepare', () => start(host, () => prepare(host, asked))),
+    startAsked: () => take('startAsked', startAsked),
+    goLive: () => take('goLive', goLive),
     stop: (leavingOutTheUnconfirmed, askedFrom) => stop(host, leavingOutTheUnconfirmed, askedFrom),
     status: () => (host.broadcast === null ? NOT_CAPTURING : statusOf(host, host.broadcast)),
-    resume: start('resume', resume),
-    connect: onInTime('connect', connect),
-    carryOnAfterTheQuestion: onInTime('carryOnAfterTheQuestion', carryOnAfterTheQuestion),
-    giveUp: on('giveUp', giveUp),
-    letTheRecordingGo: on('letTheRecordingGo', letTheRecordingGo),
-    chooseInput: on('chooseInput', chooseInput),
+    resume: (recording, vorbelsAddress) =>
+      take('resume', () => start(host, () => resume(host, recording, vorbelsAddress))),
+    connect: (to) => take('connect', connect, to),
+    carryOnAfterTheQuestion: (to) => take('carryOnAfterTheQuestion', carryOnAfterTheQuestion, to),
+    giveUp: () => take('giveUp', giveUp),
+    letTheRecordingGo: () => take('letTheRecordingGo', letTheRecordingGo),
+    chooseInput: (input) => take('chooseInput', chooseInput, input),
     power: (event, atClock, number) => power(host, event, atClock, number),
     stopEverything: (why) => stopEverything(host, why),
-    testTheNetwork: async (what) =>
-      turnedAway(host, 'testTheNetwork') ?? testTheNetwork(host, what),
-    recordOnly: start('recordOnly', recordOnly),
-    pause: on('pause', pause),
-    endThePause: on('endThePause', endThePause),
-    holdMute: on('holdMute', holdMute),
-    letGoOfMute: on('letGoOfMute', letGoOfMute),
-    adjournmentSoundOn: on('adjournmentSoundOn', adjournmentSoundOn),
-    adjournmentSoundOff: on('adjournmentSoundOff', adjournmentSoundOff),
-    sendATest: onInTime('sendATest', sendATest),
+    testTheNetwork: (what) => take('testTheNetwork', () => testTheNetwork(host, what)),
+    recordOnly: (council) => take('recordOnly', () => start(host, () => recordOnly(host, council))),
+    pause: () => take('pause', pause),
+    endThePause: (startedAgain) => take('endThePause', endThePause, startedAgain),
+    holdMute: () => take('holdMute', holdMute),
+    letGoOfMute: () => take('letGoOfMute', letGoOfMute),
+    adjournmentSoundOn: () => take('adjournmentSoundOn', adjournmentSoundOn),
+    adjournmentSoundOff: () => take('adjournmentSoundOff', adjournmentSoundOff),
+    sendATest: (seconds) => take('sendATest', sendATest, seconds),
     endTheTest: () => endTheTest(host),
   };
-}
-
-/** The answer of an operation that does not act now, or null for one that does. */
-function turnedAway(host: Host, operation: Operation, given?: unknown): CaptureAnswer | null {
-  const row = OPERATIONS[operation];
-  const { broadcast, choosingTheSource } = host;
-  const cellOf = (state: string) => row[COLUMNS.indexOf(state)];
-  let taken = cellOf(broadcast?.phase ?? (choosingTheSource ? 'choosing' : 'idle'));
-  // The room recorded alone is never a live meeting, and its ending doesn't make it one.
-  if (broadcast?.endingBecause && !(broadcast.phase === 'recordingOnly' && taken === 'no')) {
-    taken = cellOf('ending');
-  }
-  if (taken === 'acts') return null;
-
-  host.parts.log(
-    LOGGED_WHEN_IT_DOES_NOT_ACT[operation]
-      .replace('<state>', stateInWords(host))
-      .replace('<why>', () => whyItIsNotLetGo(host))
-      .replace('<given>', () => JSON.stringify(given)),
-  );
-  return taken === 'no' ? { ok: false, message: row[COLUMNS.length] ?? '' } : TAKEN;
-}
-
-/** Two publishes must never meet at Wowza. A meeting lost is carried on whatever is running. */
-function heldBackByTheNetworkTest(host: Host, operation: Operation): CaptureAnswer | null {
-  if (!host.networkTestRunning || operation === 'resume') return null;
-  const asked = operation === 'prepare' ? 'prepare a broadcast' : 'record the room only';
-  const why = `asked to ${asked} while the network is being tested: refused`;
-  return refuse(host.parts.log, why, MESSAGE_NETWORK_BEING_TESTED);
 }
 
 /** What the core says reaches the broadcast under way at that moment, and no other. */

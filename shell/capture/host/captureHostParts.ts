@@ -82,9 +82,12 @@ export type SourceChoice =
 /** By the calendar clock; 0 when it has not woken since it started. */
 export type LastWoke = number | 'cannotTell';
 
-/** The table in `captureHost.ts` says in which phase each of them acts. */
+/** At once when the call is turned away. */
+export type Answered = CaptureAnswer | Promise<CaptureAnswer>;
+
+/** The table in `operations.ts` says in which phase each of them acts. */
 export type CaptureHost = {
-  prepare(broadcast: BroadcastToPrepare): Promise<CaptureAnswer>;
+  prepare(asked: BroadcastToPrepare): Answered;
   /** The screens are asking vorbels to start the meeting. */
   startAsked(): CaptureAnswer;
   /** vorbels has started the meeting, the screens say. */
@@ -92,11 +95,11 @@ export type CaptureHost = {
   stop(leavingOutTheUnconfirmed: boolean, askedFrom: StopAskedFrom): CaptureAnswer;
   status(): CaptureStatus;
   /** Takes up the recording of a meeting that a capture was lost in. Nothing is sent yet. */
-  resume(recording: string, vorbelsAddress: string): Promise<CaptureAnswer>;
+  resume(recording: string, vorbelsAddress: string): Answered;
   /** vorbels still has the meeting that is being carried on. */
-  connect(to: PublishTo): Promise<CaptureAnswer>;
+  connect(to: PublishTo): Answered;
   /** The officer's answer to the question whether the meeting is still going on. */
-  carryOnAfterTheQuestion(to: PublishTo): Promise<CaptureAnswer>;
+  carryOnAfterTheQuestion(to: PublishTo): Answered;
   /** The meeting that is being carried on is over. */
   giveUp(): CaptureAnswer;
   /** The question has waited twelve hours. */
@@ -105,9 +108,9 @@ export type CaptureHost = {
   power(event: PowerEvent, atClock: number, number: number): void;
   /** Done once nothing runs any more. A meeting can be carried on after it. */
   stopEverything(why: string): Promise<void>;
-  testTheNetwork(what: NetworkTestRequest): Promise<CaptureAnswer>;
+  testTheNetwork(what: NetworkTestRequest): Answered;
   /** The room alone, for a council whose vorbels does not answer. */
-  recordOnly(council: string): Promise<CaptureAnswer>;
+  recordOnly(council: string): Answered;
   pause(): CaptureAnswer;
   /** `startedAgain`: vorbels began the meeting again as a broadcast of its own. */
   endThePause(startedAgain: boolean): CaptureAnswer;
@@ -116,6 +119,6 @@ export type CaptureHost = {
   letGoOfMute(): CaptureAnswer;
   adjournmentSoundOn(): CaptureAnswer;
   adjournmentSoundOff(): CaptureAnswer;
-  sendATest(seconds: unknown): Promise<CaptureAnswer>;
+  sendATest(seconds: unknown): Answered;
   endTheTest(): CaptureAnswer;
 };

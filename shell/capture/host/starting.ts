@@ -137,10 +137,18 @@ export async function inItsTurn<Chosen>(
   }
 }
 
-export function powerToldWhileStarting(host: Host): void {
-  const told = host.powerWhileStarting;
-  host.powerWhileStarting = [];
-  for (const { event, atClock, number } of told) power(host, event, atClock, number);
+/** Power events told while a start chose what to read are for whatever it has made. */
+export async function start(
+  host: Host,
+  begin: () => Promise<CaptureAnswer>,
+): Promise<CaptureAnswer> {
+  try {
+    return await begin();
+  } finally {
+    const told = host.powerWhileStarting;
+    host.powerWhileStarting = [];
+    for (const { event, atClock, number } of told) power(host, event, atClock, number);
+  }
 }
 
 export async function chooseTheSourceOrSayWhy(host: Host): Promise<SourceChoice> {

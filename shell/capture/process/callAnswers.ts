@@ -6,7 +6,7 @@ import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import type { Redactor } from '../../shared/redaction.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { MESSAGE_NOT_CARRIED_ON_NOW, MESSAGE_NOT_PREPARED } from '../host/answers.ts';
-import type { CaptureHost } from '../host/captureHostParts.ts';
+import type { Answered, CaptureHost } from '../host/captureHostParts.ts';
 import { shownSafely } from '../rtmp/outsideText.ts';
 
 const MESSAGE_NOT_UNDERSTOOD = "This device's broadcast did not understand what it was asked.";
@@ -27,7 +27,7 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
   };
 
   // oxlint-disable-next-line typescript/switch-exhaustiveness-check -- the default is for other versions' calls
-  function answerTo(call: CaptureCall): CaptureAnswer | Promise<CaptureAnswer> {
+  function answerTo(call: CaptureCall): Answered {
     switch (call.call) {
       case 'status':
         return { ok: true, status: host.status() };
@@ -69,7 +69,7 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
   async function orElse(
     message: string,
     { call }: CaptureCall,
-    answer: Promise<CaptureAnswer>,
+    answer: Answered,
   ): Promise<CaptureAnswer> {
     try {
       return await answer;
