@@ -60,10 +60,7 @@ export function newBroadcast(
     firstPartBeganAtClock: 0,
     heldFromGoingLive: false,
     sinceGoingLive: nothingSeenYet(0, null, 0),
-    loss: null,
-    gapSeen: null,
-    asleepSince: null,
-    wakingOwed: false,
+    sleep: null,
     stoppedAtClock: 0,
     beganAgainAtClock: 0,
     inputs,
@@ -169,10 +166,15 @@ export function lostRecently(lostAtClock: number, backAtClock: number): boolean 
   return lostFor >= 0 && lostFor < RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
 }
 
-/** vorbels or the officer has said so, or the connection lived through the gap. */
+/** vorbels or the officer has said that it goes on, or the connection lived through the gap. */
 export function vouchForTheMeeting(broadcast: BroadcastUnderWay): void {
   if (broadcast.recording !== null) confirmEveryPart(broadcast.recording.notes);
-  broadcast.loss = null;
+  if (broadcast.sleep !== null) broadcast.sleep.state = 'settled';
+}
+
+/** Begun since a sleep that is not settled: null while there is none. */
+export function partsInDoubt({ sleep }: BroadcastUnderWay): string[] | null {
+  return sleep === null || sleep.state === 'settled' ? null : sleep.partsBegun;
 }
 
 export function replacementFor(broadcast: BroadcastUnderWay): RoomReplacement {

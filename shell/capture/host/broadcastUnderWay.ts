@@ -83,18 +83,8 @@ export type BroadcastUnderWay = {
   sinceGoingLive: SeenSinceGoingLive;
 
   // Losses: sleeps, gaps in the ticks, a capture that was lost.
-  /** Not yet known to be lived through: the parts begun meanwhile may not be the meeting's. */
-  loss: { readonly partsBegun: string[] } | null;
-  /** A gap in the ticks that a working connection has lived through so far. */
-  gapSeen: {
-    readonly lostAtClock: number;
-    readonly backAtClock: number;
-    ticksSince: number;
-  } | null;
-  /** The computer was lost then and is not known to be back. */
-  asleepSince: number | null;
-  /** A suspend was told, and its waking not yet. */
-  wakingOwed: boolean;
+  /** The last one found or suspected. A capture that was lost counts as one. */
+  sleep: Sleep | null;
   /** When the room was last heard before the loss, and when it was recorded again. */
   stoppedAtClock: number;
   beganAgainAtClock: number;
@@ -145,6 +135,28 @@ export type RecordingUnderWay = {
   readonly notes: NotesOfARecording;
   /** Nothing else writes the notes while the broadcast is under way. */
   readonly writer: NotesWriter;
+};
+
+/**
+ * How far a sleep has come to be settled:
+ *
+ *     suspected  the ticks stopped, and the connection has lived through it so far
+ *     asleep     the computer is not known to be back
+ *     back       someone has yet to say whether the meeting is still going on
+ *     settled    someone has said so, or the connection has lived through it
+ */
+export type SleepState = 'suspected' | 'asleep' | 'back' | 'settled';
+
+export type Sleep = {
+  state: SleepState;
+  readonly lostAtClock: number;
+  /** Null for one told before the computer was back. */
+  readonly backAtClock: number | null;
+  ticksSince: number;
+  /** The main process tells of each waking, and has yet to tell of this one's. */
+  wakingOwed: boolean;
+  /** Until the sleep is settled these may not be the meeting's. */
+  readonly partsBegun: string[];
 };
 
 /** From the latest going live on. It becomes the recording's evidence. */

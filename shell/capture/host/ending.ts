@@ -20,7 +20,7 @@ import type { ComputerEvidence } from '../../recordings/recordingNotes.ts';
 import { markTheStop } from '../../recordings/stopMarkers.ts';
 import { moveAside } from '../recording/strayParts.ts';
 import { TAKEN } from './answers.ts';
-import { cancelTheLetGo, writeTheNotes } from './broadcastSteps.ts';
+import { cancelTheLetGo, partsInDoubt, writeTheNotes } from './broadcastSteps.ts';
 import type { BroadcastUnderWay, EndingReason, RecordingUnderWay } from './broadcastUnderWay.ts';
 import { stateInWords, type Host } from './host.ts';
 import { lastStatusOf, tellTheScreens } from './status.ts';
@@ -74,6 +74,8 @@ export async function stopEverything(host: Host, why: string): Promise<void> {
   if (broadcast !== null) endBecause(host, broadcast, 'theProcessIsEnding');
   await host.core.stop();
   await broadcast?.over;
+  // A choice of an input made a moment ago is still on its way to the disk.
+  await host.choicesInTurn(async () => {});
 }
 
 export function endBecause(host: Host, broadcast: BroadcastUnderWay, reason: EndingReason): void {
@@ -135,7 +137,7 @@ async function setAsideWhatWasRecordedSinceTheLoss(
   { folder, notes }: RecordingUnderWay,
 ): Promise<void> {
   const fileSystem = { ...realFileSystem, ...host.parts.recordingFileSystem };
-  for (const file of (broadcast.loss?.partsBegun ?? []).toReversed()) {
+  for (const file of (partsInDoubt(broadcast) ?? []).toReversed()) {
     if (notes.parts.at(-1)?.file !== file) return;
     dropLastPart(notes);
     try {

@@ -109,7 +109,7 @@ export function folderForTheRecording(host: Host): string {
 export function beLive(host: Host, broadcast: BroadcastUnderWay): void {
   const coreStatus = host.core.status();
   const isConnected = coreStatus.link === 'connected';
-  broadcast.gapSeen = null;
+  if (broadcast.sleep !== null) broadcast.sleep.state = 'settled';
   broadcast.phase = 'live';
   broadcast.ticksLive = 0;
   broadcast.ticksAsItIs = 0;

@@ -215,7 +215,14 @@ function recordTheMeetingAgain(host: Host, broadcast: BroadcastUnderWay, found: 
     );
     replaceTheRoomAsTheFlagsSay(host, broadcast);
   }
-  broadcast.loss = { partsBegun: [] };
+  broadcast.sleep = {
+    state: 'back',
+    lostAtClock: notes.lastRanAtClock,
+    backAtClock: shows.nowClock,
+    ticksSince: 0,
+    wakingOwed: false,
+    partsBegun: [],
+  };
   // Before the write, which says anew when the capture last ran.
   const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
   void writeTheNotes(broadcast);

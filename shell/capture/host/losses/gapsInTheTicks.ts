@@ -7,7 +7,7 @@ import {
   noteAGapInTheTicks,
   noteThatTheGapWasLivedThrough,
 } from '../../../recordings/noteOperations.ts';
-import { endThePart, vouchForTheMeeting, writeTheNotes } from '../broadcastSteps.ts';
+import { endThePart, partsInDoubt, vouchForTheMeeting, writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';
 import { TICKS_STOPPED_AFTER_MILLISECONDS } from './clocks.ts';
@@ -30,7 +30,7 @@ export function lookForAGapInTheTicks(host: Host): void {
   log(
     `the ticks stopped for ${now - before} ms by the calendar clock: the computer may have slept, or this process was held`,
   );
-  if (broadcast.asleepSince !== null) {
+  if (broadcast.sleep?.state === 'asleep') {
     computerCameBack(host, broadcast, now);
     return;
   }
@@ -43,22 +43,27 @@ export function lookForAGapInTheTicks(host: Host): void {
   );
   // First of all: every write says that the capture ran, which would hide the gap from the next.
   if (broadcast.recording !== null) noteAGapInTheTicks(broadcast.recording.notes, before);
-  if (broadcast.phase === 'live') {
-    endThePart(host, broadcast);
-    broadcast.loss ??= { partsBegun: [] };
-  }
-  broadcast.gapSeen = { lostAtClock: before, backAtClock: now, ticksSince: 0 };
+  if (broadcast.phase === 'live') endThePart(host, broadcast);
+  broadcast.sleep = {
+    state: 'suspected',
+    lostAtClock: before,
+    backAtClock: now,
+    ticksSince: 0,
+    wakingOwed: false,
+    partsBegun: partsInDoubt(broadcast) ?? [],
+  };
   void writeTheNotes(broadcast);
 }
 
 function keepTheGapInMind(host: Host, broadcast: BroadcastUnderWay): void {
-  if (broadcast.gapSeen === null) return;
-  broadcast.gapSeen.ticksSince += 1;
-  if (broadcast.gapSeen.ticksSince < TICKS_A_GAP_IS_KEPT_IN_MIND) return;
+  const { sleep } = broadcast;
+  if (sleep?.state !== 'suspected') return;
+  sleep.ticksSince += 1;
+  if (sleep.ticksSince < TICKS_A_GAP_IS_KEPT_IN_MIND) return;
   host.parts.log(
     `the connection to Wowza has worked for ${TICKS_A_GAP_IS_KEPT_IN_MIND} ticks since the gap: it lived through it, and what was recorded since is the meeting's`,
   );
-  broadcast.gapSeen = null;
+  sleep.state = 'settled';
   if (broadcast.phase !== 'live') return;
   if (broadcast.recording !== null) noteThatTheGapWasLivedThrough(broadcast.recording.notes);
   vouchForTheMeeting(broadcast);

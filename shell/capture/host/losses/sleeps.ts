@@ -16,6 +16,7 @@ import {
 import {
   endThePart,
   lostRecently,
+  partsInDoubt,
   recordTheRoom,
   stopRecordingTheRoom,
   writeTheNotes,
@@ -64,19 +65,20 @@ function sleepTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): v
   const question = broadcast.recording?.notes.answerWanted;
   if (question?.because === 'slept' && atClock < question.backAtClock) {
     // Told late: the first tick after the waking, or the start, has decided this sleep.
-    broadcast.wakingOwed = true;
+    if (broadcast.sleep !== null) broadcast.sleep.wakingOwed = true;
     return;
   }
   sleepFound(host, broadcast, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
 }
 
 function wakingTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
-  const wasOwed = broadcast.wakingOwed;
-  broadcast.wakingOwed = false;
+  const { sleep } = broadcast;
+  const wasOwed = sleep?.wakingOwed;
+  if (sleep !== null) sleep.wakingOwed = false;
   // The tick after the waking may have moved the last tick on, and kept when they had stopped.
-  const ticksStoppedAt = broadcast.gapSeen?.lostAtClock ?? host.lastTickClock;
+  const ticksStoppedAt = sleep?.state === 'suspected' ? sleep.lostAtClock : host.lastTickClock;
   const endsAnotherSleep = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
-  if (broadcast.asleepSince !== null) {
+  if (sleep?.state === 'asleep') {
     computerCameBack(host, broadcast, atClock);
   } else if (wasOwed && !endsAnotherSleep && broadcast.recording !== null) {
     noteTheComputerIsBack(broadcast.recording.notes, atClock);
@@ -123,11 +125,15 @@ export function sleepFound(
     broadcast.ticksAsItIs = 0;
     broadcast.stoppedAtClock = lostAtClock;
   }
-  broadcast.gapSeen = null;
-  broadcast.loss ??= { partsBegun: [] };
+  broadcast.sleep = {
+    state: 'asleep',
+    lostAtClock,
+    backAtClock,
+    ticksSince: 0,
+    wakingOwed: toldBy !== 'waking',
+    partsBegun: partsInDoubt(broadcast) ?? [],
+  };
   endThePart(host, broadcast);
-  broadcast.asleepSince = lostAtClock;
-  broadcast.wakingOwed = toldBy !== 'waking';
   host.parts.showTheWindow();
   if (backAtClock !== null) {
     computerCameBack(host, broadcast, backAtClock);
@@ -142,15 +148,15 @@ export function computerCameBack(
   broadcast: BroadcastUnderWay,
   backAtClock: number,
 ): void {
-  const lostAtClock = broadcast.asleepSince;
-  if (broadcast.recording === null || lostAtClock === null) return;
-  broadcast.asleepSince = null;
+  const { recording, sleep } = broadcast;
+  if (recording === null || sleep?.state !== 'asleep') return;
+  sleep.state = 'back';
   // Else the next tick would find the same sleep again.
   host.lastTickClock = Math.max(host.lastTickClock, backAtClock);
-  noteTheComputerIsBack(broadcast.recording.notes, backAtClock);
+  noteTheComputerIsBack(recording.notes, backAtClock);
   endThePart(host, broadcast);
-  const away = `the computer is back after ${backAtClock - lostAtClock} ms`;
-  if (lostRecently(lostAtClock, backAtClock)) {
+  const away = `the computer is back after ${backAtClock - sleep.lostAtClock} ms`;
+  if (lostRecently(sleep.lostAtClock, backAtClock)) {
     host.parts.log(`${away}: the room is recorded while the question waits`);
     recordTheRoom(host, broadcast, backAtClock);
     if (broadcast.recordingTheRoom) broadcast.beganAgainAtClock = backAtClock;

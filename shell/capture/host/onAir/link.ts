@@ -51,9 +51,9 @@ function linkChanged(host: Host, broadcast: BroadcastUnderWay, link: LinkAsTold)
   }
   // A test takes the meeting's connection away, which shows nothing of a sleep.
   const isFoundClosed = wasConnected && !isEnding && !host.core.sendsToATest();
-  if (isFoundClosed && broadcast.gapSeen !== null) {
+  if (isFoundClosed && broadcast.sleep?.state === 'suspected') {
     host.parts.log('the connection to Wowza is found closed after the gap in the ticks');
-    const { lostAtClock, backAtClock } = broadcast.gapSeen;
+    const { lostAtClock, backAtClock } = broadcast.sleep;
     sleepFound(host, broadcast, { lostAtClock, backAtClock, toldBy: 'ticks' });
     return;
   }

@@ -1,6 +1,6 @@
 /** What the notes are given as the recorder begins a part, and as Wowza first gets some of it. */
 import { addPart, noteThatThePartWentToWowza } from '../../../recordings/noteOperations.ts';
-import { writeTheNotes } from '../broadcastSteps.ts';
+import { partsInDoubt, writeTheNotes } from '../broadcastSteps.ts';
 import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
 import type { Host } from '../host.ts';
 
@@ -15,7 +15,7 @@ export function partBegun(host: Host, fileName: string): void {
     );
     return;
   }
-  broadcast.loss?.partsBegun.push(fileName);
+  partsInDoubt(broadcast)?.push(fileName);
   host.parts.log(`noted ${fileName}${confirmed ? '' : ", not yet known to be the meeting's"}`);
   void writeTheNotes(broadcast);
 }
@@ -24,7 +24,7 @@ export function partBegun(host: Host, fileName: string): void {
 function newPartsAreTheMeetings(broadcast: BroadcastUnderWay): boolean {
   if (broadcast.phase === 'recordingOnly') return true;
   if (broadcast.stopPressed !== null) return broadcast.stopPressed.confirmsEveryPart;
-  return broadcast.phase === 'live' && broadcast.loss === null;
+  return broadcast.phase === 'live' && partsInDoubt(broadcast) === null;
 }
 
 export function partSentToWowza(host: Host, fileName: string): void {
