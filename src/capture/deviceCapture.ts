@@ -1,0 +1,137 @@
+/**
+ * This device's own capture, whatever does the work behind it: the desktop's capture process, a
+ * tablet's native capture, or the browser itself. An operation that a back end lacks is undefined;
+ * a refusal is a failure with a text.
+ */
+import type { FinishWithAddresses, StatusAsKept, StopListening } from '../../protocol/bridge.ts';
+import type {
+  BroadcastToPrepare,
+  CaptureLevel,
+  CaptureStatus,
+  NetworkTestRequest,
+  NetworkTestResult,
+  OfferedInput,
+  PublishTo,
+  StopAskedFrom,
+} from '../../protocol/captureProtocol.ts';
+import type {
+  Imported,
+  LogToSupport,
+  MeetingChosen,
+  OverBecause,
+  Recording,
+  WhoDecided,
+} from '../../protocol/finishProtocol.ts';
+
+export type DeviceCapture = DeviceCaptureFacts & {
+  prepare(broadcast: BroadcastToPrepare & Partial<CaptureFormat>): Promise<void>;
+  startAsked(): Promise<void>;
+  goLive(): Promise<void>;
+  stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
+  status(): Promise<DeviceCaptureStatus>;
+  /** With its age by the monotonic clock. */
+  statusAndAge?(): Promise<StatusAsKept>;
+  onStatus(listener: (status: DeviceCaptureStatus) => void): Promise<StopListening>;
+  onLevel(listener: (level: DeviceCaptureLevel) => void): Promise<StopListening>;
+  /** A Stop asked outside the page: by a notification, the tray or a quit. */
+  onStopAsked(listener: () => void): Promise<StopListening>;
+  stopNotWanted?(): Promise<void>;
+  stopFinished?(): Promise<void>;
+
+  recordings(): Promise<Recording[]>;
+  resume(recording: string, vorbelsAddress: string): Promise<void>;
+  connect(to: PublishTo): Promise<void>;
+  carryOnAfterTheQuestion?(to: PublishTo): Promise<void>;
+  giveUp(): Promise<void>;
+  finish(recording: string, because: OverBecause | null): Promise<void>;
+  onRecordingsChanged(listener: () => void): Promise<StopListening>;
+  onWaking?(listener: () => void): Promise<StopListening>;
+  startTheCaptureAgain?(): Promise<void>;
+  finishWith(addresses: FinishWithAddresses): Promise<void>;
+  vorbelsHasTheStop(recording: string): Promise<void>;
+  broadcastPressed(): Promise<void>;
+
+  /** NO_INPUT for none. */
+  chooseInput(input: number): Promise<void>;
+  pause(): Promise<void>;
+  endThePause(startedAgain: boolean): Promise<void>;
+  holdMute(): Promise<void>;
+  letGoOfMute(): Promise<void>;
+  adjournmentSoundOn(): Promise<void>;
+  adjournmentSoundOff(): Promise<void>;
+  testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
+  tellTheBattery?(percent: number | null): Promise<void>;
+  sendATest(seconds: number): Promise<void>;
+  endTheTest(): Promise<void>;
+  recordOnly(council: string): Promise<void>;
+
+  release(recording: string, by: WhoDecided): Promise<void>;
+  setAside(recording: string, by: WhoDecided): Promise<void>;
+  chooseMeeting(
+    recording: string,
+    meeting: MeetingChosen,
+    by: WhoDecided,
+    release: boolean,
+  ): Promise<void>;
+  chooseCouncil(recording: string, council: string, by: WhoDecided): Promise<void>;
+  importRecording(council: string): Promise<Imported>;
+  sendTheLog(): Promise<void>;
+  logToSupport(): Promise<LogToSupport>;
+
+  /** The browser's own capture alone, which speaks to the relay as the person signed in. */
+  useSession?(token: string): void;
+  rejoin?(token: string, council: string): Promise<void>;
+  letAReloadThrough?(): void;
+  /** Null while nothing is known of it. */
+  stopKeptByTheRelay?(): boolean | null;
+  relayCopyStopped?(): boolean;
+};
+
+/** One that is left out is false, except `testsTheNetwork`. */
+export type DeviceCaptureFacts = {
+  /** So a silence means that the capture isn't answering. */
+  readonly sendsAStatusEverySecond?: boolean;
+  /** True unless it is false. */
+  readonly testsTheNetwork?: boolean;
+  /** A refusal's text is a finished sentence, and may be shown as it is. */
+  readonly refusalsAreForTheOfficer?: boolean;
+  /** A Stop from outside the page can come while the capture is only prepared. */
+  readonly asksToStopBeforeStart?: boolean;
+  readonly sendsATest?: boolean;
+  readonly sendsOnlyWhileOpen?: boolean;
+  /** The page reads no publish credential: the relay holds it. */
+  readonly relayHoldsTheCredential?: boolean;
+};
+
+/** The last three are a browser's own. */
+export type DeviceCaptureStatus = Omit<CaptureStatus, 'inputs'> & {
+  inputs: (OfferedInput & { maxChannels?: number })[];
+  sleptAt?: number;
+  soundNotTaken?: boolean;
+  soundTakenNothingArriving?: boolean;
+};
+
+/** A tablet adds its recent values. */
+export type DeviceCaptureLevel = CaptureLevel & { peaks?: number[]; averages?: number[] };
+
+export type CaptureFormat = { channels: 1 | 2; bitRate: 65_536 | 131_072 | 196_608 };
+export const DEFAULT_CAPTURE_FORMAT: CaptureFormat = { channels: 1, bitRate: 65_536 };
+
+/** A broadcast or its farewell is just over. */
+export function captureJustWentIdle(
+  earlier: DeviceCaptureStatus,
+  later: DeviceCaptureStatus,
+): boolean {
+  const wasBusy = earlier.phase !== 'idle' || earlier.ended !== null;
+  return wasBusy && later.phase === 'idle' && later.ended === null;
+}
+
+/** Which sound formats the input that would be read allows. */
+export function formatChoiceFor(status: DeviceCaptureStatus): 'any' | 'monoAt64Only' | 'notKnown' {
+  const isStereo = ({ maxChannels = 1 }: { maxChannels?: number }) => maxChannels >= 2;
+  const input = status.inputInUse || status.inputChosen;
+  if (input === 0) return status.inputs.some(isStereo) ? 'notKnown' : 'monoAt64Only';
+  return status.inputs.some((listed) => listed.id === input && isStereo(listed))
+    ? 'any'
+    : 'monoAt64Only';
+}
