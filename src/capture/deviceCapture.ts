@@ -128,10 +128,13 @@ export function captureJustWentIdle(
 
 /** Which sound formats the input that would be read allows. */
 export function formatChoiceFor(status: DeviceCaptureStatus): 'any' | 'monoAt64Only' | 'notKnown' {
-  const isStereo = ({ maxChannels = 1 }: { maxChannels?: number }) => maxChannels >= 2;
   const input = status.inputInUse || status.inputChosen;
   if (input === 0) return status.inputs.some(isStereo) ? 'notKnown' : 'monoAt64Only';
   return status.inputs.some((listed) => listed.id === input && isStereo(listed))
     ? 'any'
     : 'monoAt64Only';
+}
+
+function isStereo({ maxChannels = 1 }: { maxChannels?: number }): boolean {
+  return maxChannels >= 2;
 }
