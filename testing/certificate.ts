@@ -1,20 +1,7 @@
-/** A certificate for this computer's own addresses, made anew so that none ever expires. */
-import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+/** A certificate for a test's own servers. */
+import { type OwnCertificate, makeCertificate } from '../practice/http/certificate.ts';
 import { temporaryFolder } from './temporaryFolder.ts';
 
-/** In PEM. It vouches for itself, so it serves as the authority that a client is to believe too. */
-export type TestCertificate = { certificate: string; key: string };
-
-export function certificateFor(names = 'DNS:localhost,IP:127.0.0.1'): TestCertificate {
-  const folder = temporaryFolder();
-  const cert = join(folder, 'cert.pem');
-  const key = join(folder, 'key.pem');
-  const kind = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes'];
-  const subject = ['-subj', '/CN=test', '-addext', `subjectAltName=${names}`, '-days', '2'];
-  execFileSync('openssl', ['req', '-x509', ...kind, ...subject, '-keyout', key, '-out', cert], {
-    stdio: 'pipe',
-  });
-  return { certificate: readFileSync(cert, 'utf8'), key: readFileSync(key, 'utf8') };
+export function certificateFor(names?: string): OwnCertificate {
+  return makeCertificate(temporaryFolder(), names);
 }

@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
-import { startScriptedServer } from '../practice/vorbels/scriptedServer.ts';
+import { startScriptedServer } from '../practice/http/scriptedServer.ts';
 import { startVorbels } from '../practice/vorbels/vorbels.ts';
 import { certificateFor } from '../testing/certificate.ts';
 import { startConnectProxy } from '../testing/connectProxy.ts';

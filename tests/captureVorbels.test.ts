@@ -1,6 +1,6 @@
 /** Whatever vorbels does, the meeting is sent and recorded, and On air is said only when it is true. */
 import { expect, test } from 'vitest';
-import type { Script } from '../practice/vorbels/scriptedServer.ts';
+import type { Script } from '../practice/http/scriptedServer.ts';
 import type { OnAirJudgement } from '../protocol/captureProtocol.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';

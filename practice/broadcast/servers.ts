@@ -2,6 +2,7 @@
 import type { BroadcastToPrepare } from '../../protocol/captureProtocol.ts';
 import type { StreamingServer, StreamingServerOptions } from '../streaming/streaming.ts';
 import { startStreamingServer } from '../streaming/streamingServer.ts';
+import { bytesArrivedAt } from '../vorbels/streams.ts';
 import { startVorbels, type Vorbels } from '../vorbels/vorbels.ts';
 
 export type BroadcastServers = {
@@ -29,11 +30,7 @@ export async function startBroadcastServers(
   const vorbels = await startVorbels({
     ...(certificate && { certificate }),
     checksTheStreamEveryMilliseconds: VORBELS_LOOKS_EVERY_MILLISECONDS,
-    bytesReceived: (council) =>
-      streaming.published
-        .filter(({ streamName }) => streamName === council)
-        .flatMap(({ frames }) => frames)
-        .reduce((bytes, { body }) => bytes + body.length, 0),
+    bytesReceived: bytesArrivedAt(streaming),
   });
   const council = vorbels.council(COUNCIL);
   return {

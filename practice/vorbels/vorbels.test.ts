@@ -23,7 +23,7 @@ test('tells the broadcast that it was asked to start, and the sound that arrives
   });
   expect(await order('start', 42)).toMatchObject({ success: 0 });
   vorbels.signedIn.set('t', { id: 7, council: 'abc' });
-  expect(await order('start', 42)).toEqual({ success: 1, message: 'Broadcast Started' });
+  expect(await order('start', 42)).toMatchObject({ success: 1, message: 'Broadcast Started' });
   expect(await ask('/info/ctrl/abc')).toMatchObject({
     success: 1,
     ctrl: { action: 'streaming', eventid: 42 },

@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
 import type { StreamingServerOptions } from '../../../practice/streaming/streaming.ts';
 import { startStreamingServer } from '../../../practice/streaming/streamingServer.ts';
-import { startScriptedServer } from '../../../practice/vorbels/scriptedServer.ts';
+import { startScriptedServer } from '../../../practice/http/scriptedServer.ts';
 import { startVorbels } from '../../../practice/vorbels/vorbels.ts';
 import type { NetworkTestRequest } from '../../../protocol/captureProtocol.ts';
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';

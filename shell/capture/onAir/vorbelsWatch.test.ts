@@ -1,6 +1,6 @@
 import { setDefaultCACertificates } from 'node:tls';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Delivery } from '../../../practice/vorbels/scriptedServer.ts';
+import type { Delivery } from '../../../practice/http/scriptedServer.ts';
 import { startVorbels, type VorbelsOptions } from '../../../practice/vorbels/vorbels.ts';
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../../../testing/certificate.ts';

@@ -1,6 +1,7 @@
 /**
  * An HTTP server on this computer whose every route can be scripted: what it answers, and how badly
  * the answer travels. What nobody scripted is answered by the routes that the server was made with.
+ * Pages of any origin may ask it, as they may the real servers.
  */
 import {
   type IncomingMessage,
@@ -9,15 +10,18 @@ import {
   createServer,
 } from 'node:http';
 import { createServer as createTlsServer } from 'node:https';
+import { createReadStream } from 'node:fs';
 import type { Socket } from 'node:net';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { THIS_COMPUTER, listenOnThisComputer } from '../http/listen.ts';
+import { THIS_COMPUTER, listenOnThisComputer } from './listen.ts';
 
 export type ScriptedServer = {
   readonly port: number;
   /** Without a "/" at its end. */
   readonly address: string;
-  /** Every request so far, the oldest first. */
+  /** Every request so far but a browser's own before it, the oldest first. */
   readonly asked: readonly Asked[];
   /**
    * From now on. The latest script that fits a request is the one that counts; null takes a
@@ -28,7 +32,8 @@ export type ScriptedServer = {
 };
 
 /** A method and a path, of which each piece that begins with ":" stands for any: `GET /info/ctrl/:council`. */
-export type Route = `${'GET' | 'POST' | 'PUT' | 'DELETE' | 'OPTIONS' | 'HEAD'} /${string}`;
+export type Route =
+  `${'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE' | 'OPTIONS' | 'HEAD'} /${string}`;
 
 export type Asked = {
   readonly method: string;
@@ -37,7 +42,7 @@ export type Asked = {
   readonly headers: Readonly<Record<string, string | string[] | undefined>>;
   /** The session token, or null when none was sent. */
   readonly token: string | null;
-  /** Of a JSON body, else null. */
+  /** Of a JSON body, or a form's fields, else null. */
   readonly body: unknown;
   /** By the monotonic clock. */
   readonly atMilliseconds: number;
@@ -49,9 +54,13 @@ export type Answer = {
   /** 200 when none is given. */
   status?: number;
   headers?: Record<string, string>;
-  /** A text goes as it is, anything else as JSON. */
+  /** A text and bytes go as they are, anything else as JSON. */
   body?: unknown;
+  /** In place of a body: a file's bytes, up to but not including `to`. */
+  file?: FilePiece;
 };
+
+export type FilePiece = { path: string; from: number; to: number };
 
 /** `named` holds what stands in the path for each ":" of the route. */
 export type Answerer = (asked: Asked, named: Readonly<Record<string, string>>) => Answer;
@@ -73,6 +82,14 @@ export type ScriptedServerOptions = {
 
 const NOT_FOUND: Answer = { status: 404, body: 'no such route' };
 
+/** What a page's browser wants to hear before it lets the page send a token or JSON, or read an answer. */
+const MAY_ASK = {
+  'access-control-allow-methods': 'GET, POST, PUT, PATCH',
+  'access-control-allow-headers': 'Authorization, Content-Type',
+  'access-control-max-age': '600',
+};
+const MAY_READ = { 'access-control-allow-origin': '*' };
+
 export async function startScriptedServer(
   options: ScriptedServerOptions = {},
 ): Promise<ScriptedServer> {
@@ -83,6 +100,10 @@ export async function startScriptedServer(
   let connectionsMade = 0;
 
   async function take(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.headers['access-control-request-method'] !== undefined) {
+      response.writeHead(204, { ...MAY_READ, ...MAY_ASK }).end();
+      return;
+    }
     const now = await readTheRequest(request, connections.get(request.socket) ?? 0);
     asked.push(now);
     const scripted = firstThatFits([...scripts].toReversed(), now);
@@ -131,16 +152,22 @@ async function readTheRequest(request: IncomingMessage, connection: number): Pro
   for await (const piece of request) pieces.push(piece as Buffer);
   const body = Buffer.concat(pieces).toString();
   const { method = '', url: path = '', headers } = request;
-  const isJson = headers['content-type']?.startsWith('application/json');
   return {
     method,
     path,
     headers,
     token: /^Bearer (.*)$/.exec(headers.authorization ?? '')?.[1] ?? null,
-    body: isJson ? JSON.parse(body) : null,
+    body: readTheBody(body, headers['content-type']),
     atMilliseconds: performance.now(),
     connection,
   };
+}
+
+function readTheBody(body: string, type = ''): unknown {
+  if (body === '') return null;
+  if (type.startsWith('application/json')) return JSON.parse(body);
+  if (!type.startsWith('application/x-www-form-urlencoded')) return null;
+  return Object.fromEntries(new URLSearchParams(body));
 }
 
 function firstThatFits<What>(
@@ -173,30 +200,44 @@ async function deliver(
   response: ServerResponse,
 ): Promise<void> {
   if (delivery === 'silent') return;
-  const { status = 200 } = answer;
-  const isText = typeof answer.body === 'string';
-  const text = isText ? String(answer.body) : JSON.stringify(answer.body ?? {});
-  const body = Buffer.from(status === 204 ? '' : text);
+  const { status = 200, file } = answer;
+  const { type, bytes } = file ? { type: '', bytes: Buffer.alloc(0) } : asBytes(answer.body);
   const headers: Record<string, string> = {
     ...(status !== 204 && {
-      'content-type': isText ? 'text/plain' : 'application/json',
-      'content-length': String(body.length),
+      ...(type !== '' && { 'content-type': type }),
+      'content-length': String(file ? file.to - file.from : bytes.length),
     }),
+    ...MAY_READ,
     ...answer.headers,
   };
   if (!delivery) {
-    response.writeHead(status, headers).end(body);
+    response.writeHead(status, headers);
+    if (file) await pipeline(contentOf(file), response);
+    else response.end(status === 204 ? undefined : bytes);
     return;
   }
 
   // The platform sends a head in one piece, so an answer with a pace of its own goes by hand.
   const { socket } = response;
   if (!socket) return;
+  const body = file ? Buffer.concat(await contentOf(file).toArray()) : bytes;
   const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
   const head = `HTTP/1.1 ${status} Answer\r\n${lines.join('')}connection: close\r\n\r\n`;
   await sendAtItsPace(socket, Buffer.from(head), delivery.head);
   await sendAtItsPace(socket, body.subarray(0, delivery.cutAfterBodyBytes), delivery.body);
   socket.end();
+}
+
+function asBytes(body: unknown): { type: string; bytes: Buffer } {
+  if (body instanceof Uint8Array) {
+    return { type: 'application/octet-stream', bytes: Buffer.from(body) };
+  }
+  if (typeof body === 'string') return { type: 'text/plain', bytes: Buffer.from(body) };
+  return { type: 'application/json', bytes: Buffer.from(JSON.stringify(body ?? {})) };
+}
+
+function contentOf({ path, from, to }: FilePiece): Readable {
+  return to > from ? createReadStream(path, { start: from, end: to - 1 }) : Readable.from([]);
 }
 
 async function sendAtItsPace(socket: Socket, bytes: Buffer, pace: Pace = {}): Promise<void> {

@@ -1,0 +1,28 @@
+/** Copies a build for practice, with the addresses of servers that run in place of those built in. */
+import { cpSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
+import type { Settings } from '../../protocol/settings.ts';
+import BUILT_IN from './settings.json' with { type: 'json' };
+
+const HOLDS_ADDRESSES = new Set(['.js', '.cjs', '.mjs', '.html', '.json']);
+
+/** The copy must lie within the project, where its programs find the packages that they import. */
+export function copyForTheCouncil(built: string, copy: string, settings: Partial<Settings>): void {
+  cpSync(built, copy, { recursive: true });
+  for (const entry of readdirSync(copy, { recursive: true, encoding: 'utf8' })) {
+    if (!HOLDS_ADDRESSES.has(extname(entry))) continue;
+    const path = join(copy, entry);
+    const text = readFileSync(path, 'utf8');
+    const forTheCouncil = withTheAddresses(text, settings);
+    if (forTheCouncil !== text) writeFileSync(path, forTheCouncil);
+  }
+}
+
+function withTheAddresses(text: string, settings: Partial<Settings>): string {
+  let changed = text;
+  for (const [name, builtIn] of Object.entries(BUILT_IN)) {
+    const address = settings[name as keyof Settings];
+    if (address !== undefined) changed = changed.replaceAll(builtIn, address);
+  }
+  return changed;
+}

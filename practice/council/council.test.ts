@@ -1,0 +1,105 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { copyForTheCouncil } from './builtCopy.ts';
+import { startPracticeCouncil } from './council.ts';
+import { ADMIN, COUNCIL, MEETING_DUE_NOW, MICROSOFT_ACCOUNT } from './example.ts';
+import BUILT_IN from './settings.json' with { type: 'json' };
+
+async function start() {
+  const council = await startPracticeCouncil({ folder: temporaryFolder() });
+  onTestFinished(() => council.close());
+  let token = '';
+  const ask = async (
+    method: 'GET' | 'POST' | 'PUT',
+    path: string,
+    body?: unknown,
+  ): Promise<Record<string, unknown>> => {
+    const answer = await fetch(council.vorbels.address + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    });
+    const said = (await answer.json()) as Record<string, unknown>;
+    return { ...said, status: answer.status };
+  };
+  return {
+    ...council,
+    ask,
+    async signIn() {
+      const { council: account, ...typed } = ADMIN;
+      token = String((await ask('POST', '/auth/session', { account, ...typed }))['token']);
+    },
+  };
+}
+
+test('signs in by password, by the code of a reset, and by Microsoft once a council is chosen', async () => {
+  const { ask, signIn, store } = await start();
+  const { council: account, email } = ADMIN;
+  expect(await ask('GET', '/auth/session')).toMatchObject({ status: 401, success: 0 });
+  const wrong = { account, email, password: 'guessed' };
+  expect(await ask('POST', '/auth/session', wrong)).toMatchObject({ status: 401 });
+  await signIn();
+  expect(await ask('GET', '/auth/session')).toMatchObject({
+    success: 1,
+    person: { id: 1, name: 'Priya Nair', email, role: 'admin' },
+    account: { uid: COUNCIL, title: 'Ferncombe Borough Council' },
+    session: { signedInWith: 'password' },
+    update: { state: 'current' },
+    terms: { accepted: true },
+  });
+
+  await ask('POST', '/auth/session/reset', { account, email });
+  const changed = { invitation: store.emails.at(-1)?.code, password: 'another-password' };
+  expect(await ask('POST', '/auth/session/invitation', changed)).toMatchObject({ success: 1 });
+  expect(await ask('POST', '/auth/session/invitation', changed)).toMatchObject({ status: 401 });
+  const now = { account, email, password: 'another-password' };
+  expect(await ask('POST', '/auth/session', now)).toMatchObject({ success: 1 });
+
+  store.microsoftTokens.set('from Microsoft', MICROSOFT_ACCOUNT);
+  const microsoftToken = 'from Microsoft';
+  const toChoose = await ask('POST', '/auth/session/microsoft', { microsoftToken });
+  expect(toChoose).toMatchObject({ status: 409, master: 0 });
+  expect(toChoose['councils']).toHaveLength(3);
+  const chosen = { microsoftToken, account: 'wharfe' };
+  expect(await ask('POST', '/auth/session/microsoft', chosen)).toMatchObject({
+    account: { uid: 'wharfe' },
+    session: { signedInWith: 'microsoft' },
+  });
+});
+
+test('takes a meeting through its broadcast, and says what it was asked wrongly', async () => {
+  const { ask, signIn } = await start();
+  const order = (what: string, eventid = MEETING_DUE_NOW) =>
+    ask('POST', `/ctrl/${what}`, { account: COUNCIL, eventid });
+  expect(await order('prepare')).toMatchObject({ status: 200, message: 'Account Not Found' });
+  await signIn();
+  expect(await order('prepare', 1)).toMatchObject({ message: 'Event Not Found' });
+  await order('prepare');
+  const row = async () => (await ask('GET', `/info/ctrl/${COUNCIL}`))['ctrl'];
+  expect(await row()).toMatchObject({ action: 'offline', eventid: MEETING_DUE_NOW });
+  expect(await order('pause')).toMatchObject({ success: 0, message: 'Broadcast Not Running' });
+  expect(await order('start')).toMatchObject({ message: 'Broadcast Started', pushPublish: true });
+  expect(await order('pause')).toMatchObject({ success: 1, message: 'Broadcast Paused' });
+  const paused = await row();
+  expect(await order('start')).toMatchObject({ message: 'Broadcast Resumed' });
+  expect(await row()).toEqual({ ...(paused as object), action: 'streaming' });
+  await order('stop');
+  expect(await row()).toMatchObject({ eventid: null, lastbroadcasteventid: MEETING_DUE_NOW });
+  const { afterStop } = await ask('GET', `/info/stream/${COUNCIL}`);
+  expect(afterStop).toMatchObject({ stoppedAt: expect.any(String) });
+});
+
+const page = (archive: string) => `fetch("${archive}/a.png"); fetch("${BUILT_IN.uploadUrl}")`;
+
+test("gives a build the council's own addresses", () => {
+  const folder = temporaryFolder();
+  const [built, copy] = [join(folder, 'out'), join(folder, 'copy')];
+  mkdirSync(join(built, 'screens'), { recursive: true });
+  writeFileSync(join(built, 'screens', 'index.js'), page(BUILT_IN.archiveUrl));
+  copyForTheCouncil(built, copy, { archiveUrl: 'http://127.0.0.1:4000' });
+  expect(readFileSync(join(copy, 'screens', 'index.js'), 'utf8')).toBe(
+    page('http://127.0.0.1:4000'),
+  );
+});

@@ -1,0 +1,18 @@
+/**
+ * Runs the practice council until Ctrl-C, for screens that a development server shows: start that with
+ * ONDRAVAL_SETTINGS naming the file that is written here.
+ */
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startPracticeCouncil } from './council.ts';
+import { ADMIN } from './example.ts';
+
+const folder = join(import.meta.dirname, '..', '..', 'run', 'council');
+const settingsFile = join(folder, 'settings.json');
+
+const council = await startPracticeCouncil({ folder });
+writeFileSync(settingsFile, JSON.stringify(council.settings, null, 2));
+console.log(`Sign in to ${ADMIN.council} as ${ADMIN.email} with ${ADMIN.password}`);
+console.log(`The council's addresses are in ${settingsFile}. Ctrl-C stops it.`);
+process.once('SIGINT', () => void council.close());
+process.once('SIGTERM', () => void council.close());

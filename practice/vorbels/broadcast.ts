@@ -1,0 +1,178 @@
+/** A council's broadcast: the orders that change it, and what vorbels and its listeners notice of it. */
+import { type Council, type Store, emptyCouncil } from '../council/store.ts';
+import type { Answerer } from '../http/scriptedServer.ts';
+import { type Routes, bodyOf, forAPerson, refusal, success } from './answers.ts';
+import type { Look } from './streams.ts';
+
+const MINUTE = 60_000;
+const TREND_MINUTES = 30;
+
+const NOT_RUNNING = refusal(200, 'Broadcast Not Running');
+const RUNNING = refusal(409, 'Broadcast Running');
+const NO_SUCH_MEETING = refusal(200, 'Event Not Found');
+
+export function broadcastRoutes(store: Store, look: (council: string) => Look): Routes {
+  /** Councils that nobody has set up are off the air, like any other. */
+  const seen = (name = ''): Council => store.councils.get(name) ?? emptyCouncil(name);
+
+  /** About a meeting that the council has. One without any meetings is taken to have them all. */
+  const order = (carryOut: (council: Council, meeting: number) => ReturnType<Answerer>): Answerer =>
+    forAPerson(store, ({ council }, asked) => {
+      const meeting = Number(bodyOf(asked)['eventid']);
+      const { meetings } = council;
+      return meetings.size > 0 && !meetings.has(meeting)
+        ? NO_SUCH_MEETING
+        : carryOut(council, meeting);
+    });
+
+  return {
+    'GET /info/ctrl/:council': (_asked, named) => {
+      const council = seen(named['council']);
+      return success({
+        ctrl: {
+          action: council.action,
+          eventid: council.eventId,
+          lastbroadcasteventid: council.lastBroadcastEventId,
+          public: council.public ? 1 : 0,
+          startedatms: council.startedAtMs,
+        },
+      });
+    },
+
+    'GET /info/stream/:council': (_asked, named) => {
+      const name = named['council'] ?? '';
+      const council = seen(name);
+      return success(streamFacts(council, look(name)));
+    },
+
+    'POST /ctrl/prepare': order((council, meeting) => {
+      if (council.action !== 'offline') return RUNNING;
+      council.eventId = meeting;
+      return success({ message: 'Broadcast Prepared' });
+    }),
+
+    'POST /ctrl/unprepare': forAPerson(store, ({ council }) => {
+      if (council.action === 'offline') council.eventId = null;
+      return success({ message: 'Broadcast Unprepared' });
+    }),
+
+    'POST /ctrl/start': forAPerson(store, ({ council }, asked) => {
+      const { eventid, teams } = bodyOf(asked);
+      const meeting = Number(eventid);
+      if (council.meetings.size > 0 && !council.meetings.has(meeting)) return NO_SUCH_MEETING;
+      const reaches = { public: council.public ? 1 : 0, pushPublish: council.public };
+      if (council.action === 'streaming') {
+        return success({ message: 'Broadcast Already Running', ...reaches });
+      }
+      if (council.action === 'paused') {
+        council.action = 'streaming';
+        const teamsRelay = council.soundFromTeams ? 'resumed' : 'none';
+        return success({ message: 'Broadcast Resumed', teamsRelay, ...reaches });
+      }
+      if (teams === 1 && council.teams === null) return refusal(200, 'Teams Relay Not Set Up');
+      Object.assign(council, {
+        action: 'streaming',
+        eventId: meeting,
+        lastBroadcastEventId: meeting,
+        startedAtMs: Date.now(),
+        stoppedAtMs: null,
+        soundFromTeams: teams === 1,
+      });
+      return success({ message: 'Broadcast Started', ...reaches });
+    }),
+
+    'POST /ctrl/pause': order((council) => {
+      if (council.action !== 'streaming') return NOT_RUNNING;
+      council.action = 'paused';
+      const teamsRelay = council.soundFromTeams ? 'paused' : 'none';
+      return success({ message: 'Broadcast Paused', teamsRelay });
+    }),
+
+    // Whatever the council is broadcasting, whichever meeting is named.
+    'POST /ctrl/stop': forAPerson(store, ({ council }) => {
+      if (council.action !== 'offline') council.stoppedAtMs = Date.now();
+      Object.assign(council, { action: 'offline', eventId: null, soundFromTeams: false });
+      return success({ message: 'Broadcast Stopped' });
+    }),
+
+    'POST /ctrl/changepublicbroadcast': forAPerson(store, ({ council }, asked) => {
+      council.public = bodyOf(asked)['type'] === 1;
+      return success({ pushPublish: council.public });
+    }),
+
+    'GET /app/publish/:council': forAPerson(store, ({ council: { publish } }) =>
+      success({ publish: publish ?? {} }),
+    ),
+    'GET /app/teams/:council': forAPerson(store, ({ council: { teams } }) =>
+      teams ? success({ teams }) : refusal(404, 'Teams Not Set Up'),
+    ),
+    'POST /app/alert/:council': forAPerson(store, ({ council }, asked) => {
+      council.silenceAlerts.push(Number(bodyOf(asked)['eventid']));
+      return success();
+    }),
+
+    'POST /app/testbroadcast/:council': forAPerson(store, ({ session, council }) => {
+      if (council.action !== 'offline') return RUNNING;
+      const arrives = (look(session.council).bytesInRate ?? 0) > 0;
+      const outcome = arrives ? 'passed' : 'notChecked';
+      const received = arrives
+        ? { step: 'received', outcome: 'passed' }
+        : { step: 'received', outcome: 'failed', why: 'notArriving' };
+      const steps = [received, { step: 'carried', outcome }, { step: 'served', outcome }];
+      return success({ result: arrives ? 'passed' : 'failed', steps });
+    }),
+
+    'GET /monitor/cdn/live/:council': forAPerson(store, ({ council }) => {
+      const trend = listenersSinceTheStart(council, Date.now()).slice(-TREND_MINUTES);
+      const now = trend.at(-1)?.unique_viewers ?? 0;
+      return success({ stats: { unique_viewers: now, viewer_trend: trend } });
+    }),
+    'POST /monitor/live': forAPerson(store, ({ council: { action, picture } }) => {
+      if (action === 'offline') return success({ snapshot: 'nothing' });
+      const frameurl = picture.shows === 'frame' ? picture.address : null;
+      return success({ snapshot: picture.shows, frameurl });
+    }),
+  };
+}
+
+function streamFacts(council: Council, { checkedAt, bytesInRate }: Look): Record<string, unknown> {
+  const { action, startedAtMs, stoppedAtMs, picture } = council;
+  const arrives = (bytesInRate ?? 0) > 0;
+  const facts = {
+    checkedAt,
+    ingest: { bytesInRate },
+    picture: { arriving: action !== 'offline' && picture.shows !== 'nothing' },
+  };
+  if (action === 'offline') {
+    const looked = stoppedAtMs !== null && Date.parse(checkedAt) > stoppedAtMs;
+    const afterStop = stoppedAtMs !== null && {
+      stoppedAt: new Date(stoppedAtMs).toISOString(),
+      checkedAt: looked ? checkedAt : null,
+      arriving: looked ? arrives : null,
+    };
+    // Sound may come before the start: from another system, or as a test.
+    return { state: arrives ? 'starting' : 'offline', ...facts, ...(afterStop && { afterStop }) };
+  }
+  const since = startedAtMs === null ? null : new Date(startedAtMs).toISOString();
+  if (action === 'paused') return { state: 'paused', since, ...facts };
+  if (bytesInRate === null) return { state: 'starting', since, ...facts };
+  return { state: arrives ? 'live' : 'interrupted', since, ...facts, push: { connected: arrives } };
+}
+
+type Sample = { sampled_at: string; unique_viewers: number };
+
+function listenersSinceTheStart(council: Council, now: number): Sample[] {
+  const { action, startedAtMs, listeners } = council;
+  if (action === 'offline' || startedAtMs === null) return [];
+  const first = Math.floor(startedAtMs / MINUTE);
+  const minutes = Math.floor(now / MINUTE) - first + 1;
+  return Array.from({ length: minutes }, (_, minute) => ({
+    sampled_at: new Date((first + minute) * MINUTE).toISOString(),
+    unique_viewers: listeners?.[minute] ?? (council.public ? listenersMadeUp(minute) : 0),
+  }));
+}
+
+/** They come in the first ten minutes, and then a few come and go. */
+function listenersMadeUp(minute: number): number {
+  return Math.round(Math.min(minute, 10) * 8 + 6 * Math.sin(minute / 4) + 6);
+}
