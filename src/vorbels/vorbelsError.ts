@@ -1,0 +1,35 @@
+/** The one way in which a request to vorbels fails. Its message is a finished sentence. */
+
+export const NOT_ACCEPTED_MESSAGE = 'Ondraval did not accept that, so it was not done. Try again.';
+export const SOMETHING_UNEXPECTED_TEXT = 'Something unexpected happened. Try again.';
+export const MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT =
+  'Ondraval does not know this meeting. Choose it again.';
+
+export class VorbelsError extends Error {
+  override readonly name = 'VorbelsError';
+  /** Null when no answer came. */
+  readonly status: number | null;
+  /** The answer's JSON, where it had any. */
+  readonly answer: Readonly<Record<string, unknown>> | null;
+
+  constructor(
+    status: number | null,
+    message: string,
+    answer: Readonly<Record<string, unknown>> | null = null,
+  ) {
+    super(message);
+    this.status = status;
+    this.answer = answer;
+  }
+}
+
+const SESSION_OVER = 401;
+const VERSION_TOO_OLD = 426;
+
+/** The session must be checked: it is over, or this version may no longer be used. */
+export function isSessionLost(error: unknown): boolean {
+  return (
+    error instanceof VorbelsError &&
+    (error.status === SESSION_OVER || error.status === VERSION_TOO_OLD)
+  );
+}
