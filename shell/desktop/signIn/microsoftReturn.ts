@@ -1,0 +1,164 @@
+/**
+ * Listens on this computer for Microsoft's answer to a sign-in, which the person's browser brings.
+ * Any program here can reach the address, so only the answer with the state waited for counts.
+ */
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { codeOf } from '../../shared/errors.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
+
+export type ReturnListener = {
+  /** Where Microsoft is to send the person's browser. */
+  readonly address: string;
+  /** One at a time: another wait closes the one before it. */
+  wait(state: string, withinMilliseconds: number): Promise<ReturnWaited>;
+  close(): void;
+};
+/** `returned` is the query that the browser brought, its "?" included. */
+export type ReturnWaited =
+  | { readonly kind: 'returned'; readonly returned: string }
+  | { readonly kind: 'timedOut' }
+  | { readonly kind: 'closed' };
+
+export type ListenForReturnParts = {
+  readonly hosts?: readonly string[];
+  /** 0 for any that is free. */
+  readonly firstPort?: number;
+  readonly timers?: Timers;
+};
+
+export const MESSAGE_NO_FREE_PORT = "No port on this computer is free for Microsoft's answer";
+
+const RETURN_PATH = '/microsoft';
+/** A browser may look "localhost" up as either. */
+const LOOPBACK_HOSTS = ['127.0.0.1', '::1'];
+const PORT_TRIES = 5;
+
+const PAGE_HEADERS = {
+  'Content-Type': 'text/html; charset=utf-8',
+  'Cache-Control': 'no-store',
+  'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'",
+  'Referrer-Policy': 'no-referrer',
+  Connection: 'close',
+};
+const PAGE_RETURNED = pageOf(
+  'Go back to Ondraval',
+  'Microsoft has answered. You can close this tab.',
+);
+const PAGE_NOT_EXPECTED = pageOf(
+  'Nothing to do here',
+  'Ondraval is not waiting for this sign-in. Go back to Ondraval and sign in with Microsoft again.',
+);
+
+type Waiting = { readonly state: string; readonly settle: (waited: ReturnWaited) => void };
+
+export async function listenForReturn(parts: ListenForReturnParts = {}): Promise<ReturnListener> {
+  const { hosts = LOOPBACK_HOSTS, firstPort = 0, timers = realTimers } = parts;
+  let waiting: Waiting | null = null;
+
+  function answer(request: IncomingMessage, response: ServerResponse): void {
+    const [path = ''] = (request.url ?? '').split('?', 1);
+    const query = (request.url ?? '').slice(path.length);
+    if (request.method !== 'GET' || path !== RETURN_PATH) {
+      response.writeHead(404, PAGE_HEADERS).end();
+    } else if (waiting === null || new URLSearchParams(query).get('state') !== waiting.state) {
+      response.writeHead(400, PAGE_HEADERS).end(PAGE_NOT_EXPECTED);
+    } else {
+      const { settle } = waiting;
+      waiting = null;
+      // Whoever waits closes the listener next, and with it this connection: the page goes first.
+      response.once('close', () => settle({ kind: 'returned', returned: query }));
+      response.writeHead(200, PAGE_HEADERS).end(PAGE_RETURNED);
+    }
+  }
+
+  function stopWaiting(waited: ReturnWaited): void {
+    waiting?.settle(waited);
+    waiting = null;
+  }
+
+  const servers = await listenOnOnePort(hosts, firstPort, answer);
+  return {
+    address: `http://localhost:${portOf(servers)}${RETURN_PATH}`,
+    wait(state, withinMilliseconds) {
+      stopWaiting({ kind: 'closed' });
+      return new Promise((resolve) => {
+        const forgetTheLimit = timers.after(withinMilliseconds, () =>
+          stopWaiting({ kind: 'timedOut' }),
+        );
+        waiting = {
+          state,
+          settle(waited) {
+            forgetTheLimit();
+            resolve(waited);
+          },
+        };
+      });
+    },
+    close() {
+      stopWaiting({ kind: 'closed' });
+      closeAll(servers);
+    },
+  };
+}
+
+/**
+ * Another program with the port at one of the hosts would be given Microsoft's answer by a browser
+ * that looks there first.
+ */
+async function listenOnOnePort(
+  hosts: readonly string[],
+  firstPort: number,
+  answer: (request: IncomingMessage, response: ServerResponse) => void,
+): Promise<Server[]> {
+  for (let tries = 0; tries < PORT_TRIES; tries += 1) {
+    const servers: Server[] = [];
+    let isTaken = false;
+    for (const host of hosts) {
+      const isFirst = servers.length === 0;
+      const port = isFirst ? (tries === 0 ? firstPort : 0) : portOf(servers);
+      const server = createServer(answer);
+      try {
+        await listening(server, host, port);
+        servers.push(server);
+      } catch (error) {
+        if (isFirst) throw error;
+        // A computer may well lack the other hosts: IPv6 can be switched off.
+        isTaken ||= codeOf(error) === 'EADDRINUSE';
+      }
+    }
+    if (!isTaken) return servers;
+    closeAll(servers);
+  }
+  throw new Error(MESSAGE_NO_FREE_PORT);
+}
+
+function listening(server: Server, host: string, port: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.on('error', reject);
+    server.listen(port, host, resolve);
+  });
+}
+
+function portOf([first]: readonly Server[]): number {
+  const address = first?.address();
+  return typeof address === 'object' && address ? address.port : 0;
+}
+
+function closeAll(servers: readonly Server[]): void {
+  for (const server of servers) {
+    server.close();
+    server.closeAllConnections();
+  }
+}
+
+function pageOf(heading: string, paragraph: string): string {
+  return `<!doctype html>
+<html lang="en-GB">
+<head><meta charset="utf-8"><title>Ondraval</title></head>
+<body style="font-family: system-ui, sans-serif; margin: 3rem; max-width: 36rem; color: #14232e">
+<h1>${heading}</h1>
+<p>${paragraph}</p>
+</body>
+</html>
+`;
+}
