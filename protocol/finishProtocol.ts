@@ -55,6 +55,9 @@ export type RecordingMade = (typeof RECORDING_MADE)[number];
 export const IMPORT_REFUSED = ['notAnMp4', 'tooBig', 'noRoom', 'notCopied'] as const;
 export type ImportRefused = (typeof IMPORT_REFUSED)[number];
 
+/** ve-zevoda takes no larger recording. */
+export const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
+
 /** Why the screens say that a recording is over. */
 export const OVER_BECAUSE = [
   'meetingEnded',

@@ -11,3 +11,29 @@ export const realTimers: Timers = {
     return () => clearTimeout(timer);
   },
 };
+
+/** Calls back each time that the time has passed again, until the function it gives is called. */
+export function every(timers: Timers, milliseconds: number, callback: () => void): () => void {
+  let cancel = timers.after(milliseconds, again);
+  function again(): void {
+    cancel = timers.after(milliseconds, again);
+    callback();
+  }
+  return () => cancel();
+}
+
+/** False when the time ran out first. A failure settles it too. */
+export function settledWithin(
+  work: Promise<unknown>,
+  milliseconds: number,
+  timers: Timers,
+): Promise<boolean> {
+  return new Promise((resolve) => {
+    const stopWaiting = timers.after(milliseconds, () => resolve(false));
+    const settled = (): void => {
+      stopWaiting();
+      resolve(true);
+    };
+    work.then(settled, settled);
+  });
+}

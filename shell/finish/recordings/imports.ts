@@ -25,7 +25,11 @@ import {
 import { messageOf } from '../../shared/errors.ts';
 import { freeBytesFor } from '../../shared/files/freeBytes.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import type { ImportRefused, Imported } from '../../../protocol/finishProtocol.ts';
+import {
+  IMPORTED_AT_MOST_BYTES,
+  type ImportRefused,
+  type Imported,
+} from '../../../protocol/finishProtocol.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 
 export type RecordingImporter = {
@@ -43,8 +47,6 @@ export type ImportParts = {
   readonly clocks?: NotesClocks;
 };
 
-/** ve-zevoda takes no larger recording. */
-const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
 export const BEING_IMPORTED_FILE_NAME = `${JOINED_FILE_NAME}.importing`;
 
 const KEPT_FREE_BESIDE_A_COPY_BYTES = 64 * 1024 ** 2;

@@ -1,0 +1,82 @@
+/**
+ * The one thing that ends a capture process, and only when the officer asks for it: one that answers
+ * no more is asked to end, and then made to. The capture watch starts the next one.
+ */
+import type { PlainAnswer } from '../../../protocol/bridge.ts';
+import { realTimers, settledWithin, type Timers } from '../../shared/timers.ts';
+import type { ChildProcess } from '../runtime/desktopRuntime.ts';
+
+export type CaptureRestart = {
+  follow(capture: ChildProcess): void;
+  startTheCaptureAgain(): Promise<PlainAnswer>;
+};
+
+export type CaptureRestartParts = {
+  readonly log: (line: string) => void;
+  readonly timers?: Timers;
+  readonly endByForce?: (processId: number) => void;
+};
+
+const ENDED_BY_FORCE_AFTER_MILLISECONDS = 5000;
+const GONE_AFTER_FORCE_MILLISECONDS = 5000;
+
+export const MESSAGE_NO_CAPTURE_TO_START_AGAIN =
+  "This device's broadcast has already ended, and is starting again by itself.";
+export const MESSAGE_CAPTURE_WOULD_NOT_END =
+  "This device's broadcast could not be started again. Restart the device, then open Ondraval.";
+
+export function createCaptureRestart({
+  log,
+  timers = realTimers,
+  endByForce = endWithSigkill,
+}: CaptureRestartParts): CaptureRestart {
+  let running: { readonly capture: ChildProcess; readonly ended: Promise<void> } | null = null;
+  let inHand: Promise<PlainAnswer> | null = null;
+
+  async function endIt({ capture, ended }: NonNullable<typeof running>): Promise<PlainAnswer> {
+    const processId = capture.processId();
+    log(
+      `the officer asked for the broadcast to be started again, as it was not answering: ending capture process ${processId}`,
+    );
+    capture.end();
+    if (await settledWithin(ended, ENDED_BY_FORCE_AFTER_MILLISECONDS, timers)) return { ok: true };
+    log(
+      `capture process ${processId} had not ended ${ENDED_BY_FORCE_AFTER_MILLISECONDS} ms after it was asked to, and is ended by force`,
+    );
+    if (processId !== null) endByForce(processId);
+    if (await settledWithin(ended, GONE_AFTER_FORCE_MILLISECONDS, timers)) return { ok: true };
+    log(
+      `capture process ${processId} had still not ended ${GONE_AFTER_FORCE_MILLISECONDS} ms after it was ended by force`,
+    );
+    return { ok: false, message: MESSAGE_CAPTURE_WOULD_NOT_END };
+  }
+
+  return {
+    follow(capture) {
+      const ended = new Promise<void>((resolve) => {
+        capture.on('exit', () => {
+          if (running?.capture === capture) running = null;
+          resolve();
+        });
+      });
+      running = { capture, ended };
+    },
+    startTheCaptureAgain() {
+      // A second press waits for the same end, and never ends the next process.
+      if (inHand) return inHand;
+      if (!running)
+        return Promise.resolve({ ok: false, message: MESSAGE_NO_CAPTURE_TO_START_AGAIN });
+      inHand = endIt(running).finally(() => void (inHand = null));
+      return inHand;
+    },
+  };
+}
+
+/** The only signal that a stopped process takes. */
+function endWithSigkill(processId: number): void {
+  try {
+    process.kill(processId, 'SIGKILL');
+  } catch {
+    // It has gone already.
+  }
+}

@@ -1,0 +1,244 @@
+/**
+ * The only road to the capture process. It keeps one running, passes the screens' calls to it in the
+ * order in which they were made, holds its latest status, and tells each new process what it must
+ * know before its first call.
+ */
+import type {
+  MessageFromTheCapture,
+  MessageToTheCapture,
+  WhatACallAsks,
+} from '../../../protocol/captureMessages.ts';
+import {
+  NOT_CAPTURING,
+  type CaptureAnswer,
+  type CaptureLevel,
+  type CaptureStatus,
+  type ComputerCondition,
+  type PowerEvent,
+} from '../../../protocol/captureProtocol.ts';
+import type { StatusAsKept } from '../../../protocol/bridge.ts';
+import type { WaysTable } from '../../../protocol/waysTable.ts';
+import { messageOf } from '../../shared/errors.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
+import { createTurns } from '../../shared/turns.ts';
+import type { ChildProcess } from '../runtime/desktopRuntime.ts';
+import { createSupervisedChild, type NoAnswerBecause, type Outcome } from './supervisedChild.ts';
+
+export type CaptureWatch = {
+  start(): void;
+  ask(call: WhatACallAsks): Promise<CaptureAnswer>;
+  latestStatus(): CaptureStatus;
+  /** At once, so that the screens can judge whether statuses still come. */
+  latestStatusAndAge(): StatusAsKept;
+  /** A line for the capture's log, which outlasts this run. */
+  note(text: string): void;
+  /** The number is that of the event's line in the file of power events. */
+  power(event: PowerEvent, atClock: number, number: number): void;
+  condition(condition: ComputerCondition): void;
+  ways(table: WaysTable): void;
+  /** No capture process is started after this. The one that runs is left alone. */
+  end(): void;
+};
+
+export type CaptureWatchParts = {
+  readonly startTheProcess: () => ChildProcess;
+  readonly tellTheScreens: {
+    readonly status: (status: CaptureStatus) => void;
+    readonly level: (level: CaptureLevel) => void;
+  };
+  readonly statusChanged: (status: CaptureStatus) => void;
+  readonly showTheWindow: () => void;
+  readonly log: (line: string) => void;
+  /** Null when the way to every host that the call names is known; else done once it has been asked. */
+  readonly waysFirst?: (call: WhatACallAsks) => Promise<void> | null;
+  readonly timers?: Timers;
+  readonly monotonicMilliseconds?: () => number;
+};
+
+type CapturesLine = {
+  heard: MessageFromTheCapture;
+  told: MessageToTheCapture;
+  call: WhatACallAsks;
+  answer: CaptureAnswer;
+};
+
+/** The capture answers a call when it has taken it, not when it has acted on it. */
+const CALL_ANSWERED_WITHIN_MILLISECONDS = 10_000;
+/** It has four steps, each of up to 10 s, and is answered when they are over. */
+const NETWORK_TEST_ANSWERED_WITHIN_MILLISECONDS = 60_000;
+const POWER_MESSAGES_KEPT_AT_MOST = 64;
+
+export const MESSAGE_CAPTURE_NOT_READY =
+  'The broadcast is not ready on this device yet. Try again in a moment.';
+export const MESSAGE_CAPTURE_NOT_ANSWERING = "This device's broadcast did not answer. Try again.";
+export const MESSAGE_CAPTURE_ENDED =
+  'The broadcast stopped on this device before it could answer. Try again.';
+
+const SENTENCES: Readonly<Record<NoAnswerBecause, string>> = {
+  notReady: MESSAGE_CAPTURE_NOT_READY,
+  notAnswering: MESSAGE_CAPTURE_NOT_ANSWERING,
+  ended: MESSAGE_CAPTURE_ENDED,
+};
+
+/** An idle capture has nothing for them to undo, and where none runs all is idle. */
+const ANSWERED_AS_IDLE: readonly WhatACallAsks['call'][] = [
+  'stop',
+  'chooseInput',
+  'letGoOfMute',
+  'adjournmentSoundOff',
+  'endTheTest',
+];
+
+export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
+  const {
+    tellTheScreens,
+    log,
+    waysFirst = () => null,
+    timers = realTimers,
+    monotonicMilliseconds = () => performance.now(),
+  } = parts;
+  const inTurn = createTurns();
+  let status = NOT_CAPTURING;
+  let statusTakenAt = monotonicMilliseconds();
+  let statusesTaken = 0;
+  /** Not yet given to a ready process, the oldest first. */
+  let powerOwed: Extract<MessageToTheCapture, { kind: 'power' }>[] = [];
+  let condition: ComputerCondition | null = null;
+  let ways: WaysTable | null = null;
+
+  const capture = createSupervisedChild<CapturesLine>({
+    name: 'capture',
+    startTheProcess: parts.startTheProcess,
+    ffmpegInWords: (ffmpeg) => `ffmpeg ${ffmpeg}`,
+    hasBecomeReady() {
+      // First: whether a meeting is carried on turns on whether the computer slept meanwhile.
+      giveThePowerOwed();
+      giveTheCondition();
+      giveTheWays();
+      void askForTheStatus();
+    },
+    heard(message) {
+      if (message.kind === 'status') takeTheStatus(message.status);
+      if (message.kind === 'level') tellTheScreens.level(message.level);
+      if (message.kind === 'showTheWindow') {
+        log('the capture asks for the window to be shown');
+        parts.showTheWindow();
+      }
+    },
+    whatItWasDoing: () => (status.phase === 'idle' ? '' : `, while ${status.phase}`),
+    hasEnded: () => takeTheStatus(NOT_CAPTURING),
+    log,
+    timers,
+  });
+
+  function takeTheStatus(taken: CaptureStatus): void {
+    status = taken;
+    statusTakenAt = monotonicMilliseconds();
+    statusesTaken += 1;
+    tellTheScreens.status(taken);
+    parts.statusChanged(taken);
+  }
+
+  async function askForTheStatus(): Promise<void> {
+    const takenBefore = statusesTaken;
+    const outcome = await pass({ call: 'status' });
+    if ('noAnswer' in outcome || !outcome.answer.ok || !outcome.answer.status) return;
+    // A status that came in the meantime is newer, and so is the end of the process.
+    if (statusesTaken === takenBefore) takeTheStatus(outcome.answer.status);
+  }
+
+  function giveThePowerOwed(): void {
+    for (let next = powerOwed[0]; next; next = powerOwed[0]) {
+      if (
+        !capture.tell(next, `the capture process could not be told of the computer's ${next.event}`)
+      )
+        return;
+      powerOwed.shift();
+    }
+  }
+
+  function giveTheCondition(): void {
+    if (condition === null) return;
+    capture.tell(
+      { kind: 'condition', ...condition },
+      "the capture process could not be told the computer's condition",
+    );
+  }
+
+  function giveTheWays(): void {
+    if (ways === null) return;
+    capture.tell({ kind: 'ways', ways }, 'the capture process could not be given the ways');
+  }
+
+  /** A call waits for the ways of its own hosts and for the calls before it: no Stop overtakes its Prepare. */
+  async function pass(call: WhatACallAsks): Promise<Outcome<CaptureAnswer>> {
+    const waysAsked = waysFirst(call)?.catch((error: unknown) =>
+      log(`the system's proxy could not be asked before ${call.call}: ${messageOf(error)}`),
+    );
+    const { outcome } = await inTurn(async () => {
+      await waysAsked;
+      const within =
+        call.call === 'testTheNetwork'
+          ? NETWORK_TEST_ANSWERED_WITHIN_MILLISECONDS
+          : CALL_ANSWERED_WITHIN_MILLISECONDS;
+      // In a record, as the next call waits for this one's posting alone and not for its answer.
+      return { outcome: capture.ask(call, within) };
+    });
+    return outcome;
+  }
+
+  return {
+    start: capture.start,
+    async ask(call) {
+      const isAnsweredAsIdle = ANSWERED_AS_IDLE.includes(call.call);
+      if (!capture.isReady()) {
+        return isAnsweredAsIdle ? { ok: true } : refusal(MESSAGE_CAPTURE_NOT_READY);
+      }
+      const outcome = await pass(call);
+      if ('answer' in outcome) return forTheScreens(call, outcome.answer);
+      if (outcome.noAnswer === 'ended' && isAnsweredAsIdle) return { ok: true };
+      return refusal(SENTENCES[outcome.noAnswer]);
+    },
+    latestStatus: () => status,
+    latestStatusAndAge: () => ({
+      status,
+      ageMilliseconds: monotonicMilliseconds() - statusTakenAt,
+    }),
+    note(text) {
+      if (capture.isReady()) {
+        capture.tell({ kind: 'note', text }, "not noted in the capture's log");
+      } else {
+        log(`not noted in the capture's log, as no capture process is ready: ${text}`);
+      }
+    },
+    power(event, atClock, number) {
+      powerOwed = [...powerOwed, { kind: 'power' as const, event, atClock, number }].slice(
+        -POWER_MESSAGES_KEPT_AT_MOST,
+      );
+      if (capture.isReady()) giveThePowerOwed();
+      else log(`the computer's ${event} is kept for the capture process, as none is ready`);
+    },
+    condition(now) {
+      condition = now;
+      giveTheCondition();
+    },
+    ways(table) {
+      ways = table;
+      giveTheWays();
+    },
+    end: capture.end,
+  };
+
+  /** The screens have the status from its push alone. */
+  function forTheScreens({ call }: WhatACallAsks, answer: CaptureAnswer): CaptureAnswer {
+    if (!answer.ok) return refusal(answer.message);
+    if (answer.results) return { ok: true, results: answer.results };
+    if (call !== 'testTheNetwork') return { ok: true };
+    log('the capture process answered the network test with no results');
+    return refusal(MESSAGE_CAPTURE_NOT_ANSWERING);
+  }
+}
+
+function refusal(message: string): CaptureAnswer {
+  return { ok: false, message };
+}

@@ -1,0 +1,59 @@
+/**
+ * Lets go of a recording whose capture has asked the officer whether the meeting goes on, and has had
+ * no answer for twelve hours, with nothing recorded. The finishing can't treat the meeting as
+ * abandoned while a capture holds it.
+ */
+import type { CaptureStatus } from '../../../protocol/captureProtocol.ts';
+import { isAbandoned } from '../../recordings/abandonedRule.ts';
+import { readNotes } from '../../recordings/recordingNotes.ts';
+import { recordingFolder } from '../../recordings/recordingsFolder.ts';
+import { lastRecordedAt } from '../../recordings/recordingTimes.ts';
+import { messageOf } from '../../shared/errors.ts';
+import type { CaptureWatch } from './captureWatch.ts';
+
+export type QuestionLeftParts = {
+  readonly runFolder: string;
+  readonly captureWatch: Pick<CaptureWatch, 'latestStatus' | 'ask'>;
+  readonly log: (line: string) => void;
+  /** The calendar clock. */
+  readonly clock: () => number;
+};
+
+export async function letGoOfAQuestionLeftTwelveHours(parts: QuestionLeftParts): Promise<void> {
+  const { runFolder, captureWatch, log, clock } = parts;
+  const recording = askedAbout(captureWatch.latestStatus());
+  if (recording === null) return;
+  try {
+    if (!(await hasWaitedTwelveHours(runFolder, recording, clock()))) return;
+  } catch (error) {
+    log(
+      `whether the question about ${recording} has waited twelve hours could not be read: ${messageOf(error)}`,
+    );
+    return;
+  }
+  // The officer may have answered during the reading.
+  if (askedAbout(captureWatch.latestStatus()) !== recording) return;
+  log(
+    `the question about ${recording} has waited twelve hours with nothing recorded: the recording is let go as a lost capture's is, every part kept and none confirmed, and the finishing job treats the meeting as abandoned`,
+  );
+  // Giving up, the officer's own answer, would throw away what was recorded after the loss.
+  const answer = await captureWatch.ask({ call: 'letTheRecordingGo' });
+  if (!answer.ok) log(`the recording ${recording} could not be let go: ${answer.message}`);
+}
+
+/** The recording whose question stands open with nothing being sent, or null. */
+function askedAbout(status: CaptureStatus): string | null {
+  const { phase, answerWanted, sendingToWowza, recording } = status;
+  return phase === 'resuming' && answerWanted !== null && !sendingToWowza ? recording : null;
+}
+
+async function hasWaitedTwelveHours(
+  runFolder: string,
+  recording: string,
+  nowClock: number,
+): Promise<boolean> {
+  const folder = recordingFolder(runFolder, recording);
+  const notes = await readNotes(folder);
+  if (notes === null) return false;
+  return isAbandoned((await lastRecordedAt(folder, notes)) || notes.lastRanAtClock, nowClock);
+}

@@ -1,0 +1,87 @@
+/**
+ * The stops that vorbels has taken and that are not yet written down. Each is given to one finishing
+ * process after another until one has answered, as a recording without its stop is taken for one that
+ * nobody stopped.
+ */
+import type { PlainAnswer } from '../../../protocol/bridge.ts';
+import { settledWithin, type Timers } from '../../shared/timers.ts';
+
+export type StopsInHand = {
+  /** By the clock, when it was first reported. */
+  add(recording: string, atClock: number): Promise<PlainAnswer>;
+  /** To a process that has just become ready. */
+  giveThemAll(): void;
+  /** Settles once none is in hand, or after a while. */
+  written(): Promise<void>;
+};
+
+export type StopsInHandParts = {
+  readonly isReady: () => boolean;
+  /** A refusal without a process's answer leaves the stop in hand. */
+  readonly give: (
+    recording: string,
+    atClock: number,
+  ) => Promise<{ readonly isAnswered: boolean; readonly answer: PlainAnswer }>;
+  readonly log: (line: string) => void;
+  readonly timers: Timers;
+};
+
+type StopInHand = {
+  readonly recording: string;
+  readonly atClock: number;
+  /** To the process that runs now. */
+  isGiven: boolean;
+  readonly written: PromiseWithResolvers<PlainAnswer>;
+};
+
+const NOTED_WITHIN_MILLISECONDS = 5000;
+
+export const MESSAGE_STOP_NOT_YET_NOTED =
+  'This device has not yet noted that vorbels has the stop. It is noted as soon as it can be.';
+
+export function createStopsInHand({ isReady, give, log, timers }: StopsInHandParts): StopsInHand {
+  const inHand = new Map<string, StopInHand>();
+
+  async function giveOne(stop: StopInHand): Promise<void> {
+    if (stop.isGiven || !isReady()) return;
+    stop.isGiven = true;
+    const { isAnswered, answer } = await give(stop.recording, stop.atClock);
+    if (isAnswered) {
+      inHand.delete(stop.recording);
+      stop.written.resolve(answer);
+      return;
+    }
+    stop.isGiven = false;
+    if (!answer.ok) {
+      log(`that vorbels has the stop of ${stop.recording} is not yet noted: ${answer.message}`);
+    }
+  }
+
+  async function allWritten(): Promise<void> {
+    // More can be reported meanwhile.
+    while (inHand.size > 0) {
+      await Promise.all([...inHand.values()].map((stop) => stop.written.promise));
+    }
+  }
+
+  return {
+    async add(recording, atClock) {
+      let stop = inHand.get(recording);
+      if (!stop) {
+        stop = { recording, atClock, isGiven: false, written: Promise.withResolvers() };
+        inHand.set(recording, stop);
+      }
+      void giveOne(stop);
+      const { promise } = stop.written;
+      return (await settledWithin(promise, NOTED_WITHIN_MILLISECONDS, timers))
+        ? promise
+        : { ok: false, message: MESSAGE_STOP_NOT_YET_NOTED };
+    },
+    giveThemAll() {
+      for (const stop of inHand.values()) void giveOne(stop);
+    },
+    async written() {
+      await settledWithin(allWritten(), NOTED_WITHIN_MILLISECONDS, timers);
+    },
+  };
+}

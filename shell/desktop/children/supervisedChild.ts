@@ -1,0 +1,179 @@
+/**
+ * A child process that the application can't do without: started again whenever it ends, and asked
+ * by calls, each of which waits for its answer for a limited time. Nothing here ends a process: one
+ * that is slow to answer may still be recording.
+ */
+import { isARecord } from '../../../protocol/records.ts';
+import { messageOf } from '../../shared/errors.ts';
+import type { Timers } from '../../shared/timers.ts';
+import type { ChildProcess } from '../runtime/desktopRuntime.ts';
+
+/** What goes over the line to a child process, either way. */
+type OverTheLine = {
+  heard: { kind: string };
+  told: object;
+  call: { call: string };
+  answer: object;
+};
+
+/** Those of the supervision itself are its own. */
+export type OtherMessage<Heard> = Exclude<Heard, { kind: 'ready' | 'log' | 'answer' }>;
+
+export type SupervisedChildParts<Line extends OverTheLine> = {
+  /** It reads on before "process", as in "capture". */
+  readonly name: string;
+  /** It may throw. */
+  readonly startTheProcess: () => ChildProcess;
+  /** What a ready process says of its ffmpeg, for the log. */
+  readonly ffmpegInWords: (ffmpeg: string) => string;
+  /** Before any call can reach it. */
+  readonly hasBecomeReady: () => void;
+  readonly heard: (message: OtherMessage<Line['heard']>) => void;
+  /** For the log's line about an end, as in ", while live". */
+  readonly whatItWasDoing?: () => string;
+  /** Once every waiting call is answered, and before another process is started. */
+  readonly hasEnded: () => void;
+  readonly log: (line: string) => void;
+  readonly timers: Timers;
+};
+
+export type SupervisedChild<Line extends OverTheLine> = {
+  start(): void;
+  isReady(): boolean;
+  /** Answers whether it was told. What went wrong is logged after the words given. */
+  tell(message: Line['told'], inCaseItFails: string): boolean;
+  ask(call: Line['call'], withinMilliseconds: number): Promise<Outcome<Line['answer']>>;
+  /** No process is started any more. The one that runs is left alone. */
+  end(): void;
+};
+
+export type Outcome<Answer> = { answer: Answer } | { noAnswer: NoAnswerBecause };
+export type NoAnswerBecause = 'notReady' | 'notAnswering' | 'ended';
+
+const FIRST_RESTART_DELAY_MILLISECONDS = 1000;
+const LONGEST_RESTART_DELAY_MILLISECONDS = 60_000;
+const RESTART_DELAY_GROWS_BY = 2;
+
+export function createSupervisedChild<Line extends OverTheLine>(
+  parts: SupervisedChildParts<Line>,
+): SupervisedChild<Line> {
+  const { log, timers } = parts;
+  const name = `the ${parts.name} process`;
+  /** In the order in which they were posted. */
+  const waiting = new Map<unknown, (outcome: Outcome<Line['answer']>) => void>();
+  let current: ChildProcess | null = null;
+  let isReady = false;
+  let isEnding = false;
+  /** Never used again, so that a late answer can't be taken for another call's. */
+  let lastCallId = 0;
+  let restartDelay = FIRST_RESTART_DELAY_MILLISECONDS;
+  let cancelTheRestart: (() => void) | null = null;
+
+  function start(): void {
+    if (isEnding) return;
+    cancelTheRestart?.();
+    cancelTheRestart = null;
+    let child: ChildProcess;
+    try {
+      child = parts.startTheProcess();
+    } catch (error) {
+      log(`${name} could not be started: ${messageOf(error)}`);
+      startLater();
+      return;
+    }
+    current = child;
+    isReady = false;
+    child.on('spawned', () => log(`${name} is started: process ${child.processId()}`));
+    child.on('message', (message) => {
+      if (child === current && isARecord(message)) take(message);
+    });
+    child.on('exit', (code) => {
+      if (child === current) hasEnded(code);
+    });
+  }
+
+  function startLater(): void {
+    log(`starting ${name} again in ${restartDelay} ms`);
+    cancelTheRestart = timers.after(restartDelay, start);
+    restartDelay = Math.min(
+      restartDelay * RESTART_DELAY_GROWS_BY,
+      LONGEST_RESTART_DELAY_MILLISECONDS,
+    );
+  }
+
+  function take(message: Record<string, unknown>): void {
+    switch (message['kind']) {
+      case 'ready':
+        isReady = true;
+        restartDelay = FIRST_RESTART_DELAY_MILLISECONDS;
+        log(
+          `${name} is ready: process ${String(message['processId'])}, ${parts.ffmpegInWords(String(message['ffmpeg']))}`,
+        );
+        parts.hasBecomeReady();
+        break;
+      case 'log':
+        log(`${parts.name}: ${String(message['line'])}`);
+        break;
+      case 'answer': {
+        const { kind: _kind, id, ...answer } = message;
+        waiting.get(id)?.({ answer });
+        break;
+      }
+      default:
+        parts.heard(message as OtherMessage<Line['heard']>);
+    }
+  }
+
+  function hasEnded(code: number | null): void {
+    const wasReady = isReady;
+    current = null;
+    isReady = false;
+    log(`${name} has ended with code ${code}${parts.whatItWasDoing?.() ?? ''}`);
+    for (const settle of waiting.values()) settle({ noAnswer: 'ended' });
+    parts.hasEnded();
+    if (isEnding) return;
+    if (wasReady) start();
+    else startLater();
+  }
+
+  return {
+    start,
+    isReady: () => isReady,
+    tell(message, inCaseItFails) {
+      if (!isReady) return false;
+      try {
+        current?.post(message);
+        return true;
+      } catch (error) {
+        log(`${inCaseItFails}: ${messageOf(error)}`);
+        return false;
+      }
+    },
+    ask(call, withinMilliseconds) {
+      if (!isReady) return Promise.resolve({ noAnswer: 'notReady' });
+      lastCallId += 1;
+      const id = lastCallId;
+      return new Promise((resolve) => {
+        const cancelTheLimit = timers.after(withinMilliseconds, () => {
+          log(`${name} did not answer ${call.call} within ${withinMilliseconds} ms`);
+          settle({ noAnswer: 'notAnswering' });
+        });
+        const settle = (outcome: Outcome<Line['answer']>): void => {
+          waiting.delete(id);
+          cancelTheLimit();
+          resolve(outcome);
+        };
+        waiting.set(id, settle);
+        const message = { kind: 'call', id, ...call };
+        if (!this.tell(message, `${name} could not be given ${call.call}`)) {
+          settle({ noAnswer: 'notReady' });
+        }
+      });
+    },
+    end() {
+      isEnding = true;
+      cancelTheRestart?.();
+      cancelTheRestart = null;
+    },
+  };
+}
