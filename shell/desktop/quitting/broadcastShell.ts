@@ -15,7 +15,7 @@
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, settledWithin, type Timers } from '../../shared/timers.ts';
 import {
   broadcastQuitQuestion,
   SENDING_QUIT_QUESTION,
@@ -392,20 +392,4 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     },
     stopAskedOwed: () => stopFromOutside.isOwed && isUnderWay(phase),
   };
-}
-
-/** False when the time ran out first. A failure settles it too: none may hold up a quit. */
-function settledWithin(
-  work: Promise<unknown>,
-  milliseconds: number,
-  timers: Timers,
-): Promise<boolean> {
-  return new Promise((resolve) => {
-    const stopWaiting = timers.after(milliseconds, () => resolve(false));
-    const settled = () => {
-      stopWaiting();
-      resolve(true);
-    };
-    work.then(settled, settled);
-  });
 }
