@@ -39,7 +39,10 @@ function aBench(waysFirst?: (call: WhatACallAsks) => Promise<void> | null) {
     monotonicMilliseconds: () => clock,
   });
   return {
-    ...{ watch, children, statuses, lines },
+    watch,
+    children,
+    statuses,
+    lines,
     async passes(milliseconds: number) {
       clock += milliseconds;
       timers.pass(milliseconds);
