@@ -24,6 +24,7 @@ export type DesktopRuntime = {
   readonly resolveProxy: (address: string) => Promise<string>;
   /** Through the web engine's own network: its proxy and certificates, no Origin, no cookies, no cache. */
   readonly fetch: FetchThroughTheWebEngine;
+  readonly updates: UpdatePlatform;
 };
 
 /** All but `resourcesFolder` can be read before the application is ready. */
@@ -174,6 +175,11 @@ export type PageGone = { readonly isCleanExit: boolean; readonly reason: string 
 export type Dialogs = {
   /** The place of the button that was pressed; over the window when there is one. */
   readonly ask: (question: QuestionBox, over: AppWindow | null) => Promise<number>;
+  /**
+   * For the end of the application, which waits for nothing else: it holds everything up until it is
+   * answered, over no window.
+   */
+  readonly askAsTheEndComes: (question: QuestionBox) => number;
   /** Null when none was chosen. */
   readonly chooseAFile: (filter: FileFilter, over: AppWindow | null) => Promise<string | null>;
   /** Also before the application is ready. It holds everything up until it is closed. */
@@ -286,3 +292,30 @@ export type FetchThroughTheWebEngine = (
     readonly signal?: AbortSignal;
   },
 ) => Promise<Response>;
+
+/** What only an update of the application itself asks. */
+export type UpdatePlatform = {
+  /** The running program's file, in full. */
+  readonly program: string;
+  readonly isAMacAppStoreBuild: boolean;
+  /** On a Mac: false for a copy opened from its disk image, or moved aside by the system. */
+  readonly isInAnApplicationsFolder: () => boolean;
+  readonly bundleUpdater: BundleUpdater;
+  /** With all that is in it, also an application's packed archive, which Electron takes for a folder. */
+  readonly removeFolder: (folder: string) => Promise<void>;
+};
+
+/** The platform's own, on a Mac: it installs what it has taken when the application quits. */
+export type BundleUpdater = {
+  /** What its makers call it. */
+  readonly name: string;
+  /** Gives what stops the listening. An error that nobody listens for ends the application. */
+  readonly listen: (outcomes: BundleUpdaterOutcomes) => () => void;
+  /** Looks at the feed, and downloads at once what it finds there. */
+  readonly check: (feed: string) => void;
+};
+export type BundleUpdaterOutcomes = {
+  readonly downloaded?: () => void;
+  readonly noUpdate?: () => void;
+  readonly failed?: (error: Error) => void;
+};
