@@ -25,6 +25,8 @@ import {
   createSendingNow,
   rememberedSinceTheAppStarted,
 } from '../shell/finish/rules/sinceTheAppStarted.ts';
+import { createUploadWire } from '../shell/finish/sending/uploadWire.ts';
+import { createFinishingVorbels } from '../shell/finish/vorbels/finishingVorbels.ts';
 import { adtsHeaderFor } from '../shell/shared/sound/adts.ts';
 import { FFMPEG } from './decodedSound.ts';
 import { newNotes, NO_TROUBLE_SEEN } from './newNotes.ts';
@@ -85,6 +87,7 @@ export async function createJobBench() {
     /** Those of the process, and so of every run. */
     remembered: rememberedSinceTheAppStarted((what) => void told.push(what)),
     wantingDiskSpace: createJoinsWantingDiskSpace(),
+    metSilence: new Set<string>(),
     sendingNow: createSendingNow((id, isGoing) => void told.push({ id, isGoing })),
 
     /** A broadcast stopped a minute ago in which the capture saw no trouble, unless told otherwise. */
@@ -123,6 +126,8 @@ export async function createJobBench() {
       return createFinishingJob({
         runFolder,
         addresses: { vorbelsAddress: vorbels.address, uploadAddress: uploads.address },
+        vorbelsAt: createFinishingVorbels,
+        newWire: createUploadWire,
         token: () => bench.token,
         broadcasting: () => bench.broadcasting,
         captureHasNotSaid: () => false,
@@ -133,6 +138,7 @@ export async function createJobBench() {
         remembered: bench.remembered,
         wantingDiskSpace: bench.wantingDiskSpace,
         sendingNow: bench.sendingNow,
+        metSilence: bench.metSilence,
         log,
         sendingChanged() {},
         importsInProgress: () => new Set(),

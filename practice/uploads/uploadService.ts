@@ -181,6 +181,7 @@ function answerAsTold(
 }
 
 function dropAfter({ socket }: IncomingMessage, most: number): void {
+  if (most === 0) socket.resetAndDestroy();
   let bytes = 0;
   socket.on('data', (piece: Buffer) => {
     bytes += piece.length;

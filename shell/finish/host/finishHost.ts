@@ -20,6 +20,8 @@ import {
   rememberedSinceTheAppStarted,
 } from '../rules/sinceTheAppStarted.ts';
 import { logsToSupport } from '../sending/logToSupport.ts';
+import { createUploadWire } from '../sending/uploadWire.ts';
+import { createFinishingVorbels } from '../vorbels/finishingVorbels.ts';
 import { createBackgroundJoins } from './backgroundJoins.ts';
 import { holdTheLineForAPress } from './broadcastPressed.ts';
 import { createCapturesHold } from './capturesHold.ts';
@@ -80,6 +82,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
   );
   const wantingDiskSpace = createJoinsWantingDiskSpace();
   const sendingNow = createSendingNow((_recording, isGoing) => runs.sendIs(isGoing));
+  const metSilence = new Set<string>();
   const imports = createImports({ runFolder, log });
   const logs = logsToSupport({
     runFolder,
@@ -101,6 +104,8 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
     return createFinishingJob({
       runFolder,
       addresses,
+      vorbelsAt: createFinishingVorbels,
+      newWire: createUploadWire,
       token: () => token,
       broadcasting: lineIsTheMeetings,
       captureHasNotSaid: () => !hold.hasSaid(),
@@ -111,6 +116,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
       remembered,
       wantingDiskSpace,
       sendingNow,
+      metSilence,
       log,
       sendingChanged: (onlyTheBytesSent) => tell({ kind: 'recordingsChanged', onlyTheBytesSent }),
       importsInProgress: () => imports.ids,

@@ -72,7 +72,6 @@ export async function checkForALaterBroadcast(
     ? null
     : await run.vorbels.recordingOf(council, meetingId, run.parts.clock(), tokenToAskWith(run));
   if (!shown?.vorbelsAnswered) {
-    run.vorbelsDidNotAnswer = true;
     const saying =
       'vorbels did not say whether the meeting has been broadcast again: nothing is sent until it has';
     return waits(run, recording, 'ondraval', saying);

@@ -53,8 +53,6 @@ export async function decideWhatBecomesOfIt(
     if (shown.withheld) {
       const someone = await someoneAt(council, run, recording);
       if (typeof someone === 'string') return someone;
-    } else {
-      run.vorbelsDidNotAnswer = !shown.vorbelsAnswered;
     }
     facts = { ...facts, recording: shown };
   }

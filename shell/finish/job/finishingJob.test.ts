@@ -236,6 +236,20 @@ test('what only a person can carry on is said once, and left', async () => {
   expect(await bench.run()).toEqual({ result: 'nothingMoreToDo', said: [] });
 });
 
+test('a bad answer about one recording holds up no other', async () => {
+  const bench = await createJobBench();
+  const [odd, next] = [7, 8].map((meetingId) => bench.aRecording({ meetingId }));
+  await bench.run();
+  bench.now += 10 * MINUTE;
+  bench.vorbels.script('GET /info/event/details/:council/:meeting', {
+    answer: (_asked, { meeting }) =>
+      meeting === '7' ? { status: 500 } : { body: { success: 1, event: { assetid: null } } },
+  });
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.notesOf(odd!)).toMatchObject({ decided: null });
+  expect(await bench.notesOf(next!)).toMatchObject({ sentAtClock: bench.now });
+});
+
 test("the log owed to support goes first, and its failure is no recording's", async () => {
   const bench = await createJobBench();
   expect(

@@ -8,7 +8,6 @@ import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsF
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { isDue, readSendingNotes } from '../notes/sendingNotes.ts';
 import type { RunResult } from '../rules/finishQueue.ts';
-import { createUploadWire } from '../sending/uploadWire.ts';
 import type { FinishingJobParts, FinishingRun } from './finishingJobParts.ts';
 import { finish } from './oneRecording.ts';
 import {
@@ -45,7 +44,7 @@ const A_SYSTEM_ERROR_CODE = /^E[A-Z]+$/;
 
 export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   const { addresses, log, broadcasting, captureHasNotSaid } = parts;
-  const wire = createUploadWire();
+  const wire = parts.newWire();
   let cutVorbels: (() => void) | null = null;
   let isStopped = false;
   let nothingDueLeftToComeBackTo = false;
@@ -80,7 +79,7 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     }
     let dueIsLeft = false;
     try {
-      for (const folder of await everyRecordingIn(recordingsFolder(parts.runFolder))) {
+      for (const folder of await inTheOrderOfTheRun(parts)) {
         letGoOfTheLineIfItIsTheMeetings(run);
         if ((await takeOne(run, folder)) !== 'toComeBackTo') continue;
         comesBack = true;
@@ -108,6 +107,13 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   };
 }
 
+/** Oldest first, but for those at which a run last met silence. */
+async function inTheOrderOfTheRun({ runFolder, metSilence }: FinishingJobParts): Promise<string[]> {
+  const folders = await everyRecordingIn(recordingsFolder(runFolder));
+  const metIt = (folder: string) => metSilence.has(basename(folder));
+  return [...folders.filter((folder) => !metIt(folder)), ...folders.filter(metIt)];
+}
+
 /** Whether the run is to come back for it. */
 async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: RunContext) {
   try {
@@ -124,6 +130,7 @@ async function takeOne(run: RunContext, folder: string): Promise<RecordingLeft> 
   const id = basename(folder);
   if (await theCaptureHolds(run, id)) return 'doneWith';
   let left: RecordingLeft;
+  const silencesBefore = silencesMet(run);
   run.finishingNow = id;
   try {
     left = await finish(run, folder);
@@ -143,7 +150,13 @@ async function takeOne(run: RunContext, folder: string): Promise<RecordingLeft> 
     }
   } finally {
     run.finishingNow = null;
+    if (silencesMet(run) > silencesBefore) run.parts.metSilence.add(id);
+    else if (silencesBefore === 0) run.parts.metSilence.delete(id);
   }
   await removeIfItsTimeHasCome(run, folder);
   return left;
+}
+
+function silencesMet({ vorbelsDidNotAnswer, uploadDidNotAnswer }: RunContext): number {
+  return Number(vorbelsDidNotAnswer) + Number(uploadDidNotAnswer);
 }

@@ -14,6 +14,9 @@ export type FinishingJobParts = {
   readonly runFolder: string;
   /** Null until the screens have handed them over. */
   readonly addresses: FinishWithAddresses | null;
+  readonly vorbelsAt: (address: string) => FinishingVorbelsClient;
+  /** To ve-zevoda, for one run. */
+  readonly newWire: () => TusWire;
   /** The session token as it is now. */
   readonly token: () => string | null;
   /** The line is the meeting's: the capture broadcasts, or is about to. */
@@ -29,6 +32,11 @@ export type FinishingJobParts = {
   readonly remembered: RememberedSinceTheAppStarted;
   readonly wantingDiskSpace: JoinsWantingDiskSpace;
   readonly sendingNow: RecordingsBeingSent;
+  /**
+   * The recordings at which a run last met silence. The next run takes them last, so that one that
+   * always does cannot keep the others waiting for good.
+   */
+  readonly metSilence: Set<string>;
   readonly log: (line: string) => void;
   readonly sendingChanged: (onlyTheBytesSent: boolean) => void;
   /** The recordings that an import is being copied into. */

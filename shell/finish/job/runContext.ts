@@ -10,10 +10,7 @@ import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';
 import type { TusWire } from '../sending/uploadWire.ts';
 import type { SignedInPerson } from '../vorbels/finishingAnswers.ts';
-import {
-  createFinishingVorbels,
-  type FinishingVorbelsClient,
-} from '../vorbels/finishingVorbels.ts';
+import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
 import type { FinishingJobParts } from './finishingJobParts.ts';
 
 export type RunContext = {
@@ -26,7 +23,10 @@ export type RunContext = {
   readonly mustLetGoOfTheLine: () => boolean;
   /** The id of the recording the run is at. */
   finishingNow: string | null;
-  /** Once is enough: without a network, the run is to end soon and come back. */
+  /**
+   * Silence, once, is enough: without a network, the run is to end soon and come back. A bad answer
+   * is that one recording's affair.
+   */
   vorbelsDidNotAnswer: boolean;
   uploadDidNotAnswer: boolean;
   /** What vorbels last said of who is signed in, and of which session token. */
@@ -60,7 +60,7 @@ export function createRunContext(
   wire: TusWire,
   isStopped: () => boolean,
 ): RunContext {
-  const vorbels = createFinishingVorbels(vorbelsOf(addresses));
+  const vorbels = parts.vorbelsAt(vorbelsOf(addresses));
 
   /** Fails in place of the request while the line is the meeting's, or the recording the capture's. */
   function gated<Asked extends unknown[], Answer>(ask: (...asked: Asked) => Promise<Answer>) {
@@ -69,7 +69,9 @@ export function createRunContext(
       if (run.finishingNow !== null) await letGoIfTheCaptureHolds(run, run.finishingNow);
       // A broadcast can have begun during that look.
       letGoOfTheLineIfItIsTheMeetings(run);
-      return ask(...asked);
+      const answer = await ask(...asked);
+      run.vorbelsDidNotAnswer ||= vorbels.fellSilent();
+      return answer;
     };
   }
 
@@ -82,6 +84,7 @@ export function createRunContext(
       recordingOf: gated(vorbels.recordingOf),
       whoIsSignedIn: gated(vorbels.whoIsSignedIn),
       stop: gated(vorbels.stop),
+      fellSilent: vorbels.fellSilent,
       cutNow: vorbels.cutNow,
     },
     mustLetGoOfTheLine: () => isStopped() || parts.broadcasting(),

@@ -14,6 +14,8 @@ import { newNotes } from '../../../testing/newNotes.ts';
 import { until } from '../../../testing/until.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import { itIsReleased, itIsSetAside, itsMeetingIs, uploadBegun } from '../notes/sendingSteps.ts';
+import { createUploadWire } from '../sending/uploadWire.ts';
+import { FellSilent } from '../sending/wireRequest.ts';
 import { beganOf } from './sendStep.ts';
 
 const WHO = { person: PERSON, name: 'A' };
@@ -59,6 +61,28 @@ test('after one unanswered upload nothing more is sent in the run', async () => 
   for (const recording of recordings) {
     expect(await bench.notesOf(recording)).toMatchObject({ keptWaitingFor: 'ondraval' });
   }
+});
+
+test('one upload that always drops holds up no other recording', async () => {
+  const bench = await createJobBench();
+  const [dropped, next] = [7, 8].map((meetingId) => bench.aRecording({ ...DUE, meetingId }));
+  bench.uploads.doNext('send', { dropAfterBytes: 0 });
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.notesOf(dropped!)).toMatchObject({ sentAtClock: 0 });
+  expect(await bench.notesOf(next!)).toMatchObject({ sentAtClock: NOW });
+});
+
+const silence = () => Promise.reject(new FellSilent('no byte came from ve-zevoda for 60000 ms'));
+const aWireThatFallsSilent = () => ({ ...createUploadWire(), send: silence });
+
+test('an upload that meets silence ends the sends of a run, and is the last in the next', async () => {
+  const bench = await createJobBench();
+  const [silent, next] = [7, 8].map((meetingId) => bench.aRecording({ ...DUE, meetingId }));
+  expect((await bench.run({ newWire: aWireThatFallsSilent })).result).toBe('comeBack');
+  expect(bench.uploads.requests).toHaveLength(1);
+  await bench.run({ newWire: aWireThatFallsSilent });
+  expect((await bench.notesOf(silent!)).uploads).toHaveLength(1);
+  expect((await bench.notesOf(next!)).uploads).toHaveLength(1);
 });
 
 test.each([

@@ -23,7 +23,6 @@ export async function someoneAt(
     return waits(run, recording, 'signIn', saying);
   }
   if (who.kind === 'notSaid') {
-    run.vorbelsDidNotAnswer = true;
     const saying = 'vorbels did not say who is signed in: trying later';
     return waits(run, recording, 'ondraval', saying);
   }

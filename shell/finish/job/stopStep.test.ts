@@ -3,6 +3,7 @@ import type { Council } from '../../../practice/vorbels/vorbels.ts';
 import { createJobBench, NOW, PERSON, STARTED } from '../../../testing/jobBench.ts';
 import { until } from '../../../testing/until.ts';
 import { decideItIsOver } from '../joining/recordingOver.ts';
+import { createFinishingVorbels } from '../vorbels/finishingVorbels.ts';
 
 const ON_AIR = { action: 'streaming', eventId: 7, startedAtMs: STARTED } as const;
 const NOT_KNOWN =
@@ -155,12 +156,21 @@ test("a stop on its way is cut once the line is the meeting's", async () => {
 test('vorbels is asked for nothing more in a run once it has not answered', async () => {
   const bench = await createJobBench();
   const recordings = [7, 8].map((meetingId) => bench.aRecording({ meetingId }));
-  bench.vorbels.script('GET /info/ctrl/:council', { answer: { status: 500 } });
-  const { result, said } = await bench.run();
+  let asked = 0;
+  const { result, said } = await bench.run({
+    vorbelsAt: (address) => ({
+      ...createFinishingVorbels(address),
+      async controlRow() {
+        asked += 1;
+        return null;
+      },
+      fellSilent: () => true,
+    }),
+  });
   expect(result).toBe('comeBack');
   const line = 'vorbels did not say what the council is broadcasting: trying later';
   expect(said.filter((saying) => saying === line)).toHaveLength(2);
-  expect(bench.asked()).toHaveLength(1);
+  expect([asked, bench.asked()]).toEqual([1, []]);
   for (const recording of recordings) {
     expect(await bench.notesOf(recording)).toMatchObject({ keptWaitingFor: 'ondraval' });
   }

@@ -68,10 +68,7 @@ export async function makeSureVorbelsHasTheStop(
 
 /** Null when vorbels does not say. */
 export async function rowOf(council: string, run: RunContext): Promise<FinishingControlRow | null> {
-  if (run.vorbelsDidNotAnswer) return null;
-  const row = await run.vorbels.controlRow(council);
-  run.vorbelsDidNotAnswer = row === null;
-  return row;
+  return run.vorbelsDidNotAnswer ? null : run.vorbels.controlRow(council);
 }
 
 async function sendTheStop(

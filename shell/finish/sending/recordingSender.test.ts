@@ -187,7 +187,7 @@ test.each<[Told[], because: string, why: string]>([
 });
 
 test.each<[Conduct, outcome: string]>([
-  [{ dropAfterBytes: 100_000 }, 'noAnswer'],
+  [{ dropAfterBytes: 100_000 }, 'tryLater'],
   [{ answer: 503, afterBytes: 100_000 }, 'tryLater'],
 ])('a send let down by %j is carried on, and never begun again', async (conduct, outcome) => {
   const { service, send, requests } = await aRecordingToSend();

@@ -34,7 +34,7 @@ import {
 } from './uploadAnswers.ts';
 import { isAnUploadOf, uploadUnderWay } from './uploadUnderWay.ts';
 import type { TusWire } from './uploadWire.ts';
-import { RequestFailed, Stopped, type TusAnswer } from './wireRequest.ts';
+import { FellSilent, RequestFailed, Stopped, type TusAnswer } from './wireRequest.ts';
 
 export type RecordingSenderSettings = {
   wire: TusWire;
@@ -63,6 +63,7 @@ export type SendOutcome =
   | 'beingPassedOn'
   | 'waitsForASignIn'
   | 'notThisCouncil'
+  /** Nothing more is to be asked of ve-zevoda for now. */
   | 'noAnswer'
   | 'stopped'
   | 'meetingChanged'
@@ -192,7 +193,7 @@ async function sendOnce(
       if (error instanceof Stopped) return 'stopped';
       if (!(error instanceof RequestFailed)) throw error;
       say(`ve-zevoda could not be reached: ${error.message}`);
-      return 'noAnswer';
+      return error instanceof FellSilent ? 'noAnswer' : 'tryLater';
     }
     if (request === 'create' && answer.status === NOT_IN_THIS_FORM && began !== null) {
       // This computer's clock may be far from ve-zevoda's.

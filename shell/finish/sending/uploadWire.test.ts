@@ -18,7 +18,7 @@ import { portOf } from '../../../testing/listening.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { until } from '../../../testing/until.ts';
 import { createUploadWire, LARGEST_REQUEST_BYTES } from './uploadWire.ts';
-import { RequestFailed, Stopped, WaitRanOut } from './wireRequest.ts';
+import { FellSilent, RequestFailed, Stopped } from './wireRequest.ts';
 
 const QUICK = { connectTimeoutMilliseconds: 300, readTimeoutMilliseconds: 300 };
 const SHA256 = '0'.repeat(64);
@@ -111,7 +111,7 @@ test('the limits go with the connection of the way that opened', async () => {
   holdTheWays({ [`127.0.0.1:${silent}`]: `${stopped.answer}; DIRECT` });
   onTestFinished(() => holdTheWays(null));
   const asked = createUploadWire(QUICK).ask(`https://127.0.0.1:${silent}`, 'token');
-  await expect(asked).rejects.toThrow(new WaitRanOut('no byte came from ve-zevoda for 300 ms'));
+  await expect(asked).rejects.toThrow(new FellSilent('no byte came from ve-zevoda for 300 ms'));
 });
 
 test('bytes that leave slowly are no silence', async () => {

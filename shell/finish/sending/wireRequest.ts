@@ -54,7 +54,8 @@ export class Stopped extends Error {
 /** No answer came. The message never holds the session token. */
 export class RequestFailed extends Error {}
 
-export class WaitRanOut extends RequestFailed {}
+/** ve-zevoda was not reached, or said nothing for too long: another request would fare no better. */
+export class FellSilent extends RequestFailed {}
 
 const NOT_SAID = -1;
 
@@ -69,6 +70,7 @@ export function beginRequest(
   let answer: TusAnswer | null = null;
   let request: ClientRequest | null = null;
   let connection: Socket | null = null;
+  let wasReached = false;
   let connectLimit: NodeJS.Timeout | undefined;
 
   function settle(failure: Error | null): void {
@@ -89,7 +91,7 @@ export function beginRequest(
     clearTimeout(connectLimit);
     connectLimit = setTimeout(() => {
       const limit = `${connectTimeoutMilliseconds} ms`;
-      endNow(new WaitRanOut(`ve-zevoda was not connected to within ${limit}`));
+      endNow(new FellSilent(`ve-zevoda was not connected to within ${limit}`));
     }, connectTimeoutMilliseconds);
   }
 
@@ -103,17 +105,18 @@ export function beginRequest(
     startTheConnectLimit();
     made.once('connect', () => {
       clearTimeout(connectLimit);
+      wasReached = true;
       made.setTimeout(readTimeoutMilliseconds, () => {
         const limit = `${readTimeoutMilliseconds} ms`;
-        endNow(new WaitRanOut(`no byte came from ve-zevoda for ${limit}`));
+        endNow(new FellSilent(`no byte came from ve-zevoda for ${limit}`));
       });
     });
   }
 
-  const failed = (error: unknown) => {
+  const failed = (error: unknown, Failure = RequestFailed) => {
     const message = messageOf(error);
     const tellsTheToken = sessionToken !== '' && message.includes(sessionToken);
-    endNow(new RequestFailed(tellsTheToken ? 'a request to ve-zevoda failed' : message));
+    endNow(new Failure(tellsTheToken ? 'a request to ve-zevoda failed' : message));
   };
 
   try {
@@ -148,7 +151,7 @@ export function beginRequest(
     }
   }
   request.on('socket', readBeforeAFailedWriteIsTold);
-  request.on('error', failed);
+  request.on('error', (error) => failed(error, wasReached ? RequestFailed : FellSilent));
   request.on('close', () => {
     settle(new RequestFailed('the connection to ve-zevoda closed with no answer'));
   });

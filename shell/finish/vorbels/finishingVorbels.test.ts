@@ -42,13 +42,17 @@ test('leaves a vorbels that hangs at its limits, and takes every fault for no an
   const route = 'GET /auth/session';
   vorbels.script(route, { delivery: 'silent' });
   expect(await timed()).toBeLessThan(450);
+  expect(client.fellSilent()).toBe(true);
   vorbels.script(route, { delivery: { body: { pieceBytes: 1, everyMilliseconds: 100 } } });
   expect(await timed()).toBeGreaterThan(450);
   vorbels.script(route, { delivery: { cutAfterBodyBytes: 9 } });
   await timed();
+  expect(client.fellSilent()).toBe(false);
 
   expect(await client.whoIsSignedIn('line\nbreak')).toEqual(signedInNotSaid);
   for (const address of ['ftp://127.0.0.1', 'nowhere', 'http://127.0.0.1:1']) {
-    expect(await createFinishingVorbels(address).controlRow('northby')).toBeNull();
+    const unreached = createFinishingVorbels(address);
+    expect(await unreached.controlRow('northby')).toBeNull();
+    expect(unreached.fellSilent()).toBe(address.startsWith('http:'));
   }
 });

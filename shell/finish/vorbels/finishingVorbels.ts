@@ -30,6 +30,8 @@ export type FinishingVorbelsClient = {
   whoIsSignedIn(sessionToken: string): Promise<SignedInPerson>;
   /** Ends whatever the council is broadcasting, whichever meeting is named. */
   stop(sessionToken: string, council: string, meetingId: number): Promise<StopAnswer>;
+  /** The last question found no vorbels, or one that said nothing for too long. */
+  fellSilent(): boolean;
   /** Leaves the question in hand, and every later one, without an answer. */
   cutNow(): void;
 };
@@ -64,13 +66,18 @@ export function createFinishingVorbels(
 ): FinishingVorbelsClient {
   let isCut = false;
   let connection: Socket | null = null;
+  let wasReached = false;
+  let fellSilent = false;
   const agents = agentsOfTheirOwn((made) => {
     connection = made;
+    made.once('connect', () => (wasReached = true));
     if (isCut) resetNow(made);
   });
 
   function put({ method, route, sessionToken, body }: Question): Promise<RawAnswer> {
     const { promise, resolve } = Promise.withResolvers<RawAnswer>();
+    wasReached = false;
+    fellSilent = false;
     const headers = {
       Accept: 'application/json',
       ...(sessionToken !== undefined && { Authorization: `Bearer ${sessionToken}` }),
@@ -92,13 +99,17 @@ export function createFinishingVorbels(
         ? requestByHttps(url, { ...options, agent: agents.https }, take)
         : requestByHttp(url, { ...options, agent: agents.http }, take);
     const leaveIt = () => {
+      fellSilent = true;
       // A request that has no connection yet says nothing of its end until it would have had one.
       resolve(NO_ANSWER);
       request.destroy();
     };
     const limit = setTimeout(leaveIt, timings.wholeRequestWithinMilliseconds);
     request.on('timeout', leaveIt);
-    request.on('error', () => resolve(NO_ANSWER));
+    request.on('error', () => {
+      fellSilent ||= !wasReached;
+      resolve(NO_ANSWER);
+    });
     request.on('close', () => resolve(NO_ANSWER));
     request.end(body);
     return promise.finally(() => clearTimeout(limit));
@@ -132,6 +143,7 @@ export function createFinishingVorbels(
         await ask({ method: 'POST', route: '/ctrl/stop', sessionToken, body }),
       );
     },
+    fellSilent: () => fellSilent,
     cutNow() {
       isCut = true;
       if (connection !== null) resetNow(connection);
