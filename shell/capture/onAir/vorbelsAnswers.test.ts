@@ -90,3 +90,10 @@ test('a row is for the meeting that it names, or failing that for the last one',
   expect(isForMeeting(row(about42)!, 42)).toBe(true);
   expect(isForMeeting(row({ ...about42, eventid: 41 })!, 42)).toBe(false);
 });
+
+test('no answer is more than this process can read, however deep it is', () => {
+  const deep = '['.repeat(30_000) + ']'.repeat(30_000);
+  const answer = `{"success":1,"state":${deep},"ctrl":{"action":${deep}}}`;
+  expect(parseStreamAnswer(OK, answer)).toBeNull();
+  expect(parseControlRow(OK, answer)).toBeNull();
+});

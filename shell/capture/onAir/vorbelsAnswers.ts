@@ -11,7 +11,6 @@ import {
   type ControlRow,
 } from '../../../protocol/controlRow.ts';
 import {
-  NotReadable,
   isMissingOrNull,
   objectOrNull,
   saysSuccess,
@@ -84,9 +83,9 @@ function readWhole<Answer>(
   if (answer === null || !saysSuccess(answer)) return null;
   try {
     return read(answer);
-  } catch (error) {
-    if (error instanceof NotReadable) return null;
-    throw error;
+  } catch {
+    // Not of the readers' own alone: lists nested by the thousand end in an error of the engine's own.
+    return null;
   }
 }
 

@@ -5,7 +5,7 @@
  */
 import { isARecord } from '../../../protocol/records.ts';
 
-export class NotReadable extends Error {}
+class NotReadable extends Error {}
 
 /** Written out because Number() would take hexadecimal, "Infinity" and the empty text too. */
 const NUMBER_AS_TEXT = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*$/i;
