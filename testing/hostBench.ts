@@ -143,10 +143,10 @@ export function createHostBench(
 
     vorbelsSaysOfTheStream(
       answer: Partial<VorbelsStreamAnswer> | null,
-      afterMilliseconds = 0,
+      meanwhile = () => {},
     ): void {
       vorbels?.onStreamAsked();
-      bench.pass(afterMilliseconds);
+      meanwhile();
       vorbels?.onStreamAnswer(
         answer && {
           state: 'live',

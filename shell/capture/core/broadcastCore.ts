@@ -77,9 +77,10 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     const told = test.told();
     // The connection that may still be open then is the test's, not the meeting's.
     const waitsForTheMeetings = told?.stage === 'over' && test.holdsTheLink();
+    const linkNow = broadcast.linkIsBeingClosed ? 'closed' : link.state();
     return {
       phase,
-      link: waitsForTheMeetings ? 'connecting' : link.state(),
+      link: waitsForTheMeetings ? 'connecting' : linkNow,
       linkWhy: broadcast.linkWhy,
       wowzaHasAccepted: link.hasBeenAccepted(),
       secondsUnderWay: broadcast.secondsUnderWay,
@@ -324,7 +325,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
       const held = heldWhile(['prepared', 'live'], 'stop sending');
       if (held === null) return;
       log('sending nothing more: the try under way is ended, and no other is made');
-      await held.link.close();
+      await closeTheLink(held);
     },
 
     async connectTo(address, credential) {
@@ -336,7 +337,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
         return false;
       }
       // First, so that Wowza never sees two publishers of the stream.
-      await held.link.close();
+      await closeTheLink(held);
       if (!isStill(held, 'live')) {
         log('the broadcast ended while the connection before was being closed: not connected');
         return false;
@@ -369,6 +370,13 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
 
     sendsToATest: () => broadcast?.test.holdsTheLink() ?? false,
   };
+}
+
+/** Its connection can take seconds to end, and counts as closed from the start. */
+async function closeTheLink(held: OneBroadcast): Promise<void> {
+  held.linkIsBeingClosed = true;
+  await held.link.close();
+  held.linkIsBeingClosed = false;
 }
 
 function folderInWords(held: OneBroadcast): string {

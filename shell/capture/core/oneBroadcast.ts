@@ -38,6 +38,8 @@ export type OneBroadcast = {
   linkWhy: string;
   /** Wowza refused it before its start, and that is ending it. */
   isRefused: boolean;
+  /** Only to end the sending: a stop's close is told as the link itself does. */
+  linkIsBeingClosed: boolean;
   hasBeenLive: boolean;
   secondsUnderWay: number;
   secondsLive: number;
@@ -180,6 +182,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     }),
     linkWhy: '',
     isRefused: false,
+    linkIsBeingClosed: false,
     hasBeenLive: false,
     secondsUnderWay: 0,
     secondsLive: 0,

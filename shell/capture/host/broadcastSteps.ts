@@ -5,12 +5,14 @@ import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
 import { confirmEveryPart } from '../../recordings/noteOperations.ts';
 import { createNotesWriter } from '../recording/notesWriter.ts';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import { recordingFolder } from '../../recordings/recordingsFolder.ts';
 import type { RoomReplacement } from '../sound/soundPath.ts';
 import { createLowLevelCount, createZeroCount } from '../warnings/soundCounts.ts';
 import type {
   BroadcastPhase,
   BroadcastUnderWay,
   MeetingUnderWay,
+  RecordingUnderWay,
   SeenSinceGoingLive,
 } from './broadcastUnderWay.ts';
 import type { Host } from './host.ts';
@@ -86,6 +88,7 @@ export function newBroadcast(
     replacement: null,
     publishAddressGiven: null,
     stopPressed: null,
+    stopNoted: null,
     givingUp: false,
     endingBecause: null,
     lastOfTheCore: null,
@@ -121,18 +124,29 @@ export function nothingSeenYet(
   };
 }
 
+export function recordingWith(
+  { parts }: Host,
+  id: string,
+  notes: NotesOfARecording,
+): RecordingUnderWay {
+  const { runFolder, notesClocks: clocks, log, notesFileSystem: fileSystem } = parts;
+  const folder = recordingFolder(runFolder, id);
+  return {
+    id,
+    folder,
+    notes,
+    writer: createNotesWriter(folder, notes, { clocks, log, fileSystem }),
+  };
+}
+
 /** The recording is this broadcast's, and this process's, from now on. */
 export function keepTheRecording(
   host: Host,
   broadcast: BroadcastUnderWay,
-  id: string,
-  folder: string,
-  notes: NotesOfARecording,
+  recording: RecordingUnderWay,
 ): void {
-  const { notesClocks: clocks, log, notesFileSystem: fileSystem } = host.parts;
-  const writer = createNotesWriter(folder, notes, { clocks, log, fileSystem });
-  broadcast.recording = { id, folder, notes, writer };
-  host.parts.noteTheRecording(id);
+  broadcast.recording = recording;
+  host.parts.noteTheRecording(recording.id);
 }
 
 /** Whether they were written. Only the end of a broadcast waits for it. */

@@ -109,7 +109,9 @@ export type BroadcastUnderWay = {
   publishAddressGiven: string | null;
 
   // The end.
-  stopPressed: StopPress | null;
+  stopPressed: (StopPress & { readonly confirmsEveryPart: boolean }) | null;
+  /** Settled once the disk has that Stop. */
+  stopNoted: Promise<void> | null;
   /** What was recorded since the loss is not the meeting's. */
   givingUp: boolean;
   /** Set once, as the ending begins. */
@@ -191,7 +193,7 @@ export type SoundCounted = {
 export type StopPress = {
   readonly atClock: number;
   readonly atMonotonicMilliseconds: number;
-  readonly confirmsEveryPart: boolean;
+  readonly leavingOutTheUnconfirmed: boolean;
 };
 
 export type EndingReason =

@@ -2,7 +2,9 @@ import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { createHostBench } from '../../../testing/hostBench.ts';
+import { MEETING_TO_PREPARE, createHostBench, type HostBench } from '../../../testing/hostBench.ts';
+import { createScriptedPublishers } from '../../../testing/scriptedPublishers.ts';
+import { until } from '../../../testing/until.ts';
 
 test('what the capture saw of a meeting that it held whole is kept as evidence', async () => {
   const bench = createHostBench();
@@ -78,6 +80,49 @@ test('when the notes cannot be written any more, an empty file says that Stop wa
   await bench.over();
   expect(existsSync(join(folder, 'stopped'))).toBe(true);
   expect(readdirSync(folder)).not.toContain('stopped-leaving-out');
+});
+
+test('on a full disk the empty file is there before the core has stopped', async () => {
+  const publishers = createScriptedPublishers();
+  const bench = createHostBench({
+    makePublisher: (...given) => ({ ...publishers.makePublisher(...given), stop() {} }),
+    notesFileSystem: {
+      writeWhole: () => Promise.reject(new Error('no space left on device')),
+    },
+  });
+  await bench.host.prepare(MEETING_TO_PREPARE);
+  publishers.lastTry().accepted();
+  bench.host.goLive();
+  const folder = join(bench.runFolder, 'recordings', bench.host.status().recording ?? '');
+  bench.host.stop(false, 'broadcastPage');
+  await until('the empty file', () => existsSync(join(folder, 'stopped')));
+  await until('the recorder', () => bench.said('the recorder stopped'));
+  expect(bench.said('at the stop, ')).toBe(false);
+  publishers.lastTry().ended({ how: 'stopped', wowzaAnsweredTheStop: true });
+});
+
+test.each([
+  ['the process', async ({ host }: HostBench) => void host.stopEverything('the app is quitting')],
+  [
+    'a meeting given up',
+    async ({ host, clocks }: HostBench) => {
+      host.power('suspend', clocks.wall, 1);
+      host.giveUp();
+    },
+  ],
+])('a Stop that comes during the ending of %s is noted', async (_what, end) => {
+  const bench = createHostBench();
+  await bench.goLive();
+  await bench.record(1);
+  await end(bench);
+  expect(bench.host.stop(false, 'broadcastPage')).toEqual({ ok: true });
+  await bench.over();
+  expect(await bench.notes()).toMatchObject({
+    state: 'stopped',
+    stopPressedAtClock: bench.clocks.wall,
+    parts: [{ confirmed: true }],
+    evidence: null,
+  });
 });
 
 test('the end of the process leaves a meeting that can be carried on', async () => {

@@ -21,7 +21,12 @@ import { markTheStop } from '../../recordings/stopMarkers.ts';
 import { moveAside } from '../recording/strayParts.ts';
 import { TAKEN } from './answers.ts';
 import { cancelTheLetGo, partsInDoubt, writeTheNotes } from './broadcastSteps.ts';
-import type { BroadcastUnderWay, EndingReason, RecordingUnderWay } from './broadcastUnderWay.ts';
+import type {
+  BroadcastUnderWay,
+  EndingReason,
+  RecordingUnderWay,
+  StopPress,
+} from './broadcastUnderWay.ts';
 import { stateInWords, type Host } from './host.ts';
 import { lastStatusOf, tellTheScreens } from './status.ts';
 
@@ -32,11 +37,20 @@ export function stop(
 ): CaptureAnswer {
   const leavingOut = leavingOutTheUnconfirmed ? ', leaving out what is unconfirmed' : '';
   host.parts.log(`stop asked for from ${askedFrom}${leavingOut}, while ${stateInWords(host)}`);
-  if (host.choosingTheSource) host.stopAskedWhileChoosing = true;
-  const broadcast = host.broadcast;
-  if (broadcast === null || broadcast.endingBecause !== null) return TAKEN;
-  if (broadcast.recording !== null) {
-    noteTheStop(host, broadcast, broadcast.recording, leavingOutTheUnconfirmed);
+  const press: StopPress = {
+    atClock: host.parts.wallClockMilliseconds(),
+    atMonotonicMilliseconds: host.parts.monotonicMilliseconds(),
+    leavingOutTheUnconfirmed,
+  };
+  if (host.choosingTheSource) {
+    host.stopWhileChoosing = press;
+    void noteAStopWhileChoosing(host);
+  }
+  const { broadcast } = host;
+  if (broadcast === null) return TAKEN;
+  // During any other ending too: the officer was told that the meeting is stopped.
+  if (broadcast.recording !== null && broadcast.stopPressed === null) {
+    noteTheStop(host, broadcast, broadcast.recording, press);
   }
   endBecause(host, broadcast, 'stopped');
   return TAKEN;
@@ -47,29 +61,45 @@ function noteTheStop(
   host: Host,
   broadcast: BroadcastUnderWay,
   recording: RecordingUnderWay,
-  leavingOutTheUnconfirmed: boolean,
+  press: StopPress,
 ): void {
   const aQuestionWaits = recording.notes.answerWanted !== null;
-  const leavesOut = leavingOutTheUnconfirmed && broadcast.phase === 'resuming';
-  broadcast.stopPressed = {
-    atClock: host.parts.wallClockMilliseconds(),
-    atMonotonicMilliseconds: host.parts.monotonicMilliseconds(),
-    confirmsEveryPart: !aQuestionWaits && !leavesOut,
-  };
-  noteThatStopWasPressed(
-    recording.notes,
-    broadcast.stopPressed.atClock,
-    broadcast.stopPressed.confirmsEveryPart,
-  );
+  const leavesOut = press.leavingOutTheUnconfirmed && broadcast.phase === 'resuming';
+  const confirmsEveryPart = !aQuestionWaits && !leavesOut && !broadcast.givingUp;
+  broadcast.stopPressed = { ...press, confirmsEveryPart };
+  noteThatStopWasPressed(recording.notes, press.atClock, confirmsEveryPart);
   if (aQuestionWaits) {
     host.parts.log('a question is waiting, so the Stop confirms nothing recorded since the loss');
   }
-  void writeTheNotes(broadcast);
+  broadcast.stopNoted = writeTheStop(host, recording, confirmsEveryPart);
+}
+
+/**
+ * The recording that a resume was taking up is over, though no broadcast is made of it. Done once
+ * the disk has it; nothing without a Stop.
+ */
+export async function noteAStopWhileChoosing(host: Host): Promise<void> {
+  const { takenUp, stopWhileChoosing: press } = host;
+  if (takenUp === null || press === null || press === 'theProcessIsEnding') return;
+  const { answerWanted, toldOf, gapFoundAtClock } = takenUp.notes;
+  const nothingInDoubt = answerWanted === null && toldOf === null && gapFoundAtClock === null;
+  const confirmsEveryPart = nothingInDoubt && !press.leavingOutTheUnconfirmed;
+  noteThatStopWasPressed(takenUp.notes, press.atClock, confirmsEveryPart);
+  await writeTheStop(host, takenUp, confirmsEveryPart);
+}
+
+/** On a full disk at once as an empty file: the capture may be lost before it can write again. */
+async function writeTheStop(
+  host: Host,
+  { folder, writer }: RecordingUnderWay,
+  confirmsEveryPart: boolean,
+): Promise<void> {
+  if (!(await writer.write())) await markTheStop(folder, confirmsEveryPart, host.parts.log);
 }
 
 export async function stopEverything(host: Host, why: string): Promise<void> {
   host.parts.log(`stopping everything: ${why}`);
-  if (host.choosingTheSource) host.stopAskedWhileChoosing = true;
+  if (host.choosingTheSource) host.stopWhileChoosing ??= 'theProcessIsEnding';
   const broadcast = host.broadcast;
   if (broadcast !== null) endBecause(host, broadcast, 'theProcessIsEnding');
   await host.core.stop();
@@ -121,10 +151,9 @@ async function writeTheEnd(
 ): Promise<void> {
   if (broadcast.givingUp) await setAsideWhatWasRecordedSinceTheLoss(host, broadcast, recording);
   noteWhatTheCaptureSaw(recording.notes, evidenceOf(host, broadcast, recording, coreStatus));
-  const written = await writeTheNotes(broadcast);
-  if (!written && broadcast.stopPressed !== null) {
-    await markTheStop(recording.folder, broadcast.stopPressed.confirmsEveryPart, host.parts.log);
-  }
+  const { stopPressed } = broadcast;
+  if (stopPressed === null) await writeTheNotes(broadcast);
+  else await writeTheStop(host, recording, stopPressed.confirmsEveryPart);
 }
 
 /**
@@ -167,6 +196,7 @@ function evidenceOf(
     return none('this capture did not hold the meeting from going live to the end');
   }
   if (broadcast.stopPressed === null) return none('Stop was not pressed on this broadcast');
+  if (broadcast.endingBecause !== 'stopped') return none('Stop came once it was ending already');
   const [part, ...others] = coreStatus.recording?.parts ?? [];
   if (
     notes.parts.length !== 1 ||

@@ -5,9 +5,14 @@
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import { newRecordingNotes } from '../../recordings/noteOperations.ts';
-import { recordingFolder, recordingId } from '../../recordings/recordingsFolder.ts';
+import { recordingId } from '../../recordings/recordingsFolder.ts';
 import { MESSAGE_NOT_YET_ACCEPTED, TAKEN } from './answers.ts';
-import { keepTheRecording, nothingSeenYet, writeTheNotes } from './broadcastSteps.ts';
+import {
+  keepTheRecording,
+  nothingSeenYet,
+  recordingWith,
+  writeTheNotes,
+} from './broadcastSteps.ts';
 import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
 import { framesNotSentBy } from './ending.ts';
 import type { Host } from './host.ts';
@@ -85,10 +90,9 @@ export function goLiveBecause(
 export function folderForTheRecording(host: Host): string {
   const broadcast = host.broadcast;
   if (broadcast === null) throw new Error('a recording was to begin with no broadcast under way');
-  const { runFolder, notesClocks, log } = host.parts;
+  const { notesClocks, log } = host.parts;
   const { council, meetingId, meetingTitle } = broadcast.meeting;
   const id = recordingId(council, meetingId, host.parts.wallClockMilliseconds());
-  const folder = recordingFolder(runFolder, id);
   const notes = newRecordingNotes(
     {
       council,
@@ -100,9 +104,10 @@ export function folderForTheRecording(host: Host): string {
     notesClocks,
     host.powerEventsKnown,
   );
-  keepTheRecording(host, broadcast, id, folder, notes);
-  log(`the meeting's recording goes to ${folder}, with its notes beside it`);
-  return folder;
+  const recording = recordingWith(host, id, notes);
+  keepTheRecording(host, broadcast, recording);
+  log(`the meeting's recording goes to ${recording.folder}, with its notes beside it`);
+  return recording.folder;
 }
 
 /** The same for a meeting that this capture takes live and for one that it carries on. */

@@ -4,7 +4,7 @@ import { createTurns, type Turns } from '../../shared/turns.ts';
 import type { BroadcastCore } from '../core/broadcastCoreParts.ts';
 import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
-import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
+import type { BroadcastUnderWay, RecordingUnderWay, StopPress } from './broadcastUnderWay.ts';
 import type { CaptureHostParts, InputsListed } from './captureHostParts.ts';
 import { readTheClocks, type Clocks } from './losses/clocks.ts';
 
@@ -18,7 +18,10 @@ export type Host = {
 
   /** A start is waiting to know what to read; there is no broadcast yet. */
   choosingTheSource: boolean;
-  stopAskedWhileChoosing: boolean;
+  /** What then came to stop that start. */
+  stopWhileChoosing: StopPress | 'theProcessIsEnding' | null;
+  /** The recording that a resume is taking up while it chooses. */
+  takenUp: RecordingUnderWay | null;
   /** Told while choosing, for whatever the start makes. */
   powerWhileStarting: PowerEventTold[];
   /** The highest line of the power-events file that this process has taken in. */
@@ -55,7 +58,8 @@ export function createHost(parts: CaptureHostParts, core: BroadcastCore): Host {
     core,
     broadcast: null,
     choosingTheSource: false,
-    stopAskedWhileChoosing: false,
+    stopWhileChoosing: null,
+    takenUp: null,
     powerWhileStarting: [],
     powerEventsKnown: parts.powerEventsTakenInAtTheStart,
     networkTestRunning: false,

@@ -28,6 +28,7 @@ import {
   keepTheRecording,
   newBroadcast,
   recordTheRoom,
+  recordingWith,
   writeTheNotes,
 } from './broadcastSteps.ts';
 import type { BroadcastUnderWay, MeetingUnderWay } from './broadcastUnderWay.ts';
@@ -57,7 +58,7 @@ export async function prepare(host: Host, asked: BroadcastToPrepare): Promise<Ca
     const why = `nothing to read, so the broadcast is refused: ${decision.why}`;
     return refuse(log, why, decision.refusal);
   }
-  if (host.stopAskedWhileChoosing) {
+  if (host.stopWhileChoosing !== null) {
     const why = 'the broadcast was stopped before it began: nothing was started';
     return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
@@ -86,7 +87,7 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     const why = `nothing to read, so recording the room only is refused: ${decision.why}`;
     return refuse(log, why, decision.refusal);
   }
-  if (host.stopAskedWhileChoosing) {
+  if (host.stopWhileChoosing !== null) {
     const why = 'recording the room only was stopped before it began: nothing was started';
     return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
@@ -109,7 +110,7 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     host.parts.notesClocks,
     host.powerEventsKnown,
   );
-  keepTheRecording(host, broadcast, id, folder, notes);
+  keepTheRecording(host, broadcast, recordingWith(host, id, notes));
   // On its way to the disk before the first part begins.
   void writeTheNotes(broadcast);
   recordTheRoom(host, broadcast, 0);
@@ -129,11 +130,12 @@ export async function inItsTurn<Chosen>(
   choose: () => Promise<Chosen>,
 ): Promise<Chosen> {
   host.choosingTheSource = true;
-  host.stopAskedWhileChoosing = false;
+  host.stopWhileChoosing = null;
   try {
     return await choose();
   } finally {
     host.choosingTheSource = false;
+    host.takenUp = null;
   }
 }
 

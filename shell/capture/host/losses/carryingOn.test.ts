@@ -18,6 +18,7 @@ import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
 import {
   MESSAGE_ANSWER_WANTED,
   MESSAGE_NOT_LIVE_NOW,
+  MESSAGE_STOPPED_BEFORE_IT_BEGAN,
   MESSAGE_WRITER_STILL_RUNNING,
 } from '../answers.ts';
 import { THE_TONE } from '../../sound/soundSource.ts';
@@ -177,6 +178,39 @@ test('a Stop while a question waits vouches for nothing since the loss', async (
     answerWanted: QUESTION,
     parts: [{ confirmed: true }, { confirmed: false }],
   });
+});
+
+test.each<[string, Partial<NotesOfARecording>, boolean]>([
+  ['the meeting goes on', {}, true],
+  ['a question waits', { answerWanted: QUESTION }, false],
+])(
+  'a Stop that comes while a resume chooses what to read is noted: %s',
+  async (_what, change, confirmsEveryPart) => {
+    const choice = Promise.withResolvers<SourceChoice>();
+    const bench = await nextCapture(20_000, change, { chooseTheSource: () => choice.promise });
+    const notes = await bench.notes(id);
+    notes.parts[0]!.confirmed = false;
+    writeFileSync(join(folder, 'journal.json'), notesToJson(notes));
+    const resuming = bench.host.resume(id, vorbelsAddress);
+    expect(bench.host.stop(false, 'broadcastPage')).toEqual(TAKEN);
+    choice.resolve({ source: THE_TONE });
+    expect(await resuming).toMatchObject({ message: MESSAGE_STOPPED_BEFORE_IT_BEGAN });
+    expect(await bench.notes(id)).toMatchObject({
+      state: 'stopped',
+      stopPressedAtClock: BENCH_OPENS_AT_CLOCK + 20_000,
+      parts: [{ confirmed: confirmsEveryPart }],
+    });
+  },
+);
+
+test('the end of the process while a resume chooses what to read is no Stop', async () => {
+  const choice = Promise.withResolvers<SourceChoice>();
+  const bench = await nextCapture(20_000, {}, { chooseTheSource: () => choice.promise });
+  const resuming = bench.host.resume(id, vorbelsAddress);
+  void bench.host.stopEverything('the app is quitting');
+  choice.resolve({ source: THE_TONE });
+  expect(await resuming).toMatchObject({ message: MESSAGE_STOPPED_BEFORE_IT_BEGAN });
+  expect((await bench.notes(id)).state).toBe('live');
 });
 
 test('giving a meeting up takes what came after the loss out of it, and keeps the sound', async () => {

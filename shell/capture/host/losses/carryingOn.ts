@@ -40,11 +40,12 @@ import {
   lostRecently,
   vouchForTheMeeting,
   recordTheRoom,
+  recordingWith,
   replaceTheRoomAsTheFlagsSay,
   writeTheNotes,
 } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { endBecause } from '../ending.ts';
+import type { BroadcastUnderWay, RecordingUnderWay } from '../broadcastUnderWay.ts';
+import { endBecause, noteAStopWhileChoosing } from '../ending.ts';
 import { beLive } from '../goingLive.ts';
 import type { Host } from '../host.ts';
 import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
@@ -65,8 +66,7 @@ import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
 
 /** What a resume reads before it decides, all of it before anything is written. */
 type Found = {
-  readonly folder: string;
-  readonly notes: NotesOfARecording;
+  readonly recording: RecordingUnderWay;
   readonly framesBefore: number;
   readonly shows: ComputerShows;
   readonly decision: StartDecision;
@@ -75,10 +75,10 @@ type Found = {
 
 export async function resume(
   host: Host,
-  recording: string,
+  givenId: string,
   vorbelsAddress: string,
 ): Promise<CaptureAnswer> {
-  const request = readTheResumeRequest(recording, vorbelsAddress);
+  const request = readTheResumeRequest(givenId, vorbelsAddress);
   if ('refusal' in request) return refused(host, request.why, request.refusal);
   const id = request.recording;
   let found: Found | CaptureAnswer;
@@ -89,7 +89,8 @@ export async function resume(
   }
   if ('ok' in found) return found;
 
-  const { folder, notes, shows, decision } = found;
+  const { recording, shows, decision } = found;
+  const { notes } = recording;
   const isTheRoomOnly = notes.made === MADE_WITHOUT_ONDRAVAL;
   if (!isTheRoomOnly) askIfTheMeetingMayHaveEnded(host, found);
   // A line above the old count has led to a question by now, which stands for every loss up to it.
@@ -97,7 +98,7 @@ export async function resume(
     notePowerEventsTakenIn(notes, shows.powerEvents.highest);
   }
   if ('refusal' in decision) return refused(host, decision.why, decision.refusal);
-  if (host.stopAskedWhileChoosing) {
+  if (host.stopWhileChoosing !== null) {
     return refused(host, 'it was stopped before it began', MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
   const broadcast = isTheRoomOnly
@@ -105,13 +106,13 @@ export async function resume(
     : newMeetingsBroadcast(host, 'resuming', { ...notes, vorbelsAddress }, decision.inputs);
   const settings = {
     source: decision.source,
-    recordingFolder: folder,
+    recordingFolder: recording.folder,
     firstPartNumber: notes.parts.length + 1,
   };
   if (!prepareTheCore(host, broadcast, settings)) {
     return refused(host, "step 1's capture could not prepare", MESSAGE_NOT_PREPARED);
   }
-  keepTheRecording(host, broadcast, id, folder, notes);
+  keepTheRecording(host, broadcast, recording);
   broadcast.stoppedAtClock = found.stoppedAtClock;
   broadcast.framesInEarlierParts = found.framesBefore;
   if (isTheRoomOnly) goOnRecordingTheRoomOnly(host, broadcast);
@@ -134,6 +135,8 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
     const why = `a capture process that wrote ${id} may still be running`;
     return refused(host, why, MESSAGE_WRITER_STILL_RUNNING);
   }
+  const recording = recordingWith(host, id, notes);
+  host.takenUp = recording;
   const framesBefore = await framesInTheParts(host, folder, notes);
   const [shows, choice] = await Promise.all([
     whatTheComputerShows(host, notes.powerEventsTakenIn),
@@ -141,7 +144,8 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
   ]);
   const decision = await decideAtTheStart(host, choice, true);
   const stoppedAtClock = await lastSoundAt(folder, notes);
-  return { folder, notes, framesBefore, shows, decision, stoppedAtClock };
+  await noteAStopWhileChoosing(host);
+  return { recording, framesBefore, shows, decision, stoppedAtClock };
 }
 
 async function whatTheComputerShows(host: Host, takenIn: number): Promise<ComputerShows> {
@@ -185,7 +189,8 @@ async function framesInTheParts(
  * Judged on the notes as they were read: each write says anew when the capture last ran, after
  * which a restart of the computer could no longer be told.
  */
-function askIfTheMeetingMayHaveEnded(host: Host, { notes, shows }: Found): void {
+function askIfTheMeetingMayHaveEnded(host: Host, { recording, shows }: Found): void {
+  const { notes } = recording;
   const { log } = host.parts;
   const reason = whyAnAnswerIsWanted(notes, shows);
   log(
@@ -206,7 +211,8 @@ function askIfTheMeetingMayHaveEnded(host: Host, { notes, shows }: Found): void 
 }
 
 function recordTheMeetingAgain(host: Host, broadcast: BroadcastUnderWay, found: Found): void {
-  const { notes, shows } = found;
+  const { recording, shows } = found;
+  const { notes } = recording;
   const { log } = host.parts;
   if (notes.pausedAtClock !== null) {
     broadcast.paused = { ticksSince: 0, atClock: notes.pausedAtClock, byThisCapture: false };

@@ -6,6 +6,7 @@ import {
   type HostBench,
 } from '../../../../testing/hostBench.ts';
 import { createScriptedPublishers } from '../../../../testing/scriptedPublishers.ts';
+import { until } from '../../../../testing/until.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import { THE_TONE } from '../../sound/soundSource.ts';
 
@@ -82,7 +83,20 @@ test('a waking told alone is a sleep of its own, also after a sleep whose waking
   expect(bench.host.status()).toMatchObject({ phase: 'resuming', answerWanted: { lostAtClock } });
 });
 
-test('a connection that takes its time to close is not told as one that is up', async () => {
+test('an answer ends a sleep whose waking was never told: no later gap is taken for its waking', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  bench.host.power('suspend', bench.clocks.wall, 1);
+  await bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
+  bench.lastTry().accepted();
+  bench.tick(LONG / 1000);
+  bench.pass(SHORT);
+  bench.tick();
+  expect(bench.host.status().phase).toBe('live');
+  await bench.record(1);
+});
+
+test('a connection that takes its time to close is never told as one that is up', async () => {
   const publishers = createScriptedPublishers();
   const bench = createHostBench({
     makePublisher: (...given) => ({ ...publishers.makePublisher(...given), stop() {} }),
@@ -93,6 +107,18 @@ test('a connection that takes its time to close is not told as one that is up', 
   bench.host.power('suspend', bench.clocks.wall, 1);
   bench.tick();
   expect(bench.host.status()).toMatchObject({ phase: 'resuming', link: 'connecting' });
+
+  const answered = bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
+  bench.vorbelsSaysOfTheStream({});
+  bench.tick();
+  expect(bench.host.status()).toMatchObject({ phase: 'live', link: 'connecting', attempt: 1 });
+  publishers.lastTry().ended({ how: 'stopped', wowzaAnsweredTheStop: false });
+  await answered;
+  expect(publishers.tries).toHaveLength(2);
+  publishers.lastTry().accepted();
+  expect(bench.host.status().link).toBe('connected');
+  void bench.host.stopEverything('the test is over');
+  await until('the last try', () => bench.said('the recorder stopped'));
   publishers.lastTry().ended({ how: 'stopped', wowzaAnsweredTheStop: false });
 });
 

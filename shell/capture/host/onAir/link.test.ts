@@ -64,3 +64,21 @@ test('however often the link comes and goes, a loss lasts until the meeting is o
     lostForSeconds: 95,
   });
 });
+
+test('after a reconnect, On air waits for an answer to a question asked since', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  bench.tick(21);
+  bench.vorbelsSaysOfTheStream({});
+  const connectAgain = () => {
+    bench.lastTry().ended(LOST);
+    bench.tick();
+    bench.lastTry().accepted();
+  };
+  connectAgain();
+  expect(bench.host.status()).toMatchObject({ link: 'connected', onAir: 'notConfirmed' });
+  bench.vorbelsSaysOfTheStream({}, connectAgain);
+  expect(bench.host.status().onAir).toBe('notConfirmed');
+  bench.vorbelsSaysOfTheStream({});
+  expect(bench.host.status().onAir).toBe('onAir');
+});

@@ -37,6 +37,9 @@ function linkChanged(host: Host, broadcast: BroadcastUnderWay, link: LinkAsTold)
     broadcast.ticksConnected = 0;
     broadcast.connectionCameUpOrFailed = true;
     broadcast.quietConnectionRule.forget();
+    // Neither speaks of the new connection: the last answer, and that to a question in hand.
+    broadcast.lastStreamAnswer = null;
+    broadcast.streamQuestion = null;
   }
   broadcast.link = link;
 

@@ -95,7 +95,7 @@ test.each<[string, (bench: HostBench) => void, string]>([
     'an answer that took longer than an answer is fresh for',
     (bench) => {
       bench.tick(9);
-      bench.vorbelsSaysOfTheStream({}, 8001);
+      bench.vorbelsSaysOfTheStream({}, () => bench.pass(8001));
     },
     'notConfirmed',
   ],
@@ -104,7 +104,7 @@ test.each<[string, (bench: HostBench) => void, string]>([
     (bench) => {
       bench.pass(5000);
       bench.tick();
-      bench.vorbelsSaysOfTheStream({}, 100);
+      bench.vorbelsSaysOfTheStream({}, () => bench.pass(100));
     },
     'onAir',
   ],
