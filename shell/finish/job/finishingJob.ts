@@ -9,7 +9,7 @@ import { codeOf, messageOf } from '../../shared/errors.ts';
 import { isDue, readSendingNotes } from '../notes/sendingNotes.ts';
 import type { RunResult } from '../rules/finishQueue.ts';
 import type { FinishingJobParts, FinishingRun } from './finishingJobParts.ts';
-import { finish } from './oneRecording.ts';
+import { endItsBroadcast, finish } from './oneRecording.ts';
 import {
   finishWhatRemovalsLeft,
   removeIfItsTimeHasCome,
@@ -71,6 +71,17 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     cutVorbels = run.vorbels.cutNow;
     await finishWhatRemovalsLeft(run);
     await removeImportsCutShort(run);
+    const folders = await inTheOrderOfTheRun(parts);
+    const stops = new Map<string, RecordingLeft | null>();
+    try {
+      // Before anything is sent: a meeting left on air is not to wait for hours of uploads.
+      for (const folder of folders) {
+        letGoOfTheLineIfItIsTheMeetings(run);
+        stops.set(folder, await takeOne(run, folder, () => endItsBroadcast(run, folder)));
+      }
+    } catch (error) {
+      return letGo(error, LINE_THE_REST_WAITS);
+    }
     let comesBack: boolean;
     try {
       comesBack = await sendTheLogOwed(run);
@@ -79,9 +90,15 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     }
     let dueIsLeft = false;
     try {
-      for (const folder of await inTheOrderOfTheRun(parts)) {
+      for (const folder of folders) {
         letGoOfTheLineIfItIsTheMeetings(run);
-        if ((await takeOne(run, folder)) !== 'toComeBackTo') continue;
+        const stop = stops.get(folder) ?? null;
+        const left = await takeOne(run, folder, () => finish(run, folder, stop));
+        if (silencesMet(run) === 0) parts.metSilence.delete(basename(folder));
+        if (!(await theCaptureHolds(run, basename(folder)))) {
+          await removeIfItsTimeHasCome(run, folder);
+        }
+        if (left !== 'toComeBackTo') continue;
         comesBack = true;
         dueIsLeft ||= isDue(await readSendingNotes(folder));
       }
@@ -126,35 +143,43 @@ async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: RunC
 }
 
 /** Whatever goes wrong with one recording, the run goes on to the next. */
-async function takeOne(run: RunContext, folder: string): Promise<RecordingLeft> {
+async function takeOne<Left extends RecordingLeft | null>(
+  run: RunContext,
+  folder: string,
+  step: () => Promise<Left>,
+): Promise<Left | RecordingLeft> {
+  const { givenUp, parts } = run;
   const id = basename(folder);
   if (await theCaptureHolds(run, id)) return 'doneWith';
-  let left: RecordingLeft;
+  const givenUpAs = givenUp.get(id);
+  if (givenUpAs !== undefined) return givenUpAs;
   const silencesBefore = silencesMet(run);
   run.finishingNow = id;
   try {
-    left = await finish(run, folder);
+    return await step();
   } catch (error) {
     if (error instanceof TheLineIsTheMeetings) throw error;
-    if (error instanceof TheCaptureHoldsIt) {
-      say(run, { id }, THE_CAPTURE_HOLDS_IT_AGAIN);
-      return 'doneWith';
-    }
-    if (A_SYSTEM_ERROR_CODE.test(codeOf(error) ?? '')) {
-      say(run, { id }, `could not note what was done: ${messageOf(error)}`);
-      left = 'toComeBackTo';
-    } else {
-      const name = error instanceof Error ? error.name : typeof error;
-      say(run, { id }, `failed: ${name}: ${messageOf(error)}`);
-      left = 'doneWith';
-    }
+    const left = whatAFailureLeaves(run, id, error);
+    givenUp.set(id, left);
+    return left;
   } finally {
     run.finishingNow = null;
-    if (silencesMet(run) > silencesBefore) run.parts.metSilence.add(id);
-    else if (silencesBefore === 0) run.parts.metSilence.delete(id);
+    if (silencesMet(run) > silencesBefore) parts.metSilence.add(id);
   }
-  await removeIfItsTimeHasCome(run, folder);
-  return left;
+}
+
+function whatAFailureLeaves(run: RunContext, id: string, error: unknown): RecordingLeft {
+  if (error instanceof TheCaptureHoldsIt) {
+    say(run, { id }, THE_CAPTURE_HOLDS_IT_AGAIN);
+    return 'doneWith';
+  }
+  if (A_SYSTEM_ERROR_CODE.test(codeOf(error) ?? '')) {
+    say(run, { id }, `could not note what was done: ${messageOf(error)}`);
+    return 'toComeBackTo';
+  }
+  const name = error instanceof Error ? error.name : typeof error;
+  say(run, { id }, `failed: ${name}: ${messageOf(error)}`);
+  return 'doneWith';
 }
 
 function silencesMet({ vorbelsDidNotAnswer, uploadDidNotAnswer }: RunContext): number {

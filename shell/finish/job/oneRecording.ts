@@ -27,6 +27,7 @@ import {
   isNotNeeded,
   isSetAside,
   readSendingNotes,
+  type SendingNotes,
 } from '../notes/sendingNotes.ts';
 import { meetingOf } from '../recordings/whatItIsOf.ts';
 import { decideWhatBecomesOfIt } from './decisionStep.ts';
@@ -42,11 +43,15 @@ import {
 import { send } from './sendStep.ts';
 import { makeSureVorbelsHasTheStop } from './stopStep.ts';
 
-export async function finish(run: RunContext, folder: string): Promise<RecordingLeft> {
+/** Null when nothing is to be done for it in this run, nor by any before something changes. */
+async function toBeFinished(
+  run: RunContext,
+  folder: string,
+): Promise<{ recording: RecordingInHand; sending: SendingNotes } | null> {
   const id = basename(folder);
   const notes = await readNotes(folder);
   // What the notes name goes into requests, so it has to be what the folder is named for.
-  if (!notes || !id.startsWith(`${notes.council}-${notes.meetingId}-`)) return 'doneWith';
+  if (!notes || !id.startsWith(`${notes.council}-${notes.meetingId}-`)) return null;
   const recording: RecordingInHand = { id, folder, notes };
   if (notes.fromBeforeTheFinishingJob) {
     sayOnce(
@@ -56,29 +61,47 @@ export async function finish(run: RunContext, folder: string): Promise<Recording
       'made before the app had a finishing job: it is left as it is, for a person to decide what ' +
         'becomes of it',
     );
-    return 'doneWith';
+    return null;
   }
   const sending = await readSendingNotes(folder);
-  if (isAtItsEnd(sending) || isNotNeeded(sending) || isHeld(sending)) return 'doneWith';
+  const isDone = isAtItsEnd(sending) || isNotNeeded(sending) || isHeld(sending);
+  return isDone ? null : { recording, sending };
+}
 
-  const isABroadcasts = notes.made === MADE_BY_A_BROADCAST;
-  let stop: RecordingLeft | null = null;
-  if (!(await isOver(folder, notes))) {
-    const left = await takeItAsOverOnceAbandoned(run, recording);
-    if (left !== null) return left;
-  } else if (isABroadcasts && sending.vorbelsHadTheStopAtClock <= 0) {
-    const mayStopIt =
-      (await theOfficerEndedIt(folder, notes)) || (await whyItIsOver(folder)) === WHY_ABANDONED;
-    stop = await makeSureVorbelsHasTheStop(run, recording, mayStopIt);
-  }
+/** The first step. Null once vorbels is known to have the stop, or is to have none. */
+export async function endItsBroadcast(
+  run: RunContext,
+  folder: string,
+): Promise<RecordingLeft | null> {
+  const found = await toBeFinished(run, folder);
+  if (found === null) return 'doneWith';
+  const { recording, sending } = found;
+  const { notes } = recording;
+  if (!(await isOver(folder, notes))) return takeItAsOverOnceAbandoned(run, recording);
+  if (notes.made !== MADE_BY_A_BROADCAST || sending.vorbelsHadTheStopAtClock > 0) return null;
+  const mayStopIt =
+    (await theOfficerEndedIt(folder, notes)) || (await whyItIsOver(folder)) === WHY_ABANDONED;
+  return makeSureVorbelsHasTheStop(run, recording, mayStopIt);
+}
 
+/** The steps after the first, which left `stop`. */
+export async function finish(
+  run: RunContext,
+  folder: string,
+  stop: RecordingLeft | null,
+): Promise<RecordingLeft> {
+  const found = await toBeFinished(run, folder);
+  if (found === null) return 'doneWith';
+  const { recording, sending } = found;
+  const { notes } = recording;
+  if (!(await isOver(folder, notes))) return stop ?? 'doneWith';
   if (isSetAside(sending) || (await joinFailedForGood(folder))) return stop ?? 'doneWith';
   // The join does not wait for the stop.
   const joined = await joinCheckAndKeepTheSha256(run, recording);
   const waitsForEither = stop ?? joined;
   if (waitsForEither !== null) return waitsForEither;
 
-  if (!isABroadcasts && (await meetingOf(folder, notes)) === NO_MEETING) {
+  if (notes.made !== MADE_BY_A_BROADCAST && (await meetingOf(folder, notes)) === NO_MEETING) {
     sayOnce(
       run,
       recording,

@@ -29,6 +29,8 @@ export type RunContext = {
    */
   vorbelsDidNotAnswer: boolean;
   uploadDidNotAnswer: boolean;
+  /** How the recordings are left that failed, or that the capture took up: for the whole run. */
+  readonly givenUp: Map<string, RecordingLeft>;
   /** What vorbels last said of who is signed in, and of which session token. */
   signIn: { readonly token: string; readonly who: SignedInPerson } | null;
 };
@@ -91,6 +93,7 @@ export function createRunContext(
     finishingNow: null,
     vorbelsDidNotAnswer: false,
     uploadDidNotAnswer: false,
+    givenUp: new Map(),
     signIn: null,
   };
   return run;

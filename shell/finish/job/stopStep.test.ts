@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Council } from '../../../practice/vorbels/vorbels.ts';
-import { createJobBench, NOW, PERSON, STARTED } from '../../../testing/jobBench.ts';
+import { createJobBench, HOUR, NOW, PERSON, STARTED } from '../../../testing/jobBench.ts';
 import { until } from '../../../testing/until.ts';
 import { decideItIsOver } from '../joining/recordingOver.ts';
 import { createFinishingVorbels } from '../vorbels/finishingVorbels.ts';
@@ -52,6 +52,24 @@ test.each<[string, Partial<Council>, string, boolean]>([
   });
   const isOurs = row.eventId === null && row.startedAtMs === STARTED;
   expect(bench.asked().includes('POST /ctrl/stop')).toBe(isOurs);
+});
+
+test('a stop goes before the upload of any older recording', async () => {
+  const bench = await createJobBench();
+  bench.aRecording({ meetingId: 7, beganAgo: HOUR, startedAtMs: 1, evidence: null });
+  const onAir = bench.aRecording({ meetingId: 8 });
+  Object.assign(bench.council, { ...ON_AIR, eventId: 8 });
+  let uploadsAtTheStop: number | null = null;
+  bench.vorbels.script('POST /ctrl/stop', {
+    answer() {
+      uploadsAtTheStop = bench.uploads.requests.length;
+      return { body: { success: 1 } };
+    },
+  });
+  await bench.run();
+  expect(await bench.notesOf(onAir)).toMatchObject({ vorbelsHadTheStopAtClock: NOW });
+  expect(uploadsAtTheStop).toBe(0);
+  expect(await bench.uploads.uploads()).toHaveLength(1);
 });
 
 test('a stop is sent only where the meeting was ended here', async () => {
