@@ -135,6 +135,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
       log,
       recordingsChanged,
       askForARun: runs.ask,
+      askForAStop: runs.askForAStop,
       letGoOfTheLineForAPress() {
         press.begin();
         runs.cutTheSend(CUT_AS_BROADCAST_THIS_MEETING_IS_PRESSED);

@@ -4,7 +4,11 @@
  * read field by field.
  */
 import { basename } from 'node:path';
-import { readNotes, type NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import {
+  MADE_BY_A_BROADCAST,
+  readNotes,
+  type NotesOfARecording,
+} from '../../recordings/recordingNotes.ts';
 import {
   everyRecordingIn,
   isAnId,
@@ -54,6 +58,8 @@ export type FinishingCallsParts = {
   readonly log: (line: string) => void;
   readonly recordingsChanged: () => void;
   readonly askForARun: (because: RunAskedBecause) => void;
+  /** At once: a meeting that is over is not to stay on air while older recordings are sent. */
+  readonly askForAStop: (because: RunAskedBecause) => void;
   /** At once, before anything waits: the screens ask vorbels nothing until the press is answered. */
   readonly letGoOfTheLineForAPress: () => void;
   readonly hold: CapturesHold;
@@ -187,8 +193,10 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
       const found = await find(recording);
       if (found === null) return refused(MESSAGE_NO_SUCH_RECORDING);
       const { id, folder, notes } = found;
+      let ask = askForARun;
       try {
         if (!(await isOver(folder, notes))) {
+          if (notes.made === MADE_BY_A_BROADCAST) ask = parts.askForAStop;
           const why = typeof because === 'string' ? because : null;
           await decideItIsOver(folder, why, clock());
           log(`finishing ${id}: the broadcast is over (${why})`);
@@ -198,7 +206,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
       } catch (error) {
         return refused(MESSAGE_NOT_FINISHED + messageOf(error));
       }
-      askForARun('finish');
+      ask('finish');
       return { ok: true };
     },
 

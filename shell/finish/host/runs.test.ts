@@ -104,6 +104,17 @@ test('a cut is said once, ends the going bytes at once, and keeps a run owed', a
   expect(done()).toEqual(['begun', 'begun', 'begun', 'cut', 'cut']);
 });
 
+test('a stop that vorbels may need waits for no send', async () => {
+  const { runs, lines, done, ends } = aBench();
+  runs.begin();
+  await settle();
+  runs.sendIs(true);
+  runs.askForAStop('finish');
+  expect(lines).toEqual([expect.stringMatching(/^finishing: the send in hand is cut, as vorbels/)]);
+  await ends();
+  expect(done()).toEqual(['begun', 'stopped', 'begun']);
+});
+
 test('a quit stops the run at work, and a new one waits for its end once the quit is given up', async () => {
   const { runs, passes, told, done, ends } = aBench();
   runs.begin();

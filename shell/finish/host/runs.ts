@@ -12,6 +12,8 @@ export type Runs = {
   /** Once the main process has said what a run needs. */
   readonly begin: () => void;
   readonly ask: (because: RunAskedBecause) => void;
+  /** Also ends the run at work at its next step, whatever it is sending. */
+  readonly askForAStop: (because: RunAskedBecause) => void;
   /** A recording's bytes begin to go, or go no longer. */
   readonly sendIs: (inHand: boolean) => void;
   /** For the rest of the run at work, which goes on otherwise. `why` is for the log. */
@@ -49,6 +51,9 @@ const A_RUN_TO_COME_BACK_FOR_WITHIN_MILLISECONDS = 60_000;
 
 const CUT_AS_THE_APP_QUITS =
   'the app is quitting: it carries on from where ve-zevoda got to the next time Ondraval is opened';
+
+const CUT_FOR_A_STOP =
+  'vorbels may need the stop of a meeting that is over: it carries on from where ve-zevoda got to';
 
 export function createRuns(parts: RunsParts): Runs {
   const { makeARun, lineIsTheMeetings, log, tell, timers } = parts;
@@ -127,6 +132,11 @@ export function createRuns(parts: RunsParts): Runs {
       if (!isQuitting) queue.begin();
     },
     ask: (because) => queue.ask(because),
+    askForAStop(because) {
+      atWork?.run.stopNow();
+      theSendIsCut(CUT_FOR_A_STOP);
+      queue.ask(because);
+    },
     sendIs(inHand) {
       sendIsInHand = inHand;
       followTheBytes();
