@@ -1,0 +1,132 @@
+import { fork, type ChildProcess as Forked } from 'node:child_process';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { CAPTURE_CHANNELS, type CaptureOperation } from '../protocol/bridge.ts';
+import {
+  createCaptureWatch,
+  MESSAGE_CAPTURE_NOT_ANSWERING,
+} from '../shell/desktop/children/captureWatch.ts';
+import { createFinishing } from '../shell/desktop/children/finishing.ts';
+import type { StartAChildProcess } from '../shell/desktop/runtime/desktopRuntime.ts';
+import { realTimers, type Timers } from '../shell/shared/timers.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
+
+const PROJECT = join(import.meta.dirname, '..');
+const OUT = join(PROJECT, 'out');
+const TIMES_AS_FAST = 5;
+const CONDITION = { onBattery: true, batteryPercent: 80, thermalState: null };
+
+const timers: Timers = {
+  after: (milliseconds, callback) => realTimers.after(milliseconds / TIMES_AS_FAST, callback),
+};
+
+/** The built processes under their watches, joined as in the main process. */
+function startBoth(runFolder: string) {
+  const lines: string[] = [];
+  const requests = new Map<string, (...given: unknown[]) => unknown>();
+  const forked: Forked[] = [];
+  const log = (line: string) => void lines.push(line);
+  const startAChildProcess: StartAChildProcess = (file, processArguments) => {
+    const child = fork(file, processArguments, {
+      env: { ...process.env, ONDRAVAL_FFMPEG: FFMPEG, ONDRAVAL_INPUT: 'testTone' },
+    });
+    forked.push(child);
+    return {
+      processId: () => child.pid ?? null,
+      on: (event, listener) => void child.on(event === 'spawned' ? 'spawn' : event, listener),
+      post: (message) => void child.send(message as object),
+      end: () => void child.kill(),
+    };
+  };
+  onTestFinished(() => {
+    captureWatch.end();
+    for (const child of forked) child.kill('SIGKILL');
+  });
+
+  const captureWatch = createCaptureWatch({
+    startTheProcess: () =>
+      finishing.followTheCapture(
+        startAChildProcess(
+          join(OUT, 'capture.js'),
+          [`--run-folder=${runFolder}`, `--sounds-folder=${join(PROJECT, 'sounds')}`],
+          'Ondraval capture',
+        ),
+      ),
+    tellTheScreens: { status() {}, level() {} },
+    statusChanged() {},
+    showTheWindow() {},
+    log,
+    timers,
+  });
+  const finishing = createFinishing({
+    startAChildProcess,
+    processFile: join(OUT, 'finish.js'),
+    runFolder,
+    ffmpegArguments: [],
+    captureWatch: () => captureWatch,
+    tellTheScreens() {},
+    log,
+    vorbelsAddress: 'https://vorbels.example',
+    developmentRun: true,
+    chooseAFile: async () => null,
+    timers,
+  });
+  const life = { on() {} };
+  captureWatch.start();
+  finishing.start(
+    (channel, answer) =>
+      void requests.set(channel, (...given) => answer({ address: null, push() {} }, ...given)),
+    life,
+    life,
+  );
+  const timesSaid = (text: string) => lines.filter((line) => line.includes(text)).length;
+  return {
+    captureWatch,
+    lines,
+    last: (program: string) =>
+      forked.findLast(({ spawnargs }) => spawnargs.includes(join(OUT, program))),
+    said: (text: string, times = 1) => until(text, () => timesSaid(text) >= times, 30_000),
+    asks: async (operation: CaptureOperation) => requests.get(CAPTURE_CHANNELS[operation])?.(),
+  };
+}
+
+test('both processes are told what they must know, and come back from a kill and a standstill', async () => {
+  const { captureWatch, lines, last, said, asks } = startBoth(temporaryFolder());
+  const phase = (wanted: string) =>
+    until(wanted, () => captureWatch.latestStatus().phase === wanted, 15_000);
+  captureWatch.power('suspend', Date.now(), 1);
+  captureWatch.condition(CONDITION);
+  captureWatch.ways({ 'vorbels.example:443': 'DIRECT' });
+  await said('the capture process is ready');
+  await said('the ways from the main process: vorbels.example:443 DIRECT');
+  const place = (text: string) => lines.findIndex((line) => line.includes(text));
+  const told = ["says the computer's suspend", "the computer's condition is", 'the ways from'];
+  expect(told.map(place)).toEqual(told.map(place).sort((one, other) => one - other));
+  expect(place("says the computer's suspend")).toBeGreaterThan(-1);
+
+  expect(await captureWatch.ask({ call: 'recordOnly', council: 'abc' })).toEqual({ ok: true });
+  await phase('recordingOnly');
+  await said('the finishing process is ready');
+  expect(await asks('recordings')).toMatchObject({ ok: true, recordings: [] });
+
+  last('capture.js')?.kill('SIGKILL');
+  await said('the capture process has ended with code null, while recordingOnly');
+  await said('the capture process is ready', 2);
+  await phase('idle');
+  expect(await asks('recordings')).toMatchObject({
+    recordings: [{ council: 'abc', meetingId: 0 }],
+  });
+
+  last('capture.js')?.kill('SIGSTOP');
+  const notAnswered = { ok: false, message: MESSAGE_CAPTURE_NOT_ANSWERING };
+  expect(await captureWatch.ask({ call: 'holdMute' })).toEqual(notAnswered);
+  expect(await asks('startTheCaptureAgain')).toEqual({ ok: true });
+  await said('and is ended by force');
+  await said('the capture process is ready', 3);
+
+  last('finish.js')?.kill('SIGKILL');
+  await said('the finishing process is ready', 2);
+  expect(await asks('recordings')).toMatchObject({ recordings: [{ council: 'abc' }] });
+}, 90_000);
