@@ -1,0 +1,39 @@
+/**
+ * Runs a simulation on one seed after another. Each seed is one short life of a program, on a clock
+ * that the simulation holds, among peers that fail it by chance; what it finds is thrown.
+ */
+
+/** Throws for a promise that was broken, its message ending in the log of that life. */
+export type Simulation = (seed: number) => Promise<void>;
+
+const SEEDS = 2 ** 31;
+
+/** Gives how many lives were led. What a life throws names the seed that leads it again. */
+export async function simulateFor(
+  name: string,
+  simulate: Simulation,
+  milliseconds: number,
+): Promise<number> {
+  const until = performance.now() + milliseconds;
+  let lives = 0;
+  while (performance.now() < until) {
+    await simulateOnce(name, simulate, Math.floor(Math.random() * SEEDS));
+    lives += 1;
+  }
+  return lives;
+}
+
+export async function simulateOnce(
+  name: string,
+  simulate: Simulation,
+  seed: number,
+): Promise<void> {
+  try {
+    await simulate(seed);
+  } catch (error) {
+    const again = `npm run simulate ${name} 0 ${seed}`;
+    throw new Error(`the ${name} simulation found a fault; "${again}" leads to it again`, {
+      cause: error,
+    });
+  }
+}
