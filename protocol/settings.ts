@@ -35,6 +35,14 @@ const RELEASE = {
   playStoreUrl: '',
   microsoftStoreUrl: '',
   tabletAppId: 'example.ondraval.app',
+
+  /** Who signs the application: an update signed by anybody else is refused. */
+  publisher: 'Kestrine',
+  publisherCountry: 'GB',
+  /** The object identifier that the signing service gave the publisher's own certificate profile. */
+  artifactSigningProfile: '1.3.6.1.4.1.311.97.0.0.0.0.0',
+  macAppId: 'example.ondraval.desktop',
+  appleTeam: 'XXXXXXXXXX',
 };
 
 export type Settings = Readonly<typeof RELEASE>;

@@ -4,6 +4,7 @@
  */
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { codeOf } from '../../shared/errors.ts';
+import { closeAtOnce, listenOn } from '../loopbackServer.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 
 export type ReturnListener = {
@@ -76,9 +77,9 @@ export async function listenForReturn(parts: ListenForReturnParts = {}): Promise
     waiting = null;
   }
 
-  const servers = await listenOnOnePort(hosts, firstPort, answer);
+  const { port, servers } = await listenOnOnePort(hosts, firstPort, answer);
   return {
-    address: `http://localhost:${portOf(servers)}${RETURN_PATH}`,
+    address: `http://localhost:${port}${RETURN_PATH}`,
     wait(state, withinMilliseconds) {
       stopWaiting({ kind: 'closed' });
       return new Promise((resolve) => {
@@ -96,7 +97,7 @@ export async function listenForReturn(parts: ListenForReturnParts = {}): Promise
     },
     close() {
       stopWaiting({ kind: 'closed' });
-      closeAll(servers);
+      for (const server of servers) closeAtOnce(server);
     },
   };
 }
@@ -109,46 +110,26 @@ async function listenOnOnePort(
   hosts: readonly string[],
   firstPort: number,
   answer: (request: IncomingMessage, response: ServerResponse) => void,
-): Promise<Server[]> {
+): Promise<{ port: number; servers: readonly Server[] }> {
   for (let tries = 0; tries < PORT_TRIES; tries += 1) {
     const servers: Server[] = [];
+    let port = tries === 0 ? firstPort : 0;
     let isTaken = false;
     for (const host of hosts) {
-      const isFirst = servers.length === 0;
-      const port = isFirst ? (tries === 0 ? firstPort : 0) : portOf(servers);
       const server = createServer(answer);
       try {
-        await listening(server, host, port);
+        port = await listenOn(server, host, port);
         servers.push(server);
       } catch (error) {
-        if (isFirst) throw error;
+        if (servers.length === 0) throw error;
         // A computer may well lack the other hosts: IPv6 can be switched off.
         isTaken ||= codeOf(error) === 'EADDRINUSE';
       }
     }
-    if (!isTaken) return servers;
-    closeAll(servers);
+    if (!isTaken) return { port, servers };
+    for (const server of servers) closeAtOnce(server);
   }
   throw new Error(MESSAGE_NO_FREE_PORT);
-}
-
-function listening(server: Server, host: string, port: number): Promise<void> {
-  return new Promise((resolve, reject) => {
-    server.on('error', reject);
-    server.listen(port, host, resolve);
-  });
-}
-
-function portOf([first]: readonly Server[]): number {
-  const address = first?.address();
-  return typeof address === 'object' && address ? address.port : 0;
-}
-
-function closeAll(servers: readonly Server[]): void {
-  for (const server of servers) {
-    server.close();
-    server.closeAllConnections();
-  }
 }
 
 function pageOf(heading: string, paragraph: string): string {

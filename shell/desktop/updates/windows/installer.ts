@@ -1,0 +1,82 @@
+/** What becomes of a checked installer: whether it may replace this copy, and how it is run. */
+import { spawn } from 'node:child_process';
+import { access, constants } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { runToolAtOnce } from '../systemTool.ts';
+import { systemProgram } from './signedFacts.ts';
+
+/** An installed copy has it beside its program. */
+const UNINSTALLER = 'Uninstall Ondraval.exe';
+const UPDATED = '--updated';
+
+const RUN_ONCE_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce';
+/** With the "!", Windows forgets the command only once it has run to its end. */
+const RUN_AGAIN = '!OndravalUpdate';
+const REGISTRY_WITHIN_MILLISECONDS = 5000;
+
+const DO_NOT_RUN_AGAIN = ['delete', RUN_ONCE_KEY, '/v', RUN_AGAIN, '/f'];
+
+/** Null, or a sentence: the installer replaces only a copy that this person installed themselves. */
+export async function whyItCannotBeInstalledOver(
+  program: string,
+  localAppData: string | undefined,
+): Promise<string | null> {
+  const folder = dirname(program);
+  if (!localAppData || !isInside(localAppData, folder)) {
+    return `it is not in this person's own programs folder (${folder}); ask the council's IT team to install the new version`;
+  }
+  if (!(await mayBe(constants.F_OK, join(folder, UNINSTALLER)))) {
+    return `it was not put there by the installer: there is no ${UNINSTALLER} in ${folder}`;
+  }
+  return (await mayBe(constants.W_OK, folder)) ? null : `this person cannot write to ${folder}`;
+}
+
+function isInside(outer: string, folder: string): boolean {
+  const way = relative(outer, folder);
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+async function mayBe(mode: number, path: string): Promise<boolean> {
+  return access(path, mode).then(
+    () => true,
+    () => false,
+  );
+}
+
+/**
+ * The installer takes the old copy away before it puts the new one in its place: cut short in
+ * between, by a power cut say, it would leave no application. So Windows is asked to run it again at
+ * this person's next sign-in. Gives what went wrong, or null.
+ */
+export function runAgainIfCutShort(
+  installer: string,
+  environment: NodeJS.ProcessEnv,
+): string | null {
+  const command = `"${installer}" /S ${UPDATED}`;
+  const add = ['add', RUN_ONCE_KEY, '/v', RUN_AGAIN, '/t', 'REG_SZ', '/d', command, '/f'];
+  return registry(add, environment);
+}
+
+export function doNotRunAgain(environment: NodeJS.ProcessEnv): void {
+  // There is mostly nothing to take back, which the tool calls a failure.
+  registry(DO_NOT_RUN_AGAIN, environment);
+}
+
+function registry(toolArguments: readonly string[], environment: NodeJS.ProcessEnv): string | null {
+  const program = systemProgram(environment, 'reg.exe');
+  return runToolAtOnce(program, toolArguments, REGISTRY_WITHIN_MILLISECONDS);
+}
+
+/** It shows its progress, outlives the application and opens the new one at its end. */
+export function startInstaller(installer: string, failed: (error: Error) => void): void {
+  const child = spawn(installer, [UPDATED], {
+    detached: true,
+    stdio: 'ignore',
+    // It replaces the application's own folder, in which it can't stand.
+    cwd: tmpdir(),
+  });
+  child.on('error', failed);
+  if (child.pid === undefined) throw new Error('the installer did not start');
+  child.unref();
+}
