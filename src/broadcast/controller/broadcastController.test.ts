@@ -1,0 +1,330 @@
+import { expect, test } from 'vitest';
+import {
+  COUNCIL,
+  NOW,
+  PLANNING,
+  startBroadcastBench,
+  unfinishedRecording,
+} from '../../../testing/broadcastBench.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+
+const LIVE = { action: 'streaming', meetingId: 7 };
+const ON_AIR = {
+  phase: 'live',
+  council: COUNCIL,
+  meetingId: 7,
+  meetingTitle: 'Planning',
+  recording: 'r1',
+  onAir: 'onAir',
+} as const;
+
+test('a whole meeting: each is told what it needs, once, in order', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, said } = bench;
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(controller.state()).toMatchObject({ capture: { phase: 'prepared' }, busy: null });
+  controller.actions.start();
+  await bench.settled();
+  expect(controller.state().capture.phase).toBe('live');
+  bench.recordings = [unfinishedRecording({ id: `${COUNCIL}-7-20261102T183000Z`, over: true })];
+  controller.actions.stop();
+  await bench.settled();
+  expect(said).toEqual([
+    'capture broadcastPressed',
+    'POST prepare 7',
+    'capture prepare',
+    'capture startAsked',
+    'POST start 7',
+    'capture goLive',
+    'capture stop broadcastPage',
+    'POST stop 7',
+    `capture vorbelsHasTheStop ${COUNCIL}-7-20261102T183000Z`,
+    'capture stopFinished',
+    `capture finish ${COUNCIL}-7-20261102T183000Z null`,
+  ]);
+  expect(controller.state().after).toMatchObject({
+    stopped: {
+      stopTaken: 'confirmed',
+      nothingArriving: 'confirmed',
+      playerFinished: 'confirmed',
+      recordingSaved: 'confirmed',
+    },
+  });
+});
+
+test('a Stop during a slow start ends the sound at once, and vorbels gets one stop afterwards', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, said, vorbels } = bench;
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  const { startMeeting } = vorbels;
+  const answer = Promise.withResolvers<void>();
+  vorbels.startMeeting = async (...given) => {
+    const started = await startMeeting(...given);
+    await answer.promise;
+    return started;
+  };
+  controller.actions.start();
+  await bench.settled();
+  said.length = 0;
+  controller.actions.stop();
+  controller.actions.stop();
+  await bench.settled();
+  expect(said).toEqual(['capture stop broadcastPage']);
+  expect(controller.state().busy).toBe('stopping');
+  answer.resolve();
+  await bench.settled();
+  expect(said).toEqual(['capture stop broadcastPage', 'POST stop 7', 'capture stopFinished']);
+  expect(controller.state()).toMatchObject({
+    busy: null,
+    problem: null,
+    after: { shows: 'stopped' },
+  });
+});
+
+test('a stop that vorbels does not take is said, and never shown as confirmed', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  bench.vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
+  bench.controller.actions.stop();
+  await bench.pass(80_000);
+  expect(bench.controller.state()).toMatchObject({
+    problem:
+      'This device has stopped sending. Ondraval could not be told the meeting is over. Trouble.',
+    after: {
+      stopped: {
+        stopTaken: 'notConfirmed',
+        nothingArriving: 'notConfirmed',
+        playerFinished: 'notConfirmed',
+        recordingSaved: 'notConfirmed',
+      },
+    },
+  });
+});
+
+test('a recording without Ondraval, stopped beside another step, still tells that the stop is over', async () => {
+  const status = { phase: 'recordingOnly', council: COUNCIL, recording: 'r1' } as const;
+  const bench = await startBroadcastBench({ status });
+  bench.vorbels.readCtrlState = () => new Promise(() => {});
+  bench.controller.actions.stopElsewhere();
+  bench.controller.actions.stop();
+  await bench.settled();
+  expect(bench.said).toEqual(['capture stop broadcastPage', 'capture stopFinished']);
+  expect(bench.controller.state().after).toMatchObject({ stopped: { recordedOnly: true } });
+});
+
+test.each([
+  [
+    { action: 'paused', meetingId: 9 },
+    /already broadcasting a meeting, so nothing was changed/,
+    null,
+  ],
+  [{ meetingId: 9 }, null, PLANNING],
+])('a meeting is not prepared over %o', async (row, problem, askingAbout) => {
+  const bench = await startBroadcastBench({ row });
+  bench.controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(bench.said).toEqual(['capture broadcastPressed']);
+  const state = bench.controller.state();
+  if (problem) expect(state.problem).toMatch(problem);
+  expect(state.askingAbout).toEqual(askingAbout);
+});
+
+test('a capture that never gets ready is stopped, and vorbels told until it answers', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, said, vorbels, capture } = bench;
+  capture.prepare = () => Promise.resolve();
+  const { unprepareMeeting } = vorbels;
+  vorbels.unprepareMeeting = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  await bench.pass(30_000);
+  expect(said).toContain('capture stop appItself');
+  expect(controller.state()).toMatchObject({
+    problem: expect.stringContaining('may still show the meeting as getting ready'),
+    unprepareOwed: { meetingId: 7 },
+  });
+  vorbels.unprepareMeeting = unprepareMeeting;
+  await bench.pass(10_000);
+  expect(controller.state()).toMatchObject({ problem: null, unprepareOwed: null });
+  expect(said.filter((what) => what === 'POST unprepare')).toHaveLength(1);
+});
+
+test('while prepared, another meeting on air and a sleep each end it with their sentence', async () => {
+  for (const [happens, sentence] of [
+    ['another', /^This device stopped getting Planning ready/],
+    ['sleep', /^This device slept before the meeting was started/],
+  ] as const) {
+    const bench = await startBroadcastBench();
+    bench.controller.actions.broadcast(PLANNING);
+    await bench.settled();
+    if (happens === 'sleep') await bench.wake();
+    else {
+      bench.row = { ...bench.row, action: 'streaming', meetingId: 9 };
+      await bench.pass(5000);
+    }
+    expect(bench.said).toContain('capture stop appItself');
+    expect(bench.controller.state().problem).toMatch(sentence);
+  }
+});
+
+test('a capture that ends by itself says why; one that was stopped does not', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  await bench.status({ phase: 'idle', ended: 'refused', recording: null });
+  expect(bench.controller.state().problem).toMatch(/^Ondraval refused this device's broadcast/);
+});
+
+test('a silent capture is told after 3 s, and may be started again after 30', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const shown = () => {
+    const { captureNotAnswering, captureMayBeStartedAgain } = bench.controller.state();
+    return [captureNotAnswering, captureMayBeStartedAgain];
+  };
+  await bench.pass(2000);
+  expect(shown()).toEqual([false, false]);
+  await bench.pass(1000);
+  expect(shown()).toEqual([true, false]);
+  await bench.pass(27_000);
+  expect(shown()).toEqual([true, true]);
+  await bench.status({});
+  expect(shown()).toEqual([false, false]);
+});
+
+test('a broadcast lost a minute ago is carried on by itself while vorbels shows it live', async () => {
+  const recordings = [unfinishedRecording()];
+  const bench = await startBroadcastBench({ recordings, row: LIVE });
+  expect(bench.said).toEqual([`capture resume ${recordings[0]?.id}`, 'capture connect']);
+  expect(bench.controller.state().capture.phase).toBe('live');
+});
+
+test('while vorbels does not answer, the room is recorded and the carrying on tried again', async () => {
+  const recordings = [unfinishedRecording()];
+  const bench = await startBroadcastBench({ recordings, row: LIVE });
+  const { readCtrlState } = bench.vorbels;
+  bench.vorbels.readCtrlState = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+  bench.said.length = 0;
+  await bench.status({ phase: 'resuming' });
+  expect(bench.controller.state().problem).toMatch(/has not been carried on yet/);
+  bench.vorbels.readCtrlState = readCtrlState;
+  await bench.pass(6000);
+  expect(bench.said).toEqual(['capture connect']);
+});
+
+test.each([
+  ['it goes on', 'carryOnLost', ['capture resume', 'capture connect']],
+  [
+    'it is over',
+    'lostMeetingIsOver',
+    ['capture finish', 'POST stop 7', 'capture vorbelsHasTheStop'],
+  ],
+] as const)('one lost long ago is asked about, and %s', async (_, answer, expected) => {
+  const lost = unfinishedRecording({ lastRecordedAt: NOW - 660_000 });
+  const bench = await startBroadcastBench({ recordings: [lost], row: LIVE });
+  expect(bench.controller.state().lostMeeting).toEqual(lost);
+  expect(bench.said).toEqual([]);
+  bench.controller.actions[answer]();
+  await bench.settled();
+  expect(bench.said.map((what) => what.replace(/ northwick.*/, ''))).toEqual(expected);
+});
+
+const ANSWER_WANTED = { because: 'slept', lostAtClock: NOW, backAtClock: NOW } as const;
+
+test('nothing is published while the question waits, and its answers do as they say', async () => {
+  const status = {
+    ...ON_AIR,
+    phase: 'resuming',
+    onAir: null,
+    answerWanted: ANSWER_WANTED,
+  } as const;
+  for (const [answer, expected] of [
+    ['carryOnAfterTheQuestion', ['capture carryOnAfterTheQuestion']],
+    [
+      'theMeetingIsOver',
+      [
+        'capture giveUp',
+        'capture finish r1 meetingEnded',
+        'POST stop 7',
+        'capture vorbelsHasTheStop r1',
+      ],
+    ],
+  ] as const) {
+    const bench = await startBroadcastBench({ status, row: LIVE });
+    await bench.pass(20_000);
+    expect(bench.said).toEqual([]);
+    expect(bench.controller.state().question).toMatchObject({ recording: 'r1', meetingId: 7 });
+    bench.controller.actions[answer]();
+    await bench.settled();
+    expect(bench.said).toEqual(expected);
+  }
+});
+
+test('a question about a meeting that vorbels has ended is not asked any longer', async () => {
+  const status = {
+    ...ON_AIR,
+    phase: 'resuming',
+    onAir: null,
+    answerWanted: ANSWER_WANTED,
+  } as const;
+  const bench = await startBroadcastBench({ status });
+  expect(bench.said).toEqual(['capture giveUp']);
+  expect(bench.controller.state()).toMatchObject({
+    question: null,
+    problem: expect.stringMatching(/^Ondraval no longer shows Planning as being broadcast/),
+  });
+});
+
+test('a pause that vorbels was not told of is told again; a Resume meanwhile ends that', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { readCtrlState } = bench.vorbels;
+  bench.vorbels.readCtrlState = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
+  bench.controller.actions.pause();
+  await bench.settled();
+  expect(bench.controller.state().pauseLine).toMatch(/has not been told of the pause yet/);
+  bench.vorbels.readCtrlState = readCtrlState;
+  await bench.pass(5000);
+  expect(bench.said).toEqual(['capture pause', 'POST pause']);
+  expect(bench.controller.state().pauseLine).toBeNull();
+  bench.controller.actions.endThePause();
+  await bench.settled();
+  expect(bench.said.slice(2)).toEqual(['POST resume', 'capture endThePause false']);
+});
+
+test('an older reading never undoes a change of the switch', async () => {
+  const bench = await startBroadcastBench();
+  const { readCtrlState } = bench.vorbels;
+  const old = bench.row;
+  const answer = Promise.withResolvers<void>();
+  bench.vorbels.readCtrlState = async () => {
+    await answer.promise;
+    return old;
+  };
+  bench.controller.actions.refresh();
+  await bench.settled();
+  bench.vorbels.readCtrlState = readCtrlState;
+  bench.controller.actions.setPublicBroadcast(false);
+  await bench.settled();
+  answer.resolve();
+  await bench.settled();
+  expect(bench.controller.state().publicBroadcast).toMatchObject({ on: false, changing: false });
+});
+
+test('support is told of a silent meeting at most every ten minutes', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  for (const minutes of [0, 5, 6]) {
+    await bench.pass(minutes * 60_000);
+    await bench.status({ warnings: ['lowLevel'] });
+    await bench.status({ warnings: [] });
+  }
+  expect(bench.said).toEqual(['POST alert', 'POST alert']);
+});
+
+test('a session that ends while stopping sends the officer to sign in, with the reason', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  bench.vorbels.stopMeeting = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+  bench.controller.actions.stop();
+  await bench.settled();
+  expect(bench.sessionChecks).toEqual([
+    expect.stringMatching(/^This device has stopped sending, but/),
+  ]);
+  expect(bench.controller.state().after).toBeNull();
+});

@@ -1,0 +1,493 @@
+/**
+ * This device's broadcast of one council, from choosing the meeting to what became of its recording.
+ *
+ * The capture on this device and vorbels each know a part, and either can be slow, wrong or silent.
+ * `Held` (controllerState.ts) is all that the controller knows of both. It changes in three ways: a
+ * status of the capture comes (statusIntake.ts), a step runs (steps.ts: one at a time, begun by the
+ * officer or by a watch), or something is read (reading.ts). After each change the page is shown the
+ * state afresh, and the watches below look whether something is now to be done.
+ */
+import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
+import type { CaptureFormat } from '../../capture/deviceCapture.ts';
+import { every } from '../../device/timers.ts';
+import { isLiveFor } from '../../vorbels/ctrlState.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './afterTheStop.ts';
+import {
+  carryOnAfterTheQuestion,
+  carryOnTheBroadcast,
+  checkTheLostMeetingIsLive,
+  lostMeetingIsOver,
+  theMeetingIsOver,
+} from './carryingOn.ts';
+import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
+import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
+import { newHeld, type BroadcastControllerState } from './controllerState.ts';
+import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './deciding.ts';
+import { goLive } from './goingLive.ts';
+import { testTheNetwork } from './networkTest.ts';
+import { endThePause, forgetThePause, pause, resume, tellVorbelsOfThePause } from './pausing.ts';
+import {
+  cancelAfterASleep,
+  cancelTheBroadcast,
+  chooseFormat,
+  lookWhetherAnotherIsOnAir,
+  prepareTheMeeting,
+  sendTheUnprepareOwed,
+} from './preparing.ts';
+import {
+  readTheRecordings,
+  readTheRowQuietly,
+  refreshTheMeetings,
+  tokenOrSignedOut,
+} from './reading.ts';
+import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
+import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
+import { shownState } from './shownState.ts';
+import { isLowOnAir, tellOfTheSilence } from './silenceAlert.ts';
+import { createStatusIntake } from './statusIntake.ts';
+import {
+  endTheCaptureKeepingItPrepared,
+  finishTheStop,
+  startTheCaptureAgain,
+  stop,
+  stopElsewhere,
+} from './stopping.ts';
+import {
+  meetingOfTheSwitches,
+  readTheSwitches,
+  readWhatWasLost,
+  setPublicBroadcast,
+  setTranscription,
+  switchesFor,
+} from './switches.ts';
+import { createWatches, type Watch } from './watches.ts';
+
+const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
+const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
+const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
+const STOP_PRESSED_FOR_MILLISECONDS = 3000;
+
+export type BroadcastController = {
+  /** The same record until something changes. */
+  state(): BroadcastControllerState;
+  subscribe(listener: () => void): () => void;
+  actions: BroadcastControllerActions;
+  /** To be called with each drawing of the shell. */
+  take(given: GivenByTheShell): void;
+  end(): void;
+};
+
+export type BroadcastControllerActions = {
+  refresh(): void;
+  broadcast(meeting: WindowMeeting): void;
+  carryOn(): void;
+  leaveIt(): void;
+  cancel(): void;
+  start(): void;
+  stop(): void;
+  stopLeavingOutTheUnconfirmed(): void;
+  stopElsewhere(): void;
+  carryOnLost(): void;
+  lostMeetingIsOver(): void;
+  carryOnAfterTheQuestion(): void;
+  theMeetingIsOver(): void;
+  startTheCaptureAgain(): void;
+  stopNotWanted(): void;
+  chooseInput(input: number): void;
+  chooseFormat(format: CaptureFormat): void;
+  testTheNetwork(): void;
+  setPublicBroadcast(on: boolean): void;
+  setTranscription(on: boolean): void;
+  readTheSwitchesAgain(): void;
+  readTheSwitchesQuietly(): void;
+  pause(): void;
+  endThePause(): void;
+  holdMute(): void;
+  letGoOfMute(): void;
+  /** Gives the capture's refusal, where it has one for the officer. */
+  setAdjournmentSound(on: boolean): Promise<string | null>;
+  showTheRecordings(first: string | null): void;
+  backToTheMeetings(): void;
+  chooseItsMeeting(recording: string): void;
+  /** Whether it was done, as the three after it. */
+  sendItAnyway(recording: string): Promise<boolean>;
+  takeItOff(recording: string): Promise<boolean>;
+  itsMeetingIs(recording: string, meeting: MeetingChosen, release: boolean): Promise<boolean>;
+  itsThisCouncils(recording: string): Promise<boolean>;
+  anotherSystem: AnotherSystemActions;
+};
+
+/** For the controller of a meeting whose sound comes from another system. */
+export type AnotherSystemActions = {
+  switchesFor(meeting: WindowMeeting | null): void;
+  endTheCaptureKeepingItPrepared(): Promise<boolean>;
+  broadcastFromThisDevice(meeting: WindowMeeting): void;
+  showTheStopFromAnotherSystem(stopped: StopFromAnotherSystem): void;
+  /** While it holds the broadcast, nothing is carried on here by itself. */
+  holds(isSo: boolean): void;
+};
+
+export function createBroadcastController(
+  parts: BroadcastControllerParts,
+  given: GivenByTheShell,
+): BroadcastController {
+  const held = newHeld(given);
+  const listeners = new Set<() => void>();
+  const subscriptions: Promise<() => void>[] = [];
+  const controller: Controller = { parts, held, changed };
+  const watches = createWatches(watchesOf(controller));
+  const intake = createStatusIntake(controller);
+  let shown: BroadcastControllerState | null = null;
+  /** The page is told once, when all that follows from a change has begun. */
+  let isSettling = false;
+
+  function changed(): void {
+    if (held.ended) return;
+    const isTheOutermost = !isSettling;
+    isSettling = true;
+    try {
+      watches.look();
+    } finally {
+      if (isTheOutermost) isSettling = false;
+    }
+    if (!isTheOutermost) return;
+    shown = null;
+    for (const listener of listeners) listener();
+  }
+
+  function begin(): void {
+    const { capture } = parts;
+    if (capture === null) return;
+    subscriptions.push(capture.onStatus((status) => intake.take(status, 0)));
+    ignoringFailure(readTheFirstStatus());
+    if (capture.rejoin) ignoringFailure(rejoin());
+    subscriptions.push(capture.onRecordingsChanged(readRecordings));
+    readRecordings();
+    subscriptions.push(Promise.resolve(parts.onActive(decideAfresh)));
+    if (capture.onWaking) subscriptions.push(capture.onWaking(wake));
+    for (const subscription of subscriptions) ignoringFailure(subscription);
+  }
+
+  function readRecordings(): void {
+    void readTheRecordings(controller);
+  }
+
+  async function readTheFirstStatus(): Promise<void> {
+    const { capture } = parts;
+    const first = capture?.statusAndAge
+      ? await capture.statusAndAge()
+      : { status: await capture?.status(), ageMilliseconds: 0 };
+    // One that was pushed meanwhile is newer.
+    if (first.status && held.firstStatus === null) intake.take(first.status, first.ageMilliseconds);
+  }
+
+  async function rejoin(): Promise<void> {
+    await parts.capture?.rejoin?.(await tokenOrSignedOut(controller), parts.council);
+  }
+
+  function decideAfresh(): void {
+    held.lastDecisionDone = '';
+    held.decisionsAsked += 1;
+    changed();
+  }
+
+  function wake(): void {
+    decideAfresh();
+    void readTheRecordings(controller);
+    readTheRowQuietly(controller);
+    if (isOursAnd(controller, held.status, 'prepared')) void cancelAfterASleep(controller);
+  }
+
+  begin();
+  return {
+    state: () => (shown ??= shownState(controller)),
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    actions: actionsOf(controller),
+    take(now) {
+      const before = held.given;
+      held.given = now;
+      const isSame = before.stopAsked.asked === now.stopAsked.asked && before.person === now.person;
+      if (!isSame || parts.memory.refusedAfterTheWait !== null) changed();
+    },
+    end() {
+      held.ended = true;
+      held.waiter?.giveUp();
+      watches.end();
+      intake.end();
+      for (const subscription of subscriptions)
+        ignoringFailure(subscription.then((stop) => stop()));
+    },
+  };
+}
+
+function actionsOf(controller: Controller): BroadcastControllerActions {
+  const { held, parts, changed } = controller;
+  const { capture } = parts;
+  return {
+    refresh: () => void refreshTheMeetings(controller),
+    broadcast: (meeting) => void prepareTheMeeting(controller, meeting, { takeOver: false }),
+    carryOn() {
+      const meeting = held.askingAbout;
+      if (meeting !== null) void prepareTheMeeting(controller, meeting, { takeOver: true });
+    },
+    leaveIt() {
+      held.askingAbout = null;
+      changed();
+    },
+    cancel: () => void cancelTheBroadcast(controller),
+    start: () => void goLive(controller),
+    stop: () => void stop(controller, false),
+    stopLeavingOutTheUnconfirmed: () => void stop(controller, true),
+    stopElsewhere: () => void stopElsewhere(controller),
+    carryOnLost() {
+      const { step } = held;
+      if (step?.name === 'carryingOn' && step.quiet) {
+        step.quiet = false;
+        changed();
+      } else if (held.decision.do === 'ask') {
+        void carryOnTheBroadcast(controller, held.decision.recording, false);
+      }
+    },
+    lostMeetingIsOver() {
+      const lost = held.decision.do === 'ask' ? held.decision.recording : null;
+      void lostMeetingIsOver(controller, lost);
+    },
+    carryOnAfterTheQuestion: () => void carryOnAfterTheQuestion(controller),
+    theMeetingIsOver: () => void theMeetingIsOver(controller),
+    startTheCaptureAgain: () => void startTheCaptureAgain(controller),
+    stopNotWanted: () => held.given.stopAsked.forget(),
+    chooseInput: (input) => ignoringFailure(capture?.chooseInput(input)),
+    chooseFormat: (format) => chooseFormat(controller, format),
+    testTheNetwork: () => void testTheNetwork(controller),
+    setPublicBroadcast: (on) => void setPublicBroadcast(controller, on),
+    setTranscription: (on) => void setTranscription(controller, on),
+    readTheSwitchesAgain: () => readTheSwitches(controller, true),
+    readTheSwitchesQuietly: () => readTheSwitches(controller, false),
+    pause: () => void pause(controller),
+    endThePause: () => endThePause(controller),
+    holdMute: () => ignoringFailure(capture?.holdMute()),
+    letGoOfMute: () => ignoringFailure(capture?.letGoOfMute()),
+    async setAdjournmentSound(on) {
+      try {
+        await (on ? capture?.adjournmentSoundOn() : capture?.adjournmentSoundOff());
+        return null;
+      } catch (failure) {
+        const isForTheOfficer = capture?.refusalsAreForTheOfficer && failure instanceof Error;
+        return isForTheOfficer ? failure.message || null : null;
+      }
+    },
+    showTheRecordings(first) {
+      held.after = { shows: 'recordings', first, choosingFor: null };
+      changed();
+    },
+    backToTheMeetings() {
+      held.after = null;
+      changed();
+    },
+    chooseItsMeeting(recording) {
+      if (held.after?.shows !== 'recordings') return;
+      held.after = { ...held.after, choosingFor: recording };
+      changed();
+    },
+    sendItAnyway: (recording) => sendItAnyway(controller, recording),
+    takeItOff: (recording) => takeItOff(controller, recording),
+    itsMeetingIs: (recording, meeting, release) =>
+      itsMeetingIs(controller, recording, meeting, release),
+    itsThisCouncils: (recording) => itsThisCouncils(controller, recording),
+    anotherSystem: {
+      switchesFor: (meeting) => switchesFor(controller, meeting),
+      endTheCaptureKeepingItPrepared: () => endTheCaptureKeepingItPrepared(controller),
+      broadcastFromThisDevice: (meeting) =>
+        void prepareTheMeeting(controller, meeting, { takeOver: true }),
+      showTheStopFromAnotherSystem: (stopped) => showTheStopFromAnotherSystem(controller, stopped),
+      holds(isSo) {
+        held.anotherSystemHolds = isSo;
+        changed();
+      },
+    },
+  };
+}
+
+/** In this order after each change. A key with the steps ended in it begins again after each step. */
+function watchesOf(controller: Controller): Watch[] {
+  const { held, parts } = controller;
+  const { timers, memory } = parts;
+  const isOurs = (phase: string) => isOursAnd(controller, held.status, phase);
+  const isPausedHere = () => isOurs('live') && held.status.paused;
+  /** Once no step runs, and again whenever one has ended. */
+  const betweenSteps = (isSo: boolean) =>
+    isSo && held.step === null ? String(held.stepsEnded) : null;
+  const later = (milliseconds: number, then: () => void) => () => timers.after(milliseconds, then);
+
+  return [
+    {
+      key: () => betweenSteps(held.stopAfterTheStep !== null),
+      begin: () => finishTheStop(controller),
+    },
+    {
+      key: () => betweenSteps(held.endOfThePauseQueued),
+      begin() {
+        held.endOfThePauseQueued = false;
+        void resume(controller);
+      },
+    },
+    {
+      key: () => once(held.stopPressed),
+      begin: later(STOP_PRESSED_FOR_MILLISECONDS, () => {
+        held.stopPressed = false;
+        controller.changed();
+      }),
+    },
+    {
+      key: () => once(memory.refusedAfterTheWait !== null),
+      begin: () => takeTheRefusal(controller),
+    },
+
+    // What this device's recordings ask for.
+    {
+      key: () =>
+        [
+          held.status.phase,
+          held.status.council,
+          held.status.recording,
+          held.status.answerWanted !== null,
+          held.recordingsToDecideOn === null ? null : held.recordingsTaken,
+          isTheRowFresh(held) ? held.rowTaken : null,
+          held.decisionsAsked,
+        ].join(' '),
+      begin: () => decide(controller),
+    },
+    {
+      key: () => once(needsAFreshRow(controller)),
+      begin() {
+        readTheRowQuietly(controller);
+        return every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readTheRowQuietly(controller));
+      },
+    },
+    {
+      key: () =>
+        betweenSteps(held.carryOnAgain && !held.anotherSystemHolds && !held.status.answerWanted),
+      begin: later(
+        TRIED_AGAIN_AFTER_MILLISECONDS,
+        () => void carryOnTheBroadcast(controller, null, true),
+      ),
+    },
+    {
+      key: () => betweenSteps(held.checkTheQuestionAgain && held.status.answerWanted !== null),
+      begin: later(TRIED_AGAIN_AFTER_MILLISECONDS, () => {
+        held.checkTheQuestionAgain = false;
+        void checkTheLostMeetingIsLive(controller);
+      }),
+    },
+
+    // While a meeting is prepared, or should no longer be.
+    {
+      key: () => once(isOurs('prepared')),
+      begin: () =>
+        every(
+          timers,
+          WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS,
+          () => void lookWhetherAnotherIsOnAir(controller),
+        ),
+    },
+    {
+      key: () => betweenSteps(held.unprepareOwed !== null),
+      begin: later(
+        UNPREPARED_AGAIN_AFTER_MILLISECONDS,
+        () => void sendTheUnprepareOwed(controller),
+      ),
+    },
+    {
+      // The screens came back to a meeting that vorbels had started meanwhile.
+      key: () => once(held.firstStatus !== null && held.rowTaken > 0),
+      begin() {
+        const { status, row, firstStatus } = held;
+        const isLive = row !== null && isLiveFor(row, status.meetingId);
+        if (isOurs('prepared') && isLive) ignoringFailure(parts.capture?.goLive());
+        const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
+        if (wasPaused && isPausedHere() && isLive && row.action === 'streaming') {
+          void tellVorbelsOfThePause(controller, { quiet: false });
+        }
+      },
+    },
+
+    // On air.
+    { key: () => once(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
+    { key: () => once(!isOurs('live')), begin: () => forgetThePause(controller) },
+    {
+      key: () => betweenSteps(held.pauseToTell && isPausedHere()),
+      begin: later(
+        TRIED_AGAIN_AFTER_MILLISECONDS,
+        () => void tellVorbelsOfThePause(controller, { quiet: true }),
+      ),
+    },
+    {
+      // The capture refused the pause, or was slow, and paused after all.
+      key: () => betweenSteps(held.pauseNotSeen && isPausedHere()),
+      begin() {
+        held.pauseNotSeen = false;
+        held.pauseLine = null;
+        void tellVorbelsOfThePause(controller, { quiet: false });
+      },
+    },
+    {
+      key: () => betweenSteps(held.wentLivePaused !== null),
+      begin() {
+        const meetingId = held.wentLivePaused ?? 0;
+        held.wentLivePaused = null;
+        void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
+      },
+    },
+
+    {
+      key: () =>
+        once(
+          (held.publicBroadcast.answerLost || held.transcription.answerLost) &&
+            (isOurs('prepared') ||
+              (held.status.phase === 'idle' && held.switchesMeeting !== null)) &&
+            meetingOfTheSwitches(controller) !== null,
+        ),
+      begin: () => every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readWhatWasLost(controller)),
+    },
+    {
+      key: () => whenTheNoticesChange(controller)?.toString() ?? null,
+      begin() {
+        const left = (whenTheNoticesChange(controller) ?? 0) - parts.monotonicNow();
+        return timers.after(left, () => controller.changed());
+      },
+    },
+    {
+      // Last, as a decision must see all that came before it.
+      key: () =>
+        [
+          held.decisionsMade,
+          held.lastDecisionDone,
+          held.status.phase,
+          held.step === null,
+          held.stopAfterTheStep === null,
+          held.anotherSystemHolds,
+        ].join(' '),
+      begin: () => actOnTheDecision(controller),
+    },
+  ];
+}
+
+function once(isSo: boolean): string | null {
+  return isSo ? 'once' : null;
+}
+
+/** A broadcast that was asked to go on before the sign-in, and was refused later than anybody waited. */
+function takeTheRefusal({ held, parts }: Controller): void {
+  const refused = parts.memory.refusedAfterTheWait;
+  if (refused === null) return;
+  parts.memory.refusedAfterTheWait = null;
+  if (held.alreadyTried.delete(refused.recording)) {
+    held.lastDecisionDone = `carryOn ${refused.recording}`;
+    held.decisionsAsked += 1;
+  }
+  held.problem = refused.message;
+}

@@ -1,0 +1,109 @@
+/** What the broadcast controller is given: this device's capture, vorbels, clocks, and the shell's. */
+import type { StopListening } from '../../../protocol/bridge.ts';
+import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
+import type { DeviceCapture } from '../../capture/deviceCapture.ts';
+import type { DeviceKind } from '../../capture/deviceKind.ts';
+import type { Timers } from '../../device/timers.ts';
+import type { AfterStop } from '../../vorbels/afterStop.ts';
+import type { CtrlState } from '../../vorbels/ctrlState.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+
+export type BroadcastControllerParts = {
+  council: string;
+  capture: DeviceCapture | null;
+  deviceKind: DeviceKind;
+  vorbels: BroadcastCalls;
+  memory: BroadcastMemory;
+  timers: Timers;
+  /** The calendar clock. */
+  now(): number;
+  monotonicNow(): number;
+  /** Tells when the application is in front again. */
+  onActive(listener: () => void): StopListening;
+};
+
+/** What may change with each drawing of the shell. */
+export type GivenByTheShell = {
+  /** The notice is shown on the sign-in screen, should the session be over. */
+  checkSession(notice: string | null): void;
+  /** A Stop asked outside the page waits for the officer. */
+  stopAsked: { asked: boolean; forget(): void };
+  /** Who presses the buttons about recordings. */
+  person: WhoDecided | null;
+};
+
+/** What outlives a controller: one record for the application's life. */
+export type BroadcastMemory = {
+  /** Recordings stopped on this device: they are never carried on again. */
+  stoppedHere: Set<string>;
+  /** Those for which a lost session was told while carrying on. */
+  sessionCheckedFor: Set<string>;
+  /** By the monotonic clock; `answeredAt` is null until the capture answered. */
+  startAskedBeforeSignIn: { recording: string; askedAt: number; answeredAt: number | null } | null;
+  /** The capture refused such a start after the wait for it had ended. */
+  refusedAfterTheWait: { recording: string; message: string } | null;
+};
+
+export function newBroadcastMemory(): BroadcastMemory {
+  return {
+    stoppedHere: new Set(),
+    sessionCheckedFor: new Set(),
+    startAskedBeforeSignIn: null,
+    refusedAfterTheWait: null,
+  };
+}
+
+export type WhereToPublish = {
+  address: string | null;
+  user: string | null;
+  password: string | null;
+};
+
+/** Each fails with a VorbelsError. */
+export type BroadcastCalls = {
+  /** Null when nobody is signed in, or somebody else is. */
+  currentSessionToken(): Promise<string | null>;
+  vorbelsBaseAddress(): string;
+  uploadServiceAddress(): string;
+  /** Of the address that vorbels gave, or else the council's usual one. */
+  publishAddressFor(council: string, given: string | null): string;
+
+  readCtrlState(council: string): Promise<CtrlState>;
+  readMeetingsWindow(council: string): Promise<WindowMeeting[]>;
+  readTodaysMeetings(council: string): Promise<WindowMeeting[]>;
+  readWhereToPublish(token: string, council: string): Promise<WhereToPublish>;
+  readAfterStop(council: string): Promise<AfterStop | null>;
+  /** Null when it could not be told. */
+  isKnownCouncil(council: string): Promise<boolean | null>;
+
+  prepareMeeting(token: string, council: string, meetingId: number): Promise<void>;
+  unprepareMeeting(token: string, council: string): Promise<void>;
+  startMeeting(
+    token: string,
+    council: string,
+    meetingId: number,
+    options: { video: boolean },
+  ): Promise<{ reachesListeners: boolean }>;
+  pauseMeetingSaid(
+    token: string,
+    council: string,
+    meetingId: number,
+  ): Promise<'paused' | 'notRunning'>;
+  resumeMeeting(
+    token: string,
+    council: string,
+    meetingId: number,
+  ): Promise<{
+    said: 'resumed' | 'startedAgain' | 'alreadyRunning';
+    reachesListeners: boolean;
+  }>;
+  stopMeeting(token: string, council: string, meetingId: number): Promise<void>;
+  changePublicBroadcast(token: string, council: string, on: boolean): Promise<boolean | null>;
+  changeTranscription(
+    token: string,
+    council: string,
+    meetingId: number,
+    on: boolean,
+  ): Promise<boolean | null>;
+  sendSilenceAlert(token: string, council: string, meetingId: number): Promise<void>;
+};

@@ -1,0 +1,132 @@
+/**
+ * What to do about the recordings that a broadcast cut short has left on this device: carry the
+ * latest on, take one as over, ask the officer, or wait for an answer. Rules over facts; whoever asks
+ * carries the decision out.
+ */
+import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
+import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
+import { isLiveFor, type CtrlState } from '../../../vorbels/ctrlState.ts';
+
+/** A recording of null is the one that the capture itself holds. */
+export type RecordingsDecision =
+  | { do: 'nothing' }
+  | { do: 'carryOn'; recording: Recording | null }
+  | { do: 'finish'; recording: Recording; because: OverBecause | null }
+  | { do: 'ask'; recording: Recording }
+  /** `recordAgain`: the room is recorded meanwhile. */
+  | { do: 'waitForTheAnswer'; recording: Recording | null; recordAgain: boolean };
+
+export type FactsToDecideOn = {
+  council: string;
+  status: DeviceCaptureStatus;
+  /** Oldest first; null until they have been read with the capture idle. */
+  recordings: readonly Recording[] | null;
+  /** Null unless it was asked for since the recordings were known. */
+  row: CtrlState | null;
+  /** The calendar clock. */
+  now: number;
+  alreadyTried: ReadonlySet<string>;
+  stoppedHere: ReadonlySet<string>;
+  notFinished: ReadonlySet<string>;
+};
+
+const CARRIED_ON_WITHIN_MILLISECONDS = 600_000;
+const NOTHING: RecordingsDecision = { do: 'nothing' };
+
+export function decideOnTheRecordings(facts: FactsToDecideOn): RecordingsDecision {
+  const { council, status, recordings, stoppedHere, notFinished } = facts;
+  if (status.phase === 'resuming') {
+    if (status.council !== council) return NOTHING;
+    return status.answerWanted === null
+      ? { do: 'carryOn', recording: null }
+      : { do: 'waitForTheAnswer', recording: null, recordAgain: false };
+  }
+  if (status.phase !== 'idle' || recordings === null) return NOTHING;
+
+  const considered = recordings.filter(({ id }) => !notFinished.has(id));
+  const stopped = considered.find(({ id, over }) => !over && stoppedHere.has(id));
+  if (stopped) return { do: 'finish', recording: stopped, because: 'stopPressed' };
+
+  const unfinished = recordings.filter(
+    (recording) =>
+      recording.council === council && !recording.over && !stoppedHere.has(recording.id),
+  );
+  const recordedOnly = unfinished.findLast(isRecordedWithoutOndraval);
+  if (recordedOnly && !notFinished.has(recordedOnly.id)) {
+    return mayCarryOn(recordedOnly, facts)
+      ? { do: 'carryOn', recording: recordedOnly }
+      : { do: 'finish', recording: recordedOnly, because: 'lostWhileRecordingOnly' };
+  }
+
+  const broadcasts = unfinished.filter((recording) => !isRecordedWithoutOndraval(recording));
+  const latest = broadcasts.at(-1);
+  const onTheLatest = latest ? decideOnTheLatestBroadcast(latest, facts) : NOTHING;
+  // What saves the room's sound, or is certain, comes before older recordings; a question after.
+  const isPressing =
+    onTheLatest.do === 'carryOn' ||
+    onTheLatest.do === 'finish' ||
+    (onTheLatest.do === 'waitForTheAnswer' && onTheLatest.recordAgain);
+  if (isPressing) return onTheLatest;
+  const older = broadcasts.slice(0, -1).find(({ id }) => !notFinished.has(id));
+  if (older) return { do: 'finish', recording: older, because: 'broadcastAgain' };
+  if (onTheLatest.do !== 'nothing') return onTheLatest;
+
+  const neverJoined = considered.find(
+    ({ over, joined, joining, joinFailed }) => over && !joined && !joining && !joinFailed,
+  );
+  return neverJoined ? { do: 'finish', recording: neverJoined, because: null } : NOTHING;
+}
+
+function decideOnTheLatestBroadcast(
+  recording: Recording,
+  facts: Pick<FactsToDecideOn, 'row' | 'now' | 'alreadyTried' | 'notFinished'>,
+): RecordingsDecision {
+  const { row, notFinished } = facts;
+  if (row !== null && !isLiveFor(row, recording.meetingId)) {
+    return notFinished.has(recording.id)
+      ? NOTHING
+      : { do: 'finish', recording, because: 'noLongerBroadcast' };
+  }
+  const recordAgain = mayCarryOn(recording, facts);
+  if (recording.answerWanted !== null) return { do: 'waitForTheAnswer', recording, recordAgain };
+  if (recordAgain) return { do: 'carryOn', recording };
+  return row === null ? NOTHING : { do: 'ask', recording };
+}
+
+/** Its last sound is recent; a time to come is that of a clock which was moved. */
+export function mayStillBeCarriedOn({ lastRecordedAt }: Recording, now: number): boolean {
+  const ago = now - lastRecordedAt;
+  return ago >= 0 && ago < CARRIED_ON_WITHIN_MILLISECONDS;
+}
+
+export function latestUnfinishedRecording(
+  recordings: readonly Recording[],
+  now: number,
+): Recording | null {
+  const latest = recordings.at(-1);
+  return latest && !latest.over && mayStillBeCarriedOn(latest, now) ? latest : null;
+}
+
+/** The recording of a meeting that was stopped on this device, if it is the meeting's last here. */
+export function recordingStoppedHereFor(
+  recordings: readonly Recording[],
+  council: string,
+  meetingId: number,
+  stoppedHere: ReadonlySet<string>,
+): Recording | null {
+  const last = recordings.findLast(
+    (recording) => recording.council === council && recording.meetingId === meetingId,
+  );
+  return last && stoppedHere.has(last.id) ? last : null;
+}
+
+function isRecordedWithoutOndraval({ made }: Recording): boolean {
+  return made === 'recordedWithoutOndraval';
+}
+
+function mayCarryOn(
+  recording: Recording,
+  { now, alreadyTried }: Pick<FactsToDecideOn, 'now' | 'alreadyTried'>,
+): boolean {
+  return mayStillBeCarriedOn(recording, now) && !alreadyTried.has(recording.id);
+}

@@ -1,0 +1,79 @@
+/** Failures of a step, and the sentence that the officer gets of each. */
+import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import {
+  MESSAGE_BROADCAST_REFUSED,
+  MESSAGE_DEVICE_WOULD_NOT_START,
+  MESSAGE_MICROPHONE_NOT_OPENED,
+  MESSAGE_STOPPED_UNASKED,
+  ON_AIR_IN_WORDS,
+} from '../words/captureWords.ts';
+
+/** Its message is a finished sentence, shown as it is. */
+export class OfficerRefusal extends Error {
+  override readonly name = 'OfficerRefusal';
+}
+
+/** The device stopped, but vorbels was not told. */
+export class StopNotToldError extends Error {
+  override readonly name = 'StopNotToldError';
+  constructor(cause: unknown) {
+    super('vorbels could not be told the meeting is over', { cause });
+  }
+}
+
+export function messageOf(failure: unknown): string {
+  return failure instanceof VorbelsError || failure instanceof OfficerRefusal
+    ? failure.message
+    : SOMETHING_UNEXPECTED_TEXT;
+}
+
+export function asAnOfficerRefusal(failure: unknown): OfficerRefusal {
+  const message = failure instanceof Error ? failure.message : '';
+  return new OfficerRefusal(message || SOMETHING_UNEXPECTED_TEXT);
+}
+
+/** For a call of the capture's whose refusals are always sentences for the officer. */
+export async function refusedInWords<Value>(work: Promise<Value>): Promise<Value> {
+  try {
+    return await work;
+  } catch (failure) {
+    throw asAnOfficerRefusal(failure);
+  }
+}
+
+/** Why the capture ended a broadcast by itself. */
+export function captureRefusalText(ended: string | null): string {
+  switch (ended) {
+    case 'refused':
+      return MESSAGE_BROADCAST_REFUSED;
+    case 'noLongerLive':
+      return ON_AIR_IN_WORDS.noLongerLive;
+    case 'noMicrophone':
+      return MESSAGE_MICROPHONE_NOT_OPENED;
+    case 'notAllowed':
+      return MESSAGE_DEVICE_WOULD_NOT_START;
+    default:
+      return MESSAGE_STOPPED_UNASKED;
+  }
+}
+
+export function isNoAnswer(failure: unknown): boolean {
+  return failure instanceof VorbelsError && failure.status === null;
+}
+
+export function isNotAnswering(failure: unknown): boolean {
+  return isNoAnswer(failure) || (failure instanceof VorbelsError && isAGateway(failure.status));
+}
+
+export function isNoAnswerOrServerFailure(failure: unknown): boolean {
+  return isNoAnswer(failure) || (failure instanceof VorbelsError && (failure.status ?? 0) >= 500);
+}
+
+export function isTroubleAtVorbels(failure: unknown): boolean {
+  const isTooMany = failure instanceof VorbelsError && failure.status === 429;
+  return isTooMany || isNoAnswerOrServerFailure(failure);
+}
+
+function isAGateway(status: number | null): boolean {
+  return status === 502 || status === 503 || status === 504;
+}

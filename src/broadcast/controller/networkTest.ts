@@ -1,0 +1,61 @@
+/** Tests from this device the network that a broadcast would take. */
+import { isStreamingOrPaused, preparedMeetingId, type CtrlState } from '../../vorbels/ctrlState.ts';
+import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import type { NoAddressBecause } from '../words/networkTestWords.ts';
+import type { Controller } from './controller.ts';
+import type { WhereToPublish } from './controllerParts.ts';
+import { messageOf, refusedInWords } from './failures.ts';
+import { readTheRow, tokenOrSignedOut } from './reading.ts';
+
+export async function testTheNetwork(controller: Controller): Promise<void> {
+  const { held, parts, changed } = controller;
+  const { capture, council, vorbels } = parts;
+  if (capture === null || held.testingTheNetwork) return;
+  held.testingTheNetwork = true;
+  held.networkTestProblem = null;
+  held.networkTest = null;
+  changed();
+  try {
+    const row = await readTheRow(controller).catch(() => null);
+    let noAddressBecause = whyNoPublishAddress(row);
+    let where: WhereToPublish | null = null;
+    if (noAddressBecause === null) {
+      where = await readTheCredential(controller);
+      if (where === null) noAddressBecause = 'noCredential';
+    }
+    const asked = capture.testTheNetwork({
+      vorbelsAddress: vorbels.vorbelsBaseAddress(),
+      uploadAddress: vorbels.uploadServiceAddress(),
+      council,
+      publishAddress: where && vorbels.publishAddressFor(council, where.address),
+      publishUser: where?.user ?? null,
+      publishPassword: where?.password ?? null,
+    });
+    const results = await refusedInWords(asked);
+    // A meeting that was begun meanwhile has changed what they say.
+    if (held.status.phase === 'idle') {
+      held.networkTest = { results, testedAt: parts.now(), noAddressBecause };
+    }
+  } catch (failure) {
+    if (isSessionLost(failure)) held.given.checkSession(null);
+    else if (held.status.phase === 'idle') held.networkTestProblem = messageOf(failure);
+  }
+  held.testingTheNetwork = false;
+  changed();
+}
+
+/** A broadcast under way, or about to be, is left alone. */
+function whyNoPublishAddress(row: CtrlState | null): NoAddressBecause | null {
+  if (row === null) return 'rowNotRead';
+  return isStreamingOrPaused(row) || preparedMeetingId(row) !== null ? 'meetingUnderWay' : null;
+}
+
+async function readTheCredential(controller: Controller): Promise<WhereToPublish | null> {
+  const { vorbels, council } = controller.parts;
+  try {
+    return await vorbels.readWhereToPublish(await tokenOrSignedOut(controller), council);
+  } catch (failure) {
+    if (isSessionLost(failure)) throw failure;
+    return null;
+  }
+}

@@ -1,0 +1,216 @@
+/**
+ * Pausing and resuming, at this device and at vorbels. The two can disagree, so a line tells the
+ * officer what is so, and vorbels is told again until it knows.
+ */
+import { isLiveFor, isStreamingOrPaused, type CtrlState } from '../../vorbels/ctrlState.ts';
+import {
+  isSessionLost,
+  MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
+  SOMETHING_UNEXPECTED_TEXT,
+  VorbelsError,
+} from '../../vorbels/vorbelsError.ts';
+import {
+  MESSAGE_DID_NOT_PAUSE,
+  MESSAGE_PAUSE_ANOTHER_MEETING,
+  MESSAGE_PAUSE_NO_LONGER_LIVE,
+  MESSAGE_PAUSE_NOT_TOLD,
+  MESSAGE_STARTED_AGAIN_AS_NEW,
+  MESSAGE_STILL_PAUSED,
+} from '../words/pausing.ts';
+import { isOurs, isOursAnd, type Controller } from './controller.ts';
+import type { StepUnderWay } from './controllerState.ts';
+import { readTheRow, tokenOrSignedOut } from './reading.ts';
+import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
+import { withWaiter } from './theCapture.ts';
+
+const PAUSED_WITHIN_MILLISECONDS = 3000;
+
+export function pause(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture } = parts;
+  if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
+  return runStep(controller, 'pausing', async (step) => {
+    const { meetingId } = held.status;
+    held.pauseLine = null;
+    held.resumeOffered = true;
+    held.pauseNotSeen = false;
+    const isPaused = await withWaiter(
+      controller,
+      ({ paused }) => paused,
+      async (waiter) => {
+        try {
+          await capture.pause();
+        } catch (failure) {
+          held.pauseLine = refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE);
+          return false;
+        }
+        if (held.status.paused) return true;
+        const status = await waiter.within(PAUSED_WITHIN_MILLISECONDS);
+        if (waiter.isGivenUp() || step.interrupted) endQuietly();
+        if (status === null) held.pauseLine = MESSAGE_DID_NOT_PAUSE;
+        return status !== null;
+      },
+    );
+    if (isPaused) await tellOfThePause(controller, step, meetingId);
+    else held.pauseNotSeen = true;
+  });
+}
+
+/** For a pause that vorbels does not know of, however that came. */
+export function tellVorbelsOfThePause(
+  controller: Controller,
+  how: { quiet: boolean; meetingId?: number },
+): Promise<void> {
+  const { held } = controller;
+  return runStep(
+    controller,
+    'pausing',
+    async (step) => {
+      const { paused, meetingId } = held.status;
+      const isStillPaused = paused && isOursAnd(controller, held.status, 'live');
+      if (!isStillPaused || held.endOfThePauseQueued || held.stopPressed) return;
+      if (how.meetingId !== undefined && how.meetingId !== meetingId) return;
+      await tellOfThePause(controller, step, meetingId);
+    },
+    { quiet: how.quiet },
+  );
+}
+
+/** Pressed while the pause is still being told, it waits for that step. */
+export function endThePause(controller: Controller): void {
+  const { held } = controller;
+  held.pauseToTell = false;
+  if (held.step?.name === 'pausing') {
+    held.endOfThePauseQueued = true;
+    controller.changed();
+  } else {
+    void resume(controller);
+  }
+}
+
+export function forgetThePause({ held }: Controller): void {
+  held.pauseLine = null;
+  held.resumeOffered = true;
+  held.pauseToTell = false;
+  held.pauseNotSeen = false;
+}
+
+export function resume(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, council, vorbels } = parts;
+  if (capture === null) return Promise.resolve();
+  return runStep(controller, 'endingThePause', async (step) => {
+    held.pauseToTell = false;
+    if (!isOurs(controller)) return;
+    const { meetingId } = held.status;
+    const row = await stillPausedUnless(controller, step, async () => {
+      const token = await inStep(controller, step, tokenOrSignedOut(controller));
+      const row = await inStep(controller, step, readTheRow(controller));
+      if (row.action !== 'paused' || !isLiveFor(row, meetingId)) return row;
+      const answer = vorbels.resumeMeeting(token, council, meetingId);
+      const { said, reachesListeners } = await inStep(controller, step, answer);
+      held.pauseLine = null;
+      const startedAgain = said === 'startedAgain';
+      if (startedAgain) {
+        held.listenersCannotHear = !reachesListeners;
+        held.pauseLine = MESSAGE_STARTED_AGAIN_AS_NEW;
+      }
+      await theCaptureEndsThePause(controller, step, startedAgain);
+      return null;
+    });
+    if (row === null) return;
+    if (isLiveFor(row, meetingId)) {
+      held.pauseLine = null;
+      await theCaptureEndsThePause(controller, step, false);
+    } else {
+      isNoLongerLive(controller, row);
+    }
+  });
+}
+
+/** Notes whether vorbels must be told again. */
+async function tellOfThePause(
+  controller: Controller,
+  step: StepUnderWay,
+  meetingId: number,
+): Promise<void> {
+  const { held } = controller;
+  try {
+    await tellItOnce(controller, step, meetingId);
+    held.pauseToTell = false;
+  } catch (failure) {
+    if (isAStepOver(failure) || isSessionLost(failure)) throw failure;
+    held.pauseToTell = !isNotKnown(failure) && !held.endOfThePauseQueued;
+    held.pauseLine = isNotKnown(failure)
+      ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
+      : MESSAGE_PAUSE_NOT_TOLD;
+  }
+}
+
+async function tellItOnce(
+  controller: Controller,
+  step: StepUnderWay,
+  meetingId: number,
+): Promise<void> {
+  const { held, parts } = controller;
+  const token = await inStep(controller, step, tokenOrSignedOut(controller));
+  const row = await inStep(controller, step, readTheRow(controller));
+  if (held.endOfThePauseQueued) return;
+  if (!isLiveFor(row, meetingId)) {
+    isNoLongerLive(controller, row);
+    return;
+  }
+  held.pauseLine = null;
+  if (row.action === 'paused') return;
+  const answer = parts.vorbels.pauseMeetingSaid(token, parts.council, meetingId);
+  if ((await inStep(controller, step, answer)) === 'paused') return;
+  held.resumeOffered = false;
+  held.pauseLine = MESSAGE_PAUSE_NO_LONGER_LIVE;
+}
+
+function isNoLongerLive({ held }: Controller, row: CtrlState): void {
+  held.resumeOffered = false;
+  held.pauseLine = isStreamingOrPaused(row)
+    ? MESSAGE_PAUSE_ANOTHER_MEETING
+    : MESSAGE_PAUSE_NO_LONGER_LIVE;
+}
+
+/** Null when all is done, or when a line says why the pause goes on. */
+async function stillPausedUnless(
+  { held }: Controller,
+  step: StepUnderWay,
+  work: () => Promise<CtrlState | null>,
+): Promise<CtrlState | null> {
+  try {
+    return await work();
+  } catch (failure) {
+    if (isAStepOver(failure) || step.interrupted || isSessionLost(failure)) throw failure;
+    held.pauseLine = isNotKnown(failure)
+      ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
+      : MESSAGE_STILL_PAUSED;
+    return null;
+  }
+}
+
+async function theCaptureEndsThePause(
+  controller: Controller,
+  step: StepUnderWay,
+  startedAgain: boolean,
+): Promise<void> {
+  if (step.interrupted) return;
+  try {
+    await controller.parts.capture?.endThePause(startedAgain);
+  } catch (failure) {
+    controller.held.pauseLine = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
+  }
+}
+
+/** In the capture's own words, where those are for the officer. */
+function refusalFor({ parts }: Controller, failure: unknown, otherwise: string): string {
+  const said = failure instanceof Error ? failure.message : '';
+  return (parts.capture?.refusalsAreForTheOfficer && said) || otherwise;
+}
+
+function isNotKnown(failure: unknown): boolean {
+  return failure instanceof VorbelsError && failure.message === MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT;
+}

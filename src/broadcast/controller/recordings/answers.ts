@@ -1,0 +1,56 @@
+/** What the officer answers about one of this device's recordings. Each gives whether it was done. */
+import type { MeetingChosen, WhoDecided } from '../../../../protocol/finishProtocol.ts';
+import type { DeviceCapture } from '../../../capture/deviceCapture.ts';
+import type { Controller } from '../controller.ts';
+import { readTheRecordings } from '../reading.ts';
+
+export function sendItAnyway(controller: Controller, recording: string): Promise<boolean> {
+  return answer(controller, (capture, by) => capture.release(recording, by));
+}
+
+export async function takeItOff(controller: Controller, recording: string): Promise<boolean> {
+  const isDone = await answer(controller, (capture, by) => capture.setAside(recording, by));
+  if (isDone) endChoosingFor(controller, recording);
+  return isDone;
+}
+
+export async function itsMeetingIs(
+  controller: Controller,
+  recording: string,
+  meeting: MeetingChosen,
+  release: boolean,
+): Promise<boolean> {
+  const isDone = await answer(controller, (capture, by) =>
+    capture.chooseMeeting(recording, meeting, by, release),
+  );
+  if (isDone) endChoosingFor(controller, recording);
+  return isDone;
+}
+
+export function itsThisCouncils(controller: Controller, recording: string): Promise<boolean> {
+  const { council } = controller.parts;
+  return answer(controller, (capture, by) => capture.chooseCouncil(recording, council, by));
+}
+
+async function answer(
+  controller: Controller,
+  ask: (capture: DeviceCapture, by: WhoDecided) => Promise<void>,
+): Promise<boolean> {
+  const { held, parts } = controller;
+  const { person } = held.given;
+  if (parts.capture === null || person === null) return false;
+  try {
+    await ask(parts.capture, { person: person.person, name: person.name });
+  } catch {
+    return false;
+  }
+  void readTheRecordings(controller);
+  return true;
+}
+
+function endChoosingFor({ held, changed }: Controller, recording: string): void {
+  const { after } = held;
+  if (after?.shows !== 'recordings' || after.choosingFor !== recording) return;
+  held.after = { ...after, choosingFor: null };
+  changed();
+}

@@ -1,0 +1,44 @@
+/** The notices while this device's own recordings are sent, which stay long enough to be read. */
+import type { Recording } from '../../../../protocol/finishProtocol.ts';
+import { sendingNoticeFor, type SendingNotice } from '../../words/sending.ts';
+import type { Controller } from '../controller.ts';
+
+const BEING_SENT_SHOWN_MILLISECONDS = 3000;
+
+export function noteWhatIsBeingSent({ held, parts }: Controller): void {
+  for (const { id, sending } of held.recordings) {
+    if (sending === 'going' && !held.seenBeingSent.has(id)) {
+      held.seenBeingSent.set(id, parts.monotonicNow());
+    }
+  }
+}
+
+export function sendingNotices({ held, parts }: Controller): SendingNotice[] {
+  const { council, deviceKind, capture } = parts;
+  const ofThisCouncil = held.recordings.filter(
+    (recording) => recording.council === council && !recording.setAside,
+  );
+  const isStillShown = (id: string) =>
+    (held.seenBeingSent.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
+    parts.monotonicNow();
+  const shown = new Map(ofThisCouncil.map((recording) => [recording.id, recording]));
+  return [...shown.values()].flatMap((recording) => {
+    const asShown: Recording =
+      recording.sending !== 'going' && isStillShown(recording.id)
+        ? { ...recording, sending: 'going', waitingFor: null }
+        : recording;
+    return sendingNoticeFor(asShown, council, deviceKind, capture?.sendsOnlyWhileOpen) ?? [];
+  });
+}
+
+/** By the monotonic clock; null while no notice changes by itself. */
+export function whenTheNoticesChange({
+  held,
+  parts,
+}: Pick<Controller, 'held' | 'parts'>): number | null {
+  const now = parts.monotonicNow();
+  const ends = [...held.seenBeingSent.values()]
+    .map((since) => since + BEING_SENT_SHOWN_MILLISECONDS)
+    .filter((end) => end > now);
+  return ends.length === 0 ? null : Math.min(...ends);
+}

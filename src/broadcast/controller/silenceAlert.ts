@@ -1,0 +1,27 @@
+/** Tells support of a meeting on air in which almost nothing is heard. */
+import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
+
+const TOLD_AGAIN_AFTER_MILLISECONDS = 600_000;
+
+export function isLowOnAir(controller: Controller): boolean {
+  const { status } = controller.held;
+  const { onAir, warnings } = status;
+  return (
+    isOursAnd(controller, status, 'live') && onAir === 'onAir' && warnings.includes('lowLevel')
+  );
+}
+
+export function tellOfTheSilence(controller: Controller): void {
+  const { held, parts } = controller;
+  const { meetingId } = held.status;
+  const last = held.silenceAlert;
+  const now = parts.monotonicNow();
+  if (last?.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) return;
+  held.silenceAlert = { meetingId, sentAt: now };
+  ignoringFailure(send(controller, meetingId));
+}
+
+async function send({ parts }: Controller, meetingId: number): Promise<void> {
+  const token = await parts.vorbels.currentSessionToken();
+  if (token !== null) await parts.vorbels.sendSilenceAlert(token, parts.council, meetingId);
+}

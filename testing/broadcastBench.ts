@@ -1,0 +1,311 @@
+/**
+ * The broadcast controller on a bench: a capture and a vorbels that do as they would in a meeting,
+ * unless a test says otherwise, on a clock that the test holds. `said` is all that they were asked.
+ */
+import { onTestFinished, vi } from 'vitest';
+import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
+import type { Recording } from '../protocol/finishProtocol.ts';
+import {
+  createBroadcastController,
+  type BroadcastController,
+} from '../src/broadcast/controller/broadcastController.ts';
+import {
+  newBroadcastMemory,
+  type BroadcastCalls,
+  type BroadcastMemory,
+  type GivenByTheShell,
+} from '../src/broadcast/controller/controllerParts.ts';
+import type { DeviceCapture, DeviceCaptureStatus } from '../src/capture/deviceCapture.ts';
+import type { CtrlState } from '../src/vorbels/ctrlState.ts';
+import type { WindowMeeting } from '../src/vorbels/windowMeeting.ts';
+import { createHandTimers } from './handTimers.ts';
+
+export const COUNCIL = 'northwick';
+export const PLANNING: WindowMeeting = {
+  id: 7,
+  title: 'Planning',
+  venue: null,
+  day: '2026-11-02',
+  time: '18:30',
+  transcribed: true,
+};
+const OFFLINE: CtrlState = {
+  action: 'offline',
+  meetingId: null,
+  lastMeetingId: null,
+  public: true,
+  startedAtMs: null,
+};
+export const NOW = Date.parse('2026-11-02T18:30:00Z');
+
+export type BroadcastBench = {
+  controller: BroadcastController;
+  said: string[];
+  memory: BroadcastMemory;
+  sessionChecks: (string | null)[];
+  /** What vorbels has of the council. */
+  row: CtrlState;
+  recordings: Recording[];
+  capture: DeviceCapture;
+  vorbels: BroadcastCalls;
+  status(change: Partial<DeviceCaptureStatus>): Promise<void>;
+  recordingsChanged(): Promise<void>;
+  wake(): Promise<void>;
+  pass(milliseconds: number): Promise<void>;
+  settled(): Promise<void>;
+};
+
+export type BroadcastBenchSettings = {
+  recordings?: Recording[];
+  row?: Partial<CtrlState>;
+  status?: Partial<DeviceCaptureStatus>;
+  given?: Partial<GivenByTheShell>;
+  memory?: BroadcastMemory;
+};
+
+export async function startBroadcastBench(
+  settings: BroadcastBenchSettings = {},
+): Promise<BroadcastBench> {
+  const timers = createHandTimers();
+  const said: string[] = [];
+  const sessionChecks: (string | null)[] = [];
+  const memory = settings.memory ?? newBroadcastMemory();
+  let now = 0;
+  let status: DeviceCaptureStatus = { ...NOT_CAPTURING, ...settings.status };
+  const listeners = {
+    status: new Set<(status: DeviceCaptureStatus) => void>(),
+    recordings: new Set<() => void>(),
+    waking: new Set<() => void>(),
+  };
+  function is(change: Partial<DeviceCaptureStatus>): void {
+    status = { ...status, ...change };
+    for (const listener of listeners.status) listener(status);
+  }
+  function asked(what: string, then: () => void = () => {}): Promise<void> {
+    said.push(what);
+    then();
+    return Promise.resolve();
+  }
+  const recording = `${COUNCIL}-7-20261102T183000Z`;
+
+  const capture: DeviceCapture = {
+    sendsAStatusEverySecond: true,
+    refusalsAreForTheOfficer: true,
+    asksToStopBeforeStart: true,
+    sendsATest: true,
+    prepare: ({ meetingId, meetingTitle, council }) =>
+      asked('capture prepare', () =>
+        is({ phase: 'prepared', ended: null, council, meetingId, meetingTitle }),
+      ),
+    startAsked: () => asked('capture startAsked'),
+    goLive: () =>
+      asked('capture goLive', () => is({ phase: 'live', recording, onAir: 'starting' })),
+    stop: (leavingOut, from) =>
+      asked(`capture stop ${from}${leavingOut ? ' leaving out' : ''}`, () =>
+        is({ ...NOT_CAPTURING, ended: status.phase === 'idle' ? null : 'stopped' }),
+      ),
+    status: () => Promise.resolve(status),
+    statusAndAge: () => Promise.resolve({ status, ageMilliseconds: 0 }),
+    onStatus: listen(listeners.status),
+    onLevel: listen(new Set()),
+    onStopAsked: listen(new Set()),
+    stopFinished: () => asked('capture stopFinished'),
+    recordings: () => Promise.resolve(bench.recordings),
+    resume: (id) =>
+      asked(`capture resume ${id}`, () =>
+        is({
+          phase: 'resuming',
+          recording: id,
+          council: COUNCIL,
+          meetingId: 7,
+          meetingTitle: 'Planning',
+        }),
+      ),
+    connect: () => asked('capture connect', () => is({ phase: 'live' })),
+    carryOnAfterTheQuestion: () =>
+      asked('capture carryOnAfterTheQuestion', () => is({ phase: 'live', answerWanted: null })),
+    giveUp: () => asked('capture giveUp', () => is({ ...NOT_CAPTURING, ended: 'notCarriedOn' })),
+    finish: (id, because) =>
+      asked(`capture finish ${id} ${because}`, () => {
+        bench.recordings = bench.recordings.map((one) =>
+          one.id === id ? { ...one, over: true, joining: true } : one,
+        );
+      }),
+    onRecordingsChanged: listen(listeners.recordings),
+    onWaking: listen(listeners.waking),
+    startTheCaptureAgain: () => asked('capture startTheCaptureAgain', () => is(NOT_CAPTURING)),
+    finishWith: () => asked('capture finishWith'),
+    vorbelsHasTheStop: (id) => asked(`capture vorbelsHasTheStop ${id}`),
+    broadcastPressed: () => asked('capture broadcastPressed'),
+    chooseInput: (input) => asked(`capture chooseInput ${input}`),
+    pause: () => asked('capture pause', () => is({ paused: true })),
+    endThePause: (startedAgain) =>
+      asked(`capture endThePause ${startedAgain}`, () => is({ paused: false })),
+    holdMute: () => asked('capture holdMute'),
+    letGoOfMute: () => asked('capture letGoOfMute'),
+    adjournmentSoundOn: () => asked('capture adjournmentSoundOn'),
+    adjournmentSoundOff: () => asked('capture adjournmentSoundOff'),
+    testTheNetwork: ({ publishAddress }) => {
+      said.push(`capture testTheNetwork ${publishAddress}`);
+      return Promise.resolve([]);
+    },
+    sendATest: () => asked('capture sendATest'),
+    endTheTest: () => asked('capture endTheTest'),
+    recordOnly: () => asked('capture recordOnly', () => is({ phase: 'recordingOnly' })),
+    release: (id) => asked(`capture release ${id}`),
+    setAside: (id) => asked(`capture setAside ${id}`),
+    chooseMeeting: (id) => asked(`capture chooseMeeting ${id}`),
+    chooseCouncil: (id) => asked(`capture chooseCouncil ${id}`),
+    importRecording: () => Promise.resolve({ recording: null, refused: null }),
+    sendTheLog: () => asked('capture sendTheLog'),
+    logToSupport: () => Promise.resolve({ owedSince: 0, sentAt: 0 }),
+  };
+
+  const vorbels: BroadcastCalls = {
+    currentSessionToken: () => Promise.resolve('token'),
+    vorbelsBaseAddress: () => 'https://vorbels.example',
+    uploadServiceAddress: () => 'https://uploads.example',
+    publishAddressFor: (council) => `rtmps://ingest.example:443/${council}/live`,
+    readCtrlState: () => Promise.resolve(bench.row),
+    readMeetingsWindow: () => Promise.resolve([PLANNING]),
+    readTodaysMeetings: () => Promise.resolve([PLANNING]),
+    readWhereToPublish: () => Promise.resolve({ address: null, user: 'u', password: 'p' }),
+    readAfterStop: () =>
+      Promise.resolve({
+        stoppedAt: new Date(NOW + now).toISOString(),
+        checkedAt: new Date(NOW + now).toISOString(),
+        arriving: false,
+      }),
+    isKnownCouncil: () => Promise.resolve(false),
+    prepareMeeting: (_, __, meetingId) =>
+      asked(`POST prepare ${meetingId}`, () => void (bench.row = { ...OFFLINE, meetingId })),
+    unprepareMeeting: () => asked('POST unprepare', () => void (bench.row = OFFLINE)),
+    async startMeeting(_, __, meetingId) {
+      await asked(
+        `POST start ${meetingId}`,
+        () => void (bench.row = { ...bench.row, action: 'streaming', meetingId }),
+      );
+      return { reachesListeners: true };
+    },
+    async pauseMeetingSaid() {
+      await asked('POST pause', () => void (bench.row = { ...bench.row, action: 'paused' }));
+      return 'paused';
+    },
+    async resumeMeeting() {
+      await asked('POST resume', () => void (bench.row = { ...bench.row, action: 'streaming' }));
+      return { said: 'resumed', reachesListeners: true };
+    },
+    stopMeeting: (_, __, meetingId) =>
+      asked(`POST stop ${meetingId}`, () => void (bench.row = OFFLINE)),
+    changePublicBroadcast: async (_, __, on) => {
+      await asked(`POST public ${on}`, () => void (bench.row = { ...bench.row, public: on }));
+      return true;
+    },
+    changeTranscription: (_, __, ___, on) => {
+      said.push(`POST transcription ${on}`);
+      return Promise.resolve(on);
+    },
+    sendSilenceAlert: () => asked('POST alert'),
+  };
+
+  const bench: BroadcastBench = {
+    said,
+    memory,
+    sessionChecks,
+    row: { ...OFFLINE, ...settings.row },
+    recordings: settings.recordings ?? [],
+    capture,
+    vorbels,
+    async status(change) {
+      is(change);
+      await settled();
+    },
+    async recordingsChanged() {
+      for (const listener of listeners.recordings) listener();
+      await settled();
+    },
+    async wake() {
+      for (const listener of listeners.waking) listener();
+      await settled();
+    },
+    async pass(milliseconds) {
+      // In small steps, as a capture that answers tells its status every second.
+      for (let left = milliseconds; left > 0; left -= 1000) {
+        const step = Math.min(left, 1000);
+        now += step;
+        timers.pass(step);
+        await settled();
+      }
+    },
+    settled,
+    controller: null as unknown as BroadcastController,
+  };
+  const given: GivenByTheShell = {
+    checkSession: (notice) => void sessionChecks.push(notice),
+    stopAsked: { asked: false, forget: vi.fn() },
+    person: { person: 3, name: 'Ann' },
+    ...settings.given,
+  };
+  bench.controller = createBroadcastController(
+    {
+      council: COUNCIL,
+      capture,
+      deviceKind: 'computer',
+      vorbels,
+      memory,
+      timers,
+      now: () => NOW + now,
+      monotonicNow: () => now,
+      onActive: () => () => {},
+    },
+    given,
+  );
+  onTestFinished(() => bench.controller.end());
+  await settled();
+  return bench;
+}
+
+/** A broadcast's recording that was cut short a minute ago. */
+export function unfinishedRecording(change: Partial<Recording> = {}): Recording {
+  return {
+    id: `${COUNCIL}-7-20261102T180000Z`,
+    council: COUNCIL,
+    meetingId: 7,
+    meetingTitle: 'Planning',
+    over: false,
+    joined: false,
+    joining: false,
+    joinFailed: false,
+    lastSoundAt: NOW - 60_000,
+    lastRecordedAt: NOW - 60_000,
+    sending: 'undecided',
+    waitingFor: null,
+    sentBytes: 0,
+    totalBytes: 0,
+    made: 'broadcast',
+    beganAt: NOW - 1_800_000,
+    lengthSeconds: null,
+    heldBecause: null,
+    dueBecause: [],
+    silenceFilledSeconds: null,
+    released: false,
+    setAside: false,
+    sentAt: 0,
+    sentLineShown: false,
+    refusedBecause: null,
+    answerWanted: null,
+    ...change,
+  };
+}
+
+function listen<Listener>(to: Set<Listener>): (listener: Listener) => Promise<() => void> {
+  return (listener) => {
+    to.add(listener);
+    return Promise.resolve(() => void to.delete(listener));
+  };
+}
+
+async function settled(): Promise<void> {
+  // Steps wait for several answers in a row, each of which comes at once.
+  for (let turn = 0; turn < 60; turn += 1) await Promise.resolve();
+}
