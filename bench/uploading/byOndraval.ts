@@ -18,7 +18,8 @@ const recording = {
   began: null,
   chosen: { meetingChosenId: 0, councilChosen: null },
 };
+const who = { sessionToken: 'token', person: 1, whoIsSignedInNow: async () => 1 };
 await tellWhatItTook(async () => {
-  const outcome = await sender.send(folder, recording, 'token', 1, async () => 1);
+  const outcome = await sender.send(folder, recording, who);
   if (outcome !== 'sent') throw new Error(`the recording is not sent: ${outcome}`);
 });

@@ -40,18 +40,18 @@ type Look = {
   readonly holdsAnswered: HoldsAnswered;
   /** What vorbels shows of the meeting. */
   readonly shown: WowzaRecording;
-  readonly itsOwnIsExpectedAtVorbels: () => Promise<boolean | null>;
+  readonly isItsOwn: () => Promise<boolean | RecordingLeft>;
 };
 
 /**
- * Null when the send may go on. `itsOwnIsExpectedAtVorbels` asks whether ve-zevoda has every byte of
- * an upload of it already, so that what vorbels shows may be this very recording; null is for no answer.
+ * Null when the send may go on. `isItsOwn` asks whether what vorbels shows may be this very recording,
+ * as ve-zevoda has had every byte of it; what ve-zevoda answers can also settle how it is left.
  */
 export async function checkForALaterBroadcast(
   run: RunContext,
   recording: RecordingInHand,
   { council, meetingId, chosen }: RecordingToSend,
-  itsOwnIsExpectedAtVorbels: () => Promise<boolean | null>,
+  isItsOwn: () => Promise<boolean | RecordingLeft>,
 ): Promise<RecordingLeft | null> {
   const { folder, notes } = recording;
   const facts = await factsOf(run, recording);
@@ -82,7 +82,7 @@ export async function checkForALaterBroadcast(
   const answeredAt = laterBroadcastAnsweredAt ?? releasedBy?.atClock ?? Infinity;
   if (shown.shown && shown.beganAtMs > answeredAt) return held(run, recording, 'laterBroadcast');
 
-  const look = { facts, holdsAnswered, shown, itsOwnIsExpectedAtVorbels };
+  const look = { facts, holdsAnswered, shown, isItsOwn };
   return isABroadcasts
     ? checkABroadcasts(run, recording, look)
     : checkOneThatNoBroadcastMade(run, recording, look);
@@ -100,36 +100,24 @@ async function checkABroadcasts(
   }
   if (!showsARecordingItCannotDate(shown)) return null;
   if (holdsAnswered.recordingAtVorbelsNotDated !== undefined) return null;
-  return unlessItIsItsOwn(run, recording, look, async () => {
-    if (!isTooSoonToHoldFor(shown, facts.vorbelsHadTheStopAtClock)) {
-      return held(run, recording, 'recordingAtVorbelsNotDated');
-    }
-    sayOnce(run, recording, 'too soon to hold or send', TOO_SOON_TO_HOLD_OR_SEND);
-    return waits(run, recording, 'ondraval');
-  });
+  const isItsOwn = await look.isItsOwn();
+  if (isItsOwn !== false) return isItsOwn === true ? null : isItsOwn;
+  if (!isTooSoonToHoldFor(shown, facts.vorbelsHadTheStopAtClock)) {
+    return held(run, recording, 'recordingAtVorbelsNotDated');
+  }
+  sayOnce(run, recording, 'too soon to hold or send', TOO_SOON_TO_HOLD_OR_SEND);
+  return waits(run, recording, 'ondraval');
 }
 
 async function checkOneThatNoBroadcastMade(
   run: RunContext,
   recording: RecordingInHand,
-  look: Look,
+  { shown, holdsAnswered, isItsOwn: ask }: Look,
 ): Promise<RecordingLeft | null> {
-  if (!look.shown.shown || look.holdsAnswered.meetingHasARecording !== undefined) return null;
-  return unlessItIsItsOwn(run, recording, look, () => held(run, recording, 'meetingHasARecording'));
-}
-
-async function unlessItIsItsOwn(
-  run: RunContext,
-  recording: RecordingInHand,
-  { itsOwnIsExpectedAtVorbels }: Look,
-  leave: () => Promise<RecordingLeft>,
-): Promise<RecordingLeft | null> {
-  const isItsOwn = await itsOwnIsExpectedAtVorbels();
-  if (isItsOwn === null) {
-    const saying = 've-zevoda did not say how much of it has arrived: trying later';
-    return waits(run, recording, 'ondraval', saying);
-  }
-  return isItsOwn ? null : leave();
+  if (!shown.shown || holdsAnswered.meetingHasARecording !== undefined) return null;
+  const isItsOwn = await ask();
+  if (isItsOwn !== false) return isItsOwn === true ? null : isItsOwn;
+  return held(run, recording, 'meetingHasARecording');
 }
 
 async function waitsWhileItsMeetingMayBeOnAir(

@@ -73,7 +73,7 @@ test('one upload that always drops holds up no other recording', async () => {
 });
 
 const silence = () => Promise.reject(new FellSilent('no byte came from ve-zevoda for 60000 ms'));
-const aWireThatFallsSilent = () => ({ ...createUploadWire(), send: silence });
+const aWireThatFallsSilent = () => ({ ...createUploadWire(), ask: silence, send: silence });
 
 test('an upload that meets silence ends the sends of a run, and is the last in the next', async () => {
   const bench = await createJobBench();
@@ -123,12 +123,12 @@ test('one taken off the list while vorbels is asked is not sent', async () => {
   expect(bench.uploads.requests).toEqual([]);
 });
 
-test('one that arrived whole, unnoted, is not held for being at vorbels itself', async () => {
+/** As a kill leaves it between the last byte and the note of it, with a copy at vorbels an hour later. */
+async function oneThatArrivedUnnoted() {
   const bench = await createJobBench();
   const recording = bench.aRecording(DUE);
   await bench.run();
   const [upload] = bench.uploads.requests.filter(({ kind }) => kind === 'send');
-  // As a kill leaves it between the last byte and the note of it.
   await changeTheFinishingFile(recording.folder, (record) => {
     delete record['sentAtClock'];
     record['uploads'] = [
@@ -137,11 +137,62 @@ test('one that arrived whole, unnoted, is not held for being at vorbels itself',
   });
   bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
   bench.now += HOUR;
+  return { bench, recording };
+}
+
+test('one that arrived whole, unnoted, is not held for being at vorbels itself', async () => {
+  const { bench, recording } = await oneThatArrivedUnnoted();
   bench.uploads.doNext('ask', { answer: 500 });
   expect((await bench.run()).result).toBe('comeBack');
   expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: null, sentAtClock: 0 });
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
   expect(await bench.uploads.uploads()).toHaveLength(1);
+});
+
+test.each([
+  [401, { keptWaitingFor: 'signIn' }],
+  [403, { keptWaitingFor: 'anotherCouncil' }],
+  [415, { refusedBecause: 'notARecording' }],
+  [423, { keptWaitingFor: 'ondraval', uploads: [{ sentBytes: expect.any(Number) as number }] }],
+])('asked whether it has arrived, ve-zevoda answers %i, and that counts', async (answer, noted) => {
+  const { bench, recording } = await oneThatArrivedUnnoted();
+  const before = bench.uploads.requests.length;
+  bench.uploads.doNext('ask', { answer });
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: null, ...noted });
+  expect(bench.uploads.requests.slice(before)).toHaveLength(1);
+});
+
+test('silence about whether one has arrived ends the sends of the run', async () => {
+  const { bench } = await oneThatArrivedUnnoted();
+  bench.aRecording({ ...DUE, meetingId: 8 });
+  const before = bench.uploads.requests.length;
+  expect((await bench.run({ newWire: aWireThatFallsSilent })).result).toBe('comeBack');
+  expect(bench.uploads.requests).toHaveLength(before);
+});
+
+test('a whole upload that ve-zevoda has lost is sent again, though a copy is at vorbels', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.uploads.passingOn = true;
+  await bench.run();
+  bench.uploads.passingOn = false;
+  bench.now += HOUR;
+  bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
+  bench.uploads.doNext('ask', { answer: 404 });
+  // Killed once it has begun again.
+  bench.uploads.doNext('send', 'stall');
+  const job = bench.job();
+  const result = job.run();
+  const sends = () => bench.uploads.requests.filter(({ kind }) => kind === 'send');
+  await until('the second send', () => sends().length === 2);
+  job.stopNow();
+  await result;
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+  expect(await bench.notesOf(recording)).toMatchObject({
+    heldBecause: null,
+    sentAtClock: bench.now,
+  });
 });
 
 test('a whole upload that ve-zevoda has lost is not sent over a later broadcast', async () => {
@@ -151,7 +202,6 @@ test('a whole upload that ve-zevoda has lost is not sent over a later broadcast'
   await bench.run();
   bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED + HOUR });
   bench.uploads.doNext('ask', { answer: 404 });
-  expect((await bench.run()).result).toBe('comeBack');
   await bench.run();
   expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'laterBroadcast' });
   expect(bench.uploads.requests.map(({ kind }) => kind)).toEqual(['create', 'send', 'ask']);

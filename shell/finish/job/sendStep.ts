@@ -7,7 +7,6 @@ import {
   holdsEveryByteOfTheUploadBegunBy,
   isSetAside,
   readSendingNotes,
-  uploadHoldingEveryByte,
 } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';
 import { isOfByTheChoices } from '../recordings/whatItIsOf.ts';
@@ -41,41 +40,42 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
     log,
     sendingChanged,
   });
-  await sender.forgetAddressesThatAreNotOurUploads(folder);
-  const kept = await readSendingNotes(folder);
-  // Of an upload that is whole, ve-zevoda is only asked whether it has passed it on.
-  if (!holdsEveryByteOfTheUploadBegunBy(kept, person)) {
-    const left = await checkForALaterBroadcast(
-      run,
-      recording,
-      toSend,
-      async () =>
-        uploadHoldingEveryByte(kept) !== null || sender.hasAllArrived(folder, token, person),
-    );
-    if (left !== null) return left;
+  const who = { sessionToken: token, person, whoIsSignedInNow: () => personSignedInNow(run) };
+  const ask = () => sender.askAbout(folder, toSend, who);
+
+  /** With the screens told that it is going. */
+  async function going<Outcome>(send: () => Promise<Outcome>): Promise<Outcome> {
+    sendingNow.began(id, person);
+    sendingChanged(false);
+    try {
+      return await send();
+    } finally {
+      sendingNow.ended(id);
+    }
   }
+
+  await sender.forgetAddressesThatAreNotOurUploads(folder);
+  if (holdsEveryByteOfTheUploadBegunBy(await readSendingNotes(folder), person)) {
+    // All that is left is whether ve-zevoda has passed it on.
+    const outcome = await going(ask);
+    if (outcome !== 'bytesAreMissing') return howItIsLeft(run, recording, outcome);
+  }
+  const left = await checkForALaterBroadcast(run, recording, toSend, async () => {
+    if ((await readSendingNotes(folder)).hasArrivedWhole) return true;
+    const outcome = await ask();
+    return outcome === 'bytesAreMissing' ? false : howItIsLeft(run, recording, outcome);
+  });
+  if (left !== null) return left;
 
   const now = await readSendingNotes(folder);
   if (isSetAside(now)) return 'doneWith';
   if (now.keptWaitingFor !== null) await itWaitsFor(folder, null);
-  sendingNow.began(id, person);
-  sendingChanged(false);
-  let outcome: SendOutcome;
-  try {
-    outcome = await sender.send(
-      folder,
-      toSend,
-      token,
-      person,
-      () => personSignedInNow(run),
-      (bytes) => {
-        sendingNow.bytesWritten(id, bytes);
-        sendingChanged(true);
-      },
-    );
-  } finally {
-    sendingNow.ended(id);
-  }
+  const outcome = await going(() =>
+    sender.send(folder, toSend, who, (bytes) => {
+      sendingNow.bytesWritten(id, bytes);
+      sendingChanged(true);
+    }),
+  );
   return howItIsLeft(run, recording, outcome);
 }
 

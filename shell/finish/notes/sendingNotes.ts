@@ -29,6 +29,8 @@ export type SendingNotes = {
   readonly heldBecause: string | null;
   /** At most one for each person, the one last worked on last. */
   readonly uploads: readonly UploadNote[];
+  /** ve-zevoda has had every byte of it once, so that what vorbels shows may be this very recording. */
+  readonly hasArrivedWhole: boolean;
   readonly wrongSha256Answers: number;
   readonly sentAtClock: number;
   readonly refusedBecause: string | null;
@@ -79,15 +81,20 @@ export async function readSendingNotes(folder: string): Promise<SendingNotes> {
 export function sendingNotesIn(record: FinishingRecord): SendingNotes {
   const releasedBy = whoDecidedIn(record['releasedBy']);
   const releasedHeldBecause = textIn(record, 'releasedHeldBecause');
+  const bytes = optLong(record, 'bytes', 0);
+  const uploads = listIn(record, 'uploads').flatMap(uploadNoteIn);
   return {
     vorbelsHadTheStopAtClock: optLong(record, 'vorbelsHadTheStopAtClock', 0),
     sha256: textIn(record, 'sha256'),
-    bytes: optLong(record, 'bytes', 0),
+    bytes,
     decided: textIn(record, 'sendingDecided'),
     decidedAtClock: optLong(record, 'sendingDecidedAtClock', 0),
     dueBecause: listIn(record, 'dueBecause').map((word) => optString({ word }, 'word')),
     heldBecause: textIn(record, 'heldBecause'),
-    uploads: listIn(record, 'uploads').flatMap(uploadNoteIn),
+    uploads,
+    hasArrivedWhole:
+      record['hasArrivedWhole'] === true ||
+      uploads.some((upload) => holdsEveryByte({ bytes }, upload)),
     wrongSha256Answers: optInt(record, 'wrongSha256Answers'),
     sentAtClock: optLong(record, 'sentAtClock', 0),
     refusedBecause: textIn(record, 'refusedBecause'),
@@ -153,17 +160,15 @@ export function uploadBegunBy(notes: SendingNotes, person: number): UploadNote |
   return notes.uploads.find((upload) => upload.person === person) ?? null;
 }
 
-/** One that ve-zevoda has yet to pass on, which only its person can ask about. */
-export function uploadHoldingEveryByte(notes: SendingNotes): UploadNote | null {
-  return notes.uploads.find((upload) => holdsEveryByte(notes, upload)) ?? null;
-}
-
 export function holdsEveryByteOfTheUploadBegunBy(notes: SendingNotes, person: number): boolean {
   const upload = uploadBegunBy(notes, person);
   return upload !== null && holdsEveryByte(notes, upload);
 }
 
-export function holdsEveryByte({ bytes }: SendingNotes, { sentBytes }: UploadNote): boolean {
+export function holdsEveryByte(
+  { bytes }: Pick<SendingNotes, 'bytes'>,
+  { sentBytes }: UploadNote,
+): boolean {
   return bytes > 0 && sentBytes === bytes;
 }
 

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
-import { readSendingNotes, uploadHoldingEveryByte } from './sendingNotes.ts';
+import { readSendingNotes } from './sendingNotes.ts';
 import {
   itIsDue,
   itIsHeld,
@@ -64,6 +64,7 @@ test('odd values read as nothing said, and notes that are not whole as none', as
     dueBecause: ['abandoned', '', '5'],
     heldBecause: null,
     uploads: [{ person: 7, address: 'https://files/1', sentBytes: 0 }],
+    hasArrivedWhole: false,
     wrongSha256Answers: 0,
     sentAtClock: 0,
     refusedBecause: null,
@@ -215,7 +216,6 @@ test('each person has one upload, the one last worked on last', async () => {
     ['b', 0],
     ['a', 100],
   ]);
-  expect(uploadHoldingEveryByte(await readSendingNotes(folder))?.person).toBe(7);
   await uploadBegun(folder, 8, 'c');
   await uploadHasGone(folder, 7);
   await theJoinedFileIs(folder, SHA256, 100);
@@ -223,7 +223,11 @@ test('each person has one upload, the one last worked on last', async () => {
   expect(await sha256DidNotMatch(folder)).toBe(1);
   expect(await sha256DidNotMatch(folder)).toBe(2);
   await theJoinedFileIs(folder, 'cd'.repeat(32), 100);
-  expect(await readSendingNotes(folder)).toMatchObject({ uploads: [], wrongSha256Answers: 2 });
+  expect(await readSendingNotes(folder)).toMatchObject({
+    uploads: [],
+    hasArrivedWhole: true,
+    wrongSha256Answers: 2,
+  });
 });
 
 test('no upload begins once another meeting or council was chosen', async () => {

@@ -51,7 +51,7 @@ export async function theJoinedFileIs(
   bytes: number,
 ): Promise<void> {
   await change(folder, (notes) => ({
-    ...(notes.sha256 === sha256 ? {} : { uploads: null }),
+    ...(notes.sha256 === sha256 ? {} : { ...withUploads(notes, []), uploads: null }),
     sha256,
     bytes,
   }));
@@ -158,6 +158,7 @@ export async function itsMeetingIs(
       holdsAnsweredBefore: null,
       refusedBecause: null,
       wrongSha256Answers: null,
+      hasArrivedWhole: null,
     };
   });
 }
@@ -194,19 +195,19 @@ export function uploadBegunIfStillOf(
   );
 }
 
-export async function uploadHasReached(
+export function uploadHasReached(
   folder: string,
   person: number,
   sentBytes: number,
-): Promise<void> {
-  await change(folder, (notes) => {
+): Promise<boolean> {
+  return change(folder, (notes) => {
     const upload = uploadBegunBy(notes, person);
     return upload && withUpload(notes, { ...upload, sentBytes });
   });
 }
 
 export async function uploadHasGone(folder: string, person: number): Promise<void> {
-  await change(folder, (notes) => ({ uploads: uploadsOfOthers(notes, person) }));
+  await change(folder, (notes) => withUploads(notes, uploadsOfOthers(notes, person)));
 }
 
 /** Gives how many times ve-zevoda has now said so. */
@@ -263,5 +264,10 @@ function uploadsOfOthers({ uploads }: SendingNotes, person: number): UploadNote[
 }
 
 function withUpload(notes: SendingNotes, upload: UploadNote): FinishingRecord {
-  return { uploads: [...uploadsOfOthers(notes, upload.person), upload] };
+  return withUploads(notes, [...uploadsOfOthers(notes, upload.person), upload]);
+}
+
+/** That it arrived whole once outlasts the upload that did. */
+function withUploads(notes: SendingNotes, uploads: readonly UploadNote[]): FinishingRecord {
+  return { uploads, ...(notes.hasArrivedWhole ? { hasArrivedWhole: true } : {}) };
 }

@@ -242,7 +242,12 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
       } else if (LOST.includes(word) && !wasBegunAgain) {
         wasBegunAgain = true;
         upload.startsAgain();
-      } else if (word !== 'askHowMuchArrived' || !upload.askHowMuchArrived()) {
+      } else if (word === 'askHowMuchArrived') {
+        upload.askHowMuchArrived();
+      } else {
+        return tryLater(`ve-zevoda answered ${status} to the log to support`);
+      }
+      if (upload.stuckAt !== null) {
         return tryLater(`ve-zevoda answered ${status} to the log to support`);
       }
     }

@@ -56,7 +56,11 @@ async function aRecordingToSend() {
     lines,
     sender,
     send: (signedInNow = PERSON) =>
-      sender.send(folder, recording, String(PERSON), PERSON, async () => signedInNow),
+      sender.send(folder, recording, {
+        sessionToken: String(PERSON),
+        person: PERSON,
+        whoIsSignedInNow: async () => signedInNow,
+      }),
     notes: () => readSendingNotes(folder),
     requests: () => service.requests.map(({ kind }) => kind).join(' '),
     stop: () => (stopping = true),
@@ -128,6 +132,12 @@ test.each<[Told[], outcome: string, requests: string, lastLine: string]>([
       ['send', 409],
       ['send', 409],
     ],
+    'tryLater',
+    'create send ask send',
+    've-zevoda will not take bytes from 0, where it says it is: trying later',
+  ],
+  [
+    Array.from({ length: 9 }, () => ['send', 204, { 'Upload-Offset': '0' }]),
     'tryLater',
     'create send ask send',
     've-zevoda will not take bytes from 0, where it says it is: trying later',

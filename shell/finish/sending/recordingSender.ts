@@ -69,22 +69,28 @@ export type SendOutcome =
   | 'meetingChanged'
   | 'tryLater';
 
+/** Whose upload it is, and with which session. */
+export type Sender = {
+  sessionToken: string;
+  person: number;
+  /** Asks vorbels afresh; 0 for nobody. */
+  whoIsSignedInNow: () => Promise<number>;
+};
+
 export type JoinedRecordingSender = {
   send(
     folder: string,
     recording: RecordingToSend,
-    sessionToken: string,
-    person: number,
-    /** Asks vorbels afresh; 0 for nobody. */
-    whoIsSignedInNow: () => Promise<number>,
+    sender: Sender,
     /** Told how many bytes of the file have gone in all. */
     written?: (bytes: number) => void,
   ): Promise<SendOutcome>;
-  /**
-   * Whether ve-zevoda has every byte of this person's upload, which is noted then: the answer to the
-   * last of them can have been lost. Null when it does not say.
-   */
-  hasAllArrived(folder: string, sessionToken: string, person: number): Promise<boolean | null>;
+  /** As `send`, for as long as no byte has to go for it. */
+  askAbout(
+    folder: string,
+    recording: RecordingToSend,
+    sender: Sender,
+  ): Promise<SendOutcome | 'bytesAreMissing'>;
   /** The app may since have been told that ve-zevoda is somewhere else. */
   forgetAddressesThatAreNotOurUploads(folder: string): Promise<void>;
 };
@@ -108,50 +114,43 @@ export function createRecordingSender(settings: RecordingSenderSettings): Joined
     }
   }
 
+  async function noting<Outcome>(
+    folder: string,
+    go: (notes: SendingNotes) => Promise<Outcome>,
+  ): Promise<Outcome | SendOutcome> {
+    try {
+      await forgetAddressesThatAreNotOurUploads(folder);
+      return await go(await readSendingNotes(folder));
+    } catch (error) {
+      if (!(error instanceof NotNoted)) throw error;
+      log(`finishing ${basename(folder)}: could not note how the sending went: ${error.message}`);
+      return 'tryLater';
+    }
+  }
+
   return {
     forgetAddressesThatAreNotOurUploads,
-    async hasAllArrived(folder, sessionToken, person) {
-      const notes = await readSendingNotes(folder);
-      const upload = uploadBegunBy(notes, person);
-      if (upload === null) return false;
-      let answer: TusAnswer;
-      try {
-        answer = await settings.wire.ask(upload.address, sessionToken);
-      } catch (error) {
-        if (error instanceof Stopped || error instanceof RequestFailed) return null;
-        throw error;
-      }
-      const word = about('ask', answer.status);
-      if (word === 'gone') return false;
-      if (word !== 'carryOn' && word !== 'askAgainLater') return null;
-      if (word === 'carryOn' && !hasAllOfIt(answer.offset, notes.bytes)) return false;
-      await uploadHasReached(folder, person, notes.bytes);
-      return true;
-    },
-    async send(folder, recording, sessionToken, person, whoIsSignedInNow, written) {
-      try {
-        await forgetAddressesThatAreNotOurUploads(folder);
-        const notes = await readSendingNotes(folder);
-        const who = { sessionToken, person, whoIsSignedInNow };
-        return await sendOnce(settings, folder, recording, notes, who, written);
-      } catch (error) {
-        if (!(error instanceof NotNoted)) throw error;
-        log(`finishing ${basename(folder)}: could not note how the sending went: ${error.message}`);
-        return 'tryLater';
-      }
-    },
+    askAbout: (folder, recording, sender) =>
+      noting(folder, (notes) =>
+        goOn(settings, folder, recording, notes, sender, 'bytesAreMissing'),
+      ),
+    send: (folder, recording, sender, written) =>
+      noting(folder, (notes) =>
+        goOn<never>(settings, folder, recording, notes, sender, null, written),
+      ),
   };
 }
 
-async function sendOnce(
+/** Request after request, until it ends; with `insteadOfBytes` as soon as bytes would have to go. */
+async function goOn<Instead>(
   { wire, filesAddress, stopping, clock, log, sendingChanged }: RecordingSenderSettings,
   folder: string,
   { council, meetingId, chosen, began: beganByOurClock }: RecordingToSend,
   notes: SendingNotes,
-  who: { sessionToken: string; person: number; whoIsSignedInNow: () => Promise<number> },
-  written: ((bytes: number) => void) | undefined,
-): Promise<SendOutcome> {
-  const { sessionToken, person } = who;
+  { sessionToken, person, whoIsSignedInNow }: Sender,
+  insteadOfBytes: Instead | null,
+  written?: (bytes: number) => void,
+): Promise<SendOutcome | Instead> {
   const { sha256, bytes: length } = notes;
   const say = (what: string) => log(`finishing ${basename(folder)}: ${what}`);
   if (sha256 === null) {
@@ -161,7 +160,6 @@ async function sendOnce(
     (upload) => upload.person !== person && holdsEveryByte(notes, upload),
   );
   const begunBefore = uploadBegunBy(notes, person);
-  const isOnlyAskedAbout = begunBefore !== null && holdsEveryByte(notes, begunBefore);
   let began = beganByOurClock;
   let aLostOneWasBegunAgain = false;
   const upload = uploadUnderWay({
@@ -179,13 +177,12 @@ async function sendOnce(
 
   for (;;) {
     if (stopping()) return 'stopped';
-    const request = upload.next;
-    if (isOnlyAskedAbout && request !== 'ask') {
-      // The caller looks for a later recording of the meeting only before it sends bytes.
-      return tryLater(
-        've-zevoda no longer has all of it, and the meeting may have been broadcast again',
-      );
+    const { stuckAt } = upload;
+    if (stuckAt !== null) {
+      return tryLater(`ve-zevoda will not take bytes from ${stuckAt}, where it says it is`);
     }
+    const request = upload.next;
+    if (insteadOfBytes !== null && request !== 'ask') return insteadOfBytes;
     let answer: TusAnswer;
     try {
       answer = await upload.makeTheRequest();
@@ -236,9 +233,8 @@ async function sendOnce(
       case 'meetingIsLive':
         return tryLater('ve-zevoda says the meeting is live');
       case 'askHowMuchArrived':
-        return upload.askHowMuchArrived()
-          ? null
-          : tryLater(`ve-zevoda will not take bytes from ${upload.offset}, where it says it is`);
+        upload.askHowMuchArrived();
+        return null;
       case 'startAgainAfterAWrongSha256':
         return wrongSha256();
       case 'tryLater':
@@ -283,7 +279,7 @@ async function sendOnce(
   }
 
   async function gone(): Promise<SendOutcome | null> {
-    const isThisPersons = (await who.whoIsSignedInNow()) === person;
+    const isThisPersons = (await whoIsSignedInNow()) === person;
     if (aboutOneThatHasGone(isThisPersons) === 'keepItForItsPerson') {
       say('the upload was begun by someone else: kept for them');
       return 'tryLater';

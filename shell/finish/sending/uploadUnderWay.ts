@@ -20,15 +20,17 @@ export type UploadParts = Pick<BytesToSend, 'path' | 'stopping'> & {
 
 export type UploadUnderWay = {
   readonly next: UploadRequest;
-  /** Where the next bytes to send begin. */
-  readonly offset: number;
+  /**
+   * Where ve-zevoda says it is and takes no bytes, else null. Each send that has to be asked about has
+   * to begin further on than the one before, or the same bytes would go for ever.
+   */
+  readonly stuckAt: number | null;
   makeTheRequest(): Promise<TusAnswer>;
   /** False when there is no address, or none that may have the session token. */
   beginAt(address: string | null): address is string;
   /** False when the answer cannot be true. */
   advanceTo(bytes: number): boolean;
-  /** Once for each offset, and false after that. */
-  askHowMuchArrived(): boolean;
+  askHowMuchArrived(): void;
   startsAgain(): void;
 };
 
@@ -43,15 +45,22 @@ export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
   let address = isOurs ? parts.address : null;
   let next: UploadRequest = address === null ? 'create' : 'ask';
   let offset = 0;
-  const askedAfterBytesFrom = new Set<number>();
+  let askedAfterBytesFrom = -1;
+  let stuckAt: number | null = null;
   const count = () => Math.min(LARGEST_REQUEST_BYTES, length - offset);
+
+  function askHowMuchArrived(): void {
+    if (offset <= askedAfterBytesFrom) stuckAt = offset;
+    askedAfterBytesFrom = offset;
+    next = 'ask';
+  }
 
   return {
     get next() {
       return next;
     },
-    get offset() {
-      return offset;
+    get stuckAt() {
+      return stuckAt;
     },
     makeTheRequest() {
       if (next === 'create' || address === null) return parts.create();
@@ -74,20 +83,16 @@ export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
     },
     advanceTo(bytes) {
       if (bytes < 0 || bytes > length) return false;
-      const isAsExpected = next === 'ask' || bytes === offset + count();
-      next = isAsExpected ? 'send' : 'ask';
+      if (next === 'ask' || bytes === offset + count()) next = 'send';
+      else askHowMuchArrived();
       offset = bytes;
       return true;
     },
-    askHowMuchArrived() {
-      if (askedAfterBytesFrom.has(offset)) return false;
-      askedAfterBytesFrom.add(offset);
-      next = 'ask';
-      return true;
-    },
+    askHowMuchArrived,
     startsAgain() {
       address = null;
       offset = 0;
+      askedAfterBytesFrom = -1;
       next = 'create';
     },
   };
