@@ -18,6 +18,8 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Settings } from '../../protocol/settings.ts';
 import { makeCertificate } from '../http/certificate.ts';
+import type { ScriptedServer } from '../http/scriptedServer.ts';
+import { startPracticeMicrosoft } from '../microsoft/microsoft.ts';
 import type { StreamingServer } from '../streaming/streaming.ts';
 import { startStreamingServer } from '../streaming/streamingServer.ts';
 import { startUploadService, type UploadService } from '../uploads/uploadService.ts';
@@ -34,6 +36,7 @@ export type PracticeCouncil = {
   readonly vorbels: Vorbels;
   readonly streaming: StreamingServer;
   readonly uploads: UploadService;
+  readonly microsoft: ScriptedServer;
   close(): Promise<void>;
 };
 
@@ -70,6 +73,11 @@ export async function startPracticeCouncil({
     folder: folderFor('uploads'),
     personOf: (token) => store.signedIn.get(token)?.id ?? null,
   });
+  const people = [...store.councils.values()].flatMap((council) => council.people);
+  const microsoft = await startPracticeMicrosoft({
+    accounts: [...new Set(people.flatMap(({ microsoft }) => microsoft ?? []))],
+    tokens: store.microsoftTokens,
+  });
   councilIn(store, COUNCIL).publish = {
     url: `rtmps://localhost:${streaming.port}/live/${COUNCIL}`,
     user: PUBLISHER.user,
@@ -77,15 +85,20 @@ export async function startPracticeCouncil({
   };
 
   return {
-    settings: { vorbelsUrl: vorbels.address, uploadUrl: uploads.address },
+    settings: {
+      vorbelsUrl: vorbels.address,
+      uploadUrl: uploads.address,
+      microsoftLoginUrl: microsoft.address,
+    },
     environment: { SSL_CERT_FILE: join(folder, 'certificate', 'cert.pem') },
     browserArguments: [`--ignore-certificate-errors-spki-list=${keyHash(certificate.certificate)}`],
     store,
     vorbels,
     streaming,
     uploads,
+    microsoft,
     async close() {
-      await Promise.all([vorbels.close(), uploads.stop(), streaming.close()]);
+      await Promise.all([vorbels.close(), uploads.stop(), streaming.close(), microsoft.close()]);
     },
   };
 }
