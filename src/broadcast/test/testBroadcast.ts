@@ -1,0 +1,171 @@
+/**
+ * A test before the meeting: this device sends half a minute of the room, and vorbels checks each
+ * step to listeners, who don't hear it.
+ */
+import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
+import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
+import type { Timers } from '../../device/timers.ts';
+import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/testCheck.ts';
+import { isSessionLost, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type {
+  TEST_FAILURES_IN_WORDS,
+  TEST_NOT_CHECKED_IN_WORDS,
+} from '../words/testBroadcastWords.ts';
+
+export type TestBroadcastShown =
+  | { stage: 'idle' | 'sending' | 'checking' | 'passed' }
+  /** `step` counts from 1. */
+  | { stage: 'failed'; step: number; because: keyof typeof TEST_FAILURES_IN_WORDS }
+  | { stage: 'notChecked'; because: keyof typeof TEST_NOT_CHECKED_IN_WORDS };
+
+export type TestBroadcastParts = {
+  council: string;
+  /** This device's own: a browser can't send a test. */
+  capture: DeviceCapture | null;
+  currentSessionToken(): Promise<string | null>;
+  checkTestBroadcast(token: string, council: string): Promise<TestCheck>;
+  checkSession(): void;
+  timers: Timers;
+};
+
+/** What it follows of the broadcast controller. */
+export type BroadcastNow = {
+  capture: DeviceCaptureStatus;
+  isInAStep: boolean;
+  captureNotAnswering: boolean;
+};
+
+export type TestBroadcastController = {
+  readonly isOffered: boolean;
+  /** The same record until something changes. */
+  shown(): TestBroadcastShown;
+  subscribe(listener: () => void): () => void;
+  follow(now: BroadcastNow): void;
+  send(): void;
+  /** The capture would go on sending for nobody. */
+  pageLeft(): void;
+};
+
+const TEST_SECONDS = 30;
+const CHECKED_AFTER_SECONDS = 20;
+const SEEN_SENDING_WITHIN_MILLISECONDS = 15_000;
+
+const NOT_NOW: TestBroadcastShown = { stage: 'notChecked', because: 'notNow' };
+
+export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastController {
+  const { capture, council, timers } = parts;
+  const listeners = new Set<() => void>();
+  let shown: TestBroadcastShown = { stage: 'idle' };
+  let now: BroadcastNow | null = null;
+  /** Whatever comes of an earlier attempt is dropped. */
+  let attempt = 0;
+  let preparedFor: number | null = null;
+  let testBefore = '';
+  let isSeenSending = false;
+  let cancelTheWait: (() => void) | null = null;
+
+  function show(next: TestBroadcastShown): void {
+    shown = next;
+    for (const listener of listeners) listener();
+  }
+
+  function followTheTest(test: TestBroadcast | null): void {
+    if (shown.stage !== 'sending' || test === null) return;
+    // Until it changes, it is that of an earlier attempt.
+    if (testBefore !== '' && JSON.stringify(test) === testBefore) return;
+    testBefore = '';
+    if (test.stage === 'over') show(testEndedDisplay(test));
+    if (test.stage !== 'sending') return;
+    isSeenSending = true;
+    if (test.sendingForSeconds >= CHECKED_AFTER_SECONDS) void check(attempt);
+  }
+
+  async function check(ofAttempt: number): Promise<void> {
+    show({ stage: 'checking' });
+    let found: TestBroadcastShown;
+    try {
+      const token = await parts.currentSessionToken();
+      if (token === null) throw new VorbelsError(401, 'Signed out');
+      found = readTestCheckAnswer(await parts.checkTestBroadcast(token, council));
+    } catch (failure) {
+      if (ofAttempt === attempt && isSessionLost(failure)) parts.checkSession();
+      found = testCheckRefusal(failure);
+    }
+    if (ofAttempt === attempt) show(found);
+  }
+
+  return {
+    isOffered: capture?.sendsATest === true,
+    shown: () => shown,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    follow(next) {
+      now = next;
+      const status = next.capture;
+      const isPrepared = status.phase === 'prepared' && status.council === council;
+      const meeting = isPrepared ? status.meetingId : null;
+      if (meeting !== preparedFor) {
+        preparedFor = meeting;
+        attempt += 1;
+        if (shown.stage !== 'idle') show({ stage: 'idle' });
+      }
+      followTheTest(isPrepared ? status.test : null);
+    },
+    send() {
+      const isUnderWay = shown.stage === 'sending' || shown.stage === 'checking';
+      const canSend =
+        now?.capture.phase === 'prepared' && !now.isInAStep && !now.captureNotAnswering;
+      if (capture?.sendsATest !== true || isUnderWay || !canSend) return;
+      attempt += 1;
+      const thisAttempt = attempt;
+      const giveUp = () => {
+        if (thisAttempt === attempt && shown.stage === 'sending') show(NOT_NOW);
+      };
+      testBefore = JSON.stringify(now?.capture.test);
+      isSeenSending = false;
+      show({ stage: 'sending' });
+      capture.sendATest(TEST_SECONDS).catch(giveUp);
+      cancelTheWait?.();
+      cancelTheWait = timers.after(SEEN_SENDING_WITHIN_MILLISECONDS, () => {
+        if (!isSeenSending) giveUp();
+      });
+    },
+    pageLeft() {
+      const test = now?.capture.phase === 'prepared' ? now.capture.test : null;
+      if (test && test.stage !== 'over') capture?.endTheTest().catch(() => {});
+    },
+  };
+}
+
+const WHY_WORDS = [
+  'notArriving',
+  'notCarried',
+  'notSetUp',
+  'noPlaylist',
+  'noSegments',
+  'silent',
+  'notNew',
+] as const;
+
+export function readTestCheckAnswer({ result, steps }: TestCheck): TestBroadcastShown {
+  const first = steps.find(({ outcome }) => outcome !== 'passed');
+  if (first === undefined) return result === 'passed' ? { stage: 'passed' } : NOT_NOW;
+  const because = WHY_WORDS.find((word) => word === first.why);
+  if (first.outcome !== 'failed' || because === undefined) return NOT_NOW;
+  return { stage: 'failed', step: TEST_CHECK_STEPS.indexOf(first.step) + 1, because };
+}
+
+function testEndedDisplay({ ended }: TestBroadcast): TestBroadcastShown {
+  return ended === 'refused' || ended === 'notConnected' || ended === 'lost'
+    ? { stage: 'failed', step: 1, because: ended }
+    : { stage: 'notChecked', because: 'endedBefore' };
+}
+
+function testCheckRefusal(failure: unknown): TestBroadcastShown {
+  const said = failure instanceof VorbelsError && failure.status === 409 ? failure.message : null;
+  if (said === 'Broadcast Running') return { stage: 'notChecked', because: 'meetingBroadcast' };
+  if (said === 'Test Already Being Checked') return { stage: 'notChecked', because: 'anotherTest' };
+  return NOT_NOW;
+}
