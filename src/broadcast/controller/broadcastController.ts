@@ -61,7 +61,7 @@ import {
   setTranscription,
   switchesFor,
 } from './switches.ts';
-import { createWatches, type Watch } from './watches.ts';
+import { createWatches, whileSo, type Watch } from './watches.ts';
 
 const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
 const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
@@ -336,14 +336,14 @@ function watchesOf(controller: Controller): Watch[] {
       },
     },
     {
-      key: () => once(held.stopPressed),
+      key: () => whileSo(held.stopPressed),
       begin: later(STOP_PRESSED_FOR_MILLISECONDS, () => {
         held.stopPressed = false;
         controller.changed();
       }),
     },
     {
-      key: () => once(memory.refusedAfterTheWait !== null),
+      key: () => whileSo(memory.refusedAfterTheWait !== null),
       begin: () => takeTheRefusal(controller),
     },
 
@@ -362,7 +362,7 @@ function watchesOf(controller: Controller): Watch[] {
       begin: () => decide(controller),
     },
     {
-      key: () => once(needsAFreshRow(controller)),
+      key: () => whileSo(needsAFreshRow(controller)),
       begin() {
         readTheRowQuietly(controller);
         return every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readTheRowQuietly(controller));
@@ -386,7 +386,7 @@ function watchesOf(controller: Controller): Watch[] {
 
     // While a meeting is prepared, or should no longer be.
     {
-      key: () => once(isOurs('prepared')),
+      key: () => whileSo(isOurs('prepared')),
       begin: () =>
         every(
           timers,
@@ -403,7 +403,7 @@ function watchesOf(controller: Controller): Watch[] {
     },
     {
       // The screens came back to a meeting that vorbels had started meanwhile.
-      key: () => once(held.firstStatus !== null && held.rowTaken > 0),
+      key: () => whileSo(held.firstStatus !== null && held.rowTaken > 0),
       begin() {
         const { status, row, firstStatus } = held;
         const isLive = row !== null && isLiveFor(row, status.meetingId);
@@ -416,8 +416,8 @@ function watchesOf(controller: Controller): Watch[] {
     },
 
     // On air.
-    { key: () => once(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
-    { key: () => once(!isOurs('live')), begin: () => forgetThePause(controller) },
+    { key: () => whileSo(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
+    { key: () => whileSo(!isOurs('live')), begin: () => forgetThePause(controller) },
     {
       key: () => betweenSteps(held.pauseToTell && isPausedHere()),
       begin: later(
@@ -445,7 +445,7 @@ function watchesOf(controller: Controller): Watch[] {
 
     {
       key: () =>
-        once(
+        whileSo(
           (held.publicBroadcast.answerLost || held.transcription.answerLost) &&
             (isOurs('prepared') ||
               (held.status.phase === 'idle' && held.switchesMeeting !== null)) &&
@@ -474,10 +474,6 @@ function watchesOf(controller: Controller): Watch[] {
       begin: () => actOnTheDecision(controller),
     },
   ];
-}
-
-function once(isSo: boolean): string | null {
-  return isSo ? 'once' : null;
 }
 
 /** A broadcast that was asked to go on before the sign-in, and was refused later than anybody waited. */

@@ -10,6 +10,11 @@ export type Watch = {
   begin(): (() => void) | void;
 };
 
+/** The key of a watch that depends on nothing else. */
+export function whileSo(isSo: boolean): string | null {
+  return isSo ? 'so' : null;
+}
+
 export type Watches = { look(): void; end(): void };
 
 /** Watches that keep setting each other off would hang the page. */

@@ -1,0 +1,161 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import type { CtrlState } from '../../vorbels/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/streamHealth.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { createAnotherSystemBroadcast, type SoundFrom } from './anotherSystemBroadcast.ts';
+import { judgeOnAirFromTheStream } from './judgeOnAir.ts';
+import { splitPublishAddress } from './publishDetails.ts';
+
+const STREAM: StreamHealth = {
+  state: 'live',
+  since: null,
+  checkedAt: null,
+  bytesInRate: 8000,
+  pushConnected: true,
+  pictureArriving: null,
+  roomConnected: null,
+  pausedInTeams: null,
+};
+const OFFLINE: CtrlState = {
+  action: 'offline',
+  meetingId: null,
+  lastMeetingId: null,
+  public: true,
+  startedAtMs: null,
+};
+const PLANNING = { id: 7, title: 'Planning', venue: null, day: '', time: '', transcribed: null };
+
+test.each([
+  [10_000, { bytesInRate: 0 }, 'starting'],
+  [25_000, { bytesInRate: 0 }, 'notReaching'],
+  [25_000, { pushConnected: false }, 'notReachingListeners'],
+  [25_000, {}, 'onAir'],
+  [25_000, { state: 'starting' }, 'notConfirmed'],
+  [25_000, null, 'notConfirmed'],
+] as const)('%i ms after going live, a stream of %o is %s', (since, change, judgement) => {
+  const answer = change && { ...STREAM, ...change };
+  const facts = { stillLive: true, answer, millisecondsSinceGoLive: since };
+  expect(judgeOnAirFromTheStream(facts)).toBe(judgement);
+});
+
+test('an address in two fields shows no sign-in', () => {
+  expect(splitPublishAddress('rtmps://u:p@host:443/northwick/room', 'u', '')).toEqual({
+    server: 'rtmps://host:443/northwick',
+    streamName: 'room',
+    user: 'u',
+    password: null,
+  });
+});
+
+async function startAnother(soundFrom: SoundFrom, row: Partial<CtrlState> = {}) {
+  const timers = createHandTimers();
+  const said: string[] = [];
+  let now = 0;
+  const asked = (what: string) => Promise.resolve(void said.push(what));
+  const vorbels = {
+    row: { ...OFFLINE, ...row },
+    stream: STREAM as StreamHealth | null,
+    currentSessionToken: () => Promise.resolve('token'),
+    publishAddressFor: () => 'rtmps://host:443/northwick/room',
+    readCtrlState: () => Promise.resolve(vorbels.row),
+    readWhereToPublish: () => Promise.resolve({ address: null, user: null, password: null }),
+    readStreamHealth: () => Promise.resolve(vorbels.stream),
+    prepareMeeting: () => asked('prepare'),
+    unprepareMeeting: () => asked('unprepare'),
+    startMeeting: (_: string, __: string, ___: number, { video }: { video: boolean }) =>
+      asked(`start ${video}`).then(() => ({ reachesListeners: true })),
+    stopMeeting: () => asked('stop'),
+  };
+  const broadcast = createAnotherSystemBroadcast({
+    council: 'northwick',
+    vorbels,
+    thisDevice: {
+      switchesFor: () => {},
+      endTheCaptureKeepingItPrepared: () => Promise.resolve(false),
+      broadcastFromThisDevice: () => {},
+      showTheStopFromAnotherSystem: ({ stopTaken }) => void said.push(`stopped ${stopTaken}`),
+      holds: (isSo) => void said.push(`holds ${isSo}`),
+    },
+    readSoundFrom: () => Promise.resolve(soundFrom),
+    keepSoundFrom: () => Promise.resolve(),
+    checkSession: () => void said.push('session'),
+    timers,
+    monotonicNow: () => now,
+  });
+  onTestFinished(() => broadcast.end());
+  async function pass(milliseconds: number): Promise<void> {
+    for (let left = milliseconds; left >= 0; left -= 1000) {
+      for (let turn = 0; turn < 30; turn += 1) await Promise.resolve();
+      if (left === 0) return;
+      now += 1000;
+      timers.pass(1000);
+    }
+  }
+  broadcast.follow({ meetings: { read: 'loaded', meetings: [PLANNING] }, captureIdle: true });
+  await pass(0);
+  return { broadcast, vorbels, said, pass };
+}
+
+test('a meeting from another system is prepared, taken live with its picture, and stopped', async () => {
+  const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem');
+  broadcast.actions.broadcast(PLANNING);
+  await pass(0);
+  vorbels.row = { ...OFFLINE, meetingId: 7 };
+  broadcast.actions.setVideo(true);
+  broadcast.actions.start();
+  await pass(0);
+  vorbels.row = { ...OFFLINE, action: 'streaming', meetingId: 7 };
+  await pass(5000);
+  expect(broadcast.state()).toMatchObject({ phase: 'live', onAir: 'onAir', arriving: true });
+  broadcast.actions.stop();
+  await pass(0);
+  expect(broadcast.state().phase).toBe('idle');
+  expect(said.filter((what) => !what.startsWith('holds'))).toEqual([
+    'prepare',
+    'start true',
+    'stop',
+    'stopped confirmed',
+  ]);
+});
+
+test('the screens come back to a meeting under way, and an old answer counts no longer', async () => {
+  const live = { action: 'streaming', meetingId: 7 };
+  const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', live);
+  expect(broadcast.state()).toMatchObject({
+    phase: 'live',
+    meetingTitle: 'Planning',
+    onAir: 'onAir',
+  });
+  expect(said.at(-1)).toBe('holds true');
+  vorbels.stream = null;
+  await pass(16_000);
+  expect(broadcast.state()).toMatchObject({ stream: null, onAir: 'notConfirmed' });
+});
+
+test('a lost answer is judged by what vorbels then has', async () => {
+  const { broadcast, vorbels, pass } = await startAnother('anotherSystem');
+  vorbels.prepareMeeting = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+  broadcast.actions.broadcast(PLANNING);
+  await pass(0);
+  expect(broadcast.state().problem).toBe('Ondraval did not get the meeting ready. Try again.');
+  vorbels.prepareMeeting = () => {
+    vorbels.row = { ...OFFLINE, meetingId: 7 };
+    return Promise.reject(new VorbelsError(503, 'Trouble.'));
+  };
+  broadcast.actions.broadcast(PLANNING);
+  await pass(0);
+  expect(broadcast.state()).toMatchObject({ phase: 'prepared', problem: null });
+});
+
+test('a stop that is not confirmed leaves the meeting live, to be stopped again', async () => {
+  const live = { action: 'streaming', meetingId: 7 };
+  const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
+  vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
+  broadcast.actions.stop();
+  await pass(0);
+  expect(broadcast.state()).toMatchObject({
+    phase: 'live',
+    problem: expect.stringMatching(/^Ondraval has not confirmed the stop/),
+  });
+});

@@ -1,0 +1,23 @@
+/** How a council's stream looks from vorbels's side. Null stands for what it does not say. */
+
+export type StreamHealth = {
+  /** "live" and "starting" are the words that count. */
+  state: string;
+  since: string | null;
+  checkedAt: string | null;
+  bytesInRate: number | null;
+  pushConnected: boolean | null;
+  pictureArriving: boolean | null;
+  roomConnected: boolean | null;
+  pausedInTeams: { from: string | null; to: string | null } | null;
+};
+
+export function streamIsLive(stream: StreamHealth | null): boolean {
+  if (stream === null) return false;
+  return stream.state === 'live' || (stream.state === 'starting' && (stream.bytesInRate ?? 0) > 0);
+}
+
+export function pausedInTeamsAndSilent(stream: StreamHealth | null): boolean {
+  const isPaused = stream?.pausedInTeams?.to === null;
+  return isPaused && (stream?.bytesInRate ?? 0) <= 0;
+}
