@@ -136,6 +136,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
       recordingsChanged,
       askForARun: runs.ask,
       askForAStop: runs.askForAStop,
+      cutTheSend: runs.cutTheSend,
       letGoOfTheLineForAPress() {
         press.begin();
         runs.cutTheSend(CUT_AS_BROADCAST_THIS_MEETING_IS_PRESSED);

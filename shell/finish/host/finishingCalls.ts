@@ -62,6 +62,8 @@ export type FinishingCallsParts = {
   readonly askForAStop: (because: RunAskedBecause) => void;
   /** At once, before anything waits: the screens ask vorbels nothing until the press is answered. */
   readonly letGoOfTheLineForAPress: () => void;
+  /** `why` is for the log. */
+  readonly cutTheSend: (why: string) => void;
   readonly hold: CapturesHold;
   readonly joins: BackgroundJoins;
   readonly sendingNow: RecordingsBeingSent;
@@ -87,6 +89,9 @@ const MESSAGE_NOT_FINISHED = 'The recording could not be finished: ';
 const MESSAGE_STOP_NOT_NOTED = 'That vorbels has the stop could not be noted: ';
 const MESSAGE_PRESS_NOT_NOTED = 'That Broadcast this meeting was pressed could not be noted: ';
 const MESSAGE_LOG_NOT_NOTED = 'The log to send could not be noted: ';
+
+const CUT_AS_ANOTHER_COUNCIL_IS_CHOSEN =
+  'another council was chosen for the recording: it is sent to that one from the first byte';
 
 const NO_TIME = 'no time was given';
 
@@ -286,12 +291,14 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
         return MESSAGE_COUNCIL_NOT_CHANGED;
       }
       log(`finishing ${id}: person ${by.person} made it a recording of ${council}`);
+      if (sendingNow.isGoing(id)) parts.cutTheSend(CUT_AS_ANOTHER_COUNCIL_IS_CHOSEN);
       return null;
     }, 'councilChosen'),
 
     setAside: aChange(async ({ id, folder }, by, atClock) => {
-      if (sendingNow.isGoing(id)) return MESSAGE_BEING_SENT_NOW;
-      if (!(await itIsSetAside(folder, by, atClock))) {
+      const isGoing = () => sendingNow.isGoing(id);
+      if (!(await itIsSetAside(folder, by, atClock, isGoing))) {
+        if (isGoing()) return MESSAGE_BEING_SENT_NOW;
         log(`taking ${id} off the list is refused: it is sent`);
         return MESSAGE_SENT_ALREADY;
       }

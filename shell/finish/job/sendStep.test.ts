@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { addPart } from '../../recordings/noteOperations.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import {
+  COUNCIL,
   createJobBench,
   HOUR,
   MINUTE,
@@ -13,7 +14,14 @@ import {
 import { newNotes } from '../../../testing/newNotes.ts';
 import { until } from '../../../testing/until.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
-import { itIsReleased, itIsSetAside, itsMeetingIs, uploadBegun } from '../notes/sendingSteps.ts';
+import {
+  itIsReleased,
+  itIsSetAside,
+  itsCouncilIs,
+  itsMeetingIs,
+  uploadBegun,
+} from '../notes/sendingSteps.ts';
+import { createSendingNow } from '../rules/sinceTheAppStarted.ts';
 import { createUploadWire } from '../sending/uploadWire.ts';
 import { FellSilent } from '../sending/wireRequest.ts';
 import { beganOf } from './sendStep.ts';
@@ -294,6 +302,51 @@ test('a recording no broadcast made waits while its meeting may be on air', asyn
   const [upload] = await bench.uploads.uploads();
   expect(upload?.metadata).toMatchObject({ meeting: '9' });
   expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: NOW });
+});
+
+test.each([
+  ['as its bytes go', 'stall' as const],
+  ['as its last byte is taken', null],
+])('a council chosen %s gets the recording, from a new upload', async (_when, conduct) => {
+  const { bench, recording } = await aRecordingWithoutABroadcast(true);
+  const { folder, notes } = recording;
+  bench.vorbels.signedIn.set('the token', { id: PERSON, council: 'southby' });
+  bench.vorbels.signedIn.set('the former token', { id: PERSON, council: COUNCIL });
+  bench.token = 'the former token';
+  if (conduct !== null) bench.uploads.doNext('send', conduct);
+  const choose = () => itsCouncilIs(folder, notes.made, 'southby', WHO, bench.now);
+  const wire = createUploadWire();
+  const send: typeof wire.send = async (...asked) => {
+    const answer = await wire.send(...asked);
+    await choose();
+    return answer;
+  };
+  const job = bench.job({ newWire: () => ({ ...wire, ...(conduct === null && { send }) }) });
+  const result = job.run();
+  if (conduct !== null) {
+    await until('the send', () => bench.uploads.requests.some(({ kind }) => kind === 'send'));
+    await choose();
+    job.cutTheSend();
+  }
+  expect(await result).toBe('comeBack');
+  expect(await bench.notesOf(recording)).toMatchObject({ uploads: [], sentAtClock: 0 });
+  bench.token = 'the token';
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: bench.now });
+  const councils = (await bench.uploads.uploads()).map(({ metadata }) => metadata['council']);
+  expect(new Set(councils)).toEqual(new Set([COUNCIL, 'southby']));
+});
+
+test('one taken off the list just as its send begins is said to be going', async () => {
+  const bench = await createJobBench();
+  const { id, folder } = bench.aRecording(DUE);
+  const answers: Promise<boolean>[] = [];
+  const sendingNow = createSendingNow((_id, isGoing) => {
+    if (isGoing) answers.push(itIsSetAside(folder, WHO, NOW, () => sendingNow.isGoing(id)));
+  });
+  await bench.run({ sendingNow });
+  expect(await Promise.all(answers)).toEqual([false]);
+  expect(await bench.uploads.uploads()).toHaveLength(1);
 });
 
 test.each([

@@ -8,7 +8,7 @@ import {
   isSetAside,
   readSendingNotes,
 } from '../notes/sendingNotes.ts';
-import { itWaitsFor } from '../notes/sendingSteps.ts';
+import { itBeginsToGo } from '../notes/sendingSteps.ts';
 import { isOfByTheChoices } from '../recordings/whatItIsOf.ts';
 import {
   createRecordingSender,
@@ -41,18 +41,22 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
     sendingChanged,
   });
   const who = { sessionToken: token, person, whoIsSignedInNow: () => personSignedInNow(run) };
-  const ask = () => sender.askAbout(folder, toSend, who);
 
   /** With the screens told that it is going. */
-  async function going<Outcome>(send: () => Promise<Outcome>): Promise<Outcome> {
-    sendingNow.began(id, person);
-    sendingChanged(false);
+  async function going<Outcome>(
+    send: () => Promise<Outcome>,
+  ): Promise<Outcome | 'decidedOtherwise'> {
     try {
+      const begins = () => sendingNow.began(id, person);
+      if (!(await itBeginsToGo(folder, toSend.chosen, begins))) return 'decidedOtherwise';
+      sendingChanged(false);
       return await send();
     } finally {
       sendingNow.ended(id);
     }
   }
+
+  const ask = () => sender.askAbout(folder, toSend, who);
 
   await sender.forgetAddressesThatAreNotOurUploads(folder);
   if (holdsEveryByteOfTheUploadBegunBy(await readSendingNotes(folder), person)) {
@@ -67,9 +71,6 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
   });
   if (left !== null) return left;
 
-  const now = await readSendingNotes(folder);
-  if (isSetAside(now)) return 'doneWith';
-  if (now.keptWaitingFor !== null) await itWaitsFor(folder, null);
   const outcome = await going(() =>
     sender.send(folder, toSend, who, (bytes) => {
       sendingNow.bytesWritten(id, bytes);
@@ -82,7 +83,7 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
 async function howItIsLeft(
   run: RunContext,
   recording: RecordingInHand,
-  outcome: SendOutcome,
+  outcome: SendOutcome | 'decidedOtherwise',
 ): Promise<RecordingLeft> {
   switch (outcome) {
     case 'sent':
@@ -93,6 +94,8 @@ async function howItIsLeft(
     case 'meetingChanged':
       run.parts.sendingChanged(false);
       return 'toComeBackTo';
+    case 'decidedOtherwise':
+      return isSetAside(await readSendingNotes(recording.folder)) ? 'doneWith' : 'toComeBackTo';
     case 'waitsForASignIn':
       run.signIn = null;
       return waits(run, recording, 'signIn');

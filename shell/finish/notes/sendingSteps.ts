@@ -22,6 +22,7 @@ import {
   isRefused,
   isReleased,
   isSent,
+  isSetAside,
   isStillOf,
   sendingNotesIn,
   uploadBegunBy,
@@ -122,11 +123,32 @@ export function itIsReleased(folder: string, by: WhoDecided, atClock: number): P
   );
 }
 
-/** Taken off the list. False for a recording that is sent. */
-export function itIsSetAside(folder: string, by: WhoDecided, atClock: number): Promise<boolean> {
+/** Taken off the list. False for a recording that is sent, or whose bytes are going by then. */
+export function itIsSetAside(
+  folder: string,
+  by: WhoDecided,
+  atClock: number,
+  isGoing: () => boolean = () => false,
+): Promise<boolean> {
   return change(folder, (notes) =>
-    isSent(notes) ? null : { setAsideBy: byAt(by, atClock), waitingFor: null },
+    isSent(notes) || isGoing() ? null : { setAsideBy: byAt(by, atClock), waitingFor: null },
   );
+}
+
+/**
+ * Calls `begins` within the change: who takes the recording off the list at that moment has either
+ * done so before, or finds that it is going. False when a person has decided otherwise.
+ */
+export function itBeginsToGo(
+  folder: string,
+  chosen: ChoiceAtTheStart,
+  begins: () => void,
+): Promise<boolean> {
+  return change(folder, (notes) => {
+    if (isSetAside(notes) || !isStillOf(notes, chosen)) return null;
+    begins();
+    return { waitingFor: null };
+  });
 }
 
 /**
@@ -163,7 +185,10 @@ export async function itsMeetingIs(
   });
 }
 
-/** Chosen once. False for what a broadcast made, and for one sent or given a council before. */
+/**
+ * Chosen once. False for what a broadcast made, and for one sent or given a council before. Uploads
+ * begun for the council it had are dropped: carried on, they would bring it there.
+ */
 export async function itsCouncilIs(
   folder: string,
   made: RecordingMade,
@@ -175,7 +200,11 @@ export async function itsCouncilIs(
   return change(folder, (notes) =>
     isSent(notes) || notes.councilChosen !== null
       ? null
-      : { [COUNCIL_CHOSEN]: { council, ...byAt(by, atClock) } },
+      : {
+          [COUNCIL_CHOSEN]: { council, ...byAt(by, atClock) },
+          uploads: null,
+          hasArrivedWhole: null,
+        },
   );
 }
 
@@ -195,6 +224,7 @@ export function uploadBegunIfStillOf(
   );
 }
 
+/** False when the upload is no longer the recording's. */
 export function uploadHasReached(
   folder: string,
   person: number,
@@ -220,8 +250,15 @@ export async function sha256DidNotMatch(folder: string): Promise<number> {
   return wrongSha256Answers;
 }
 
-export async function itIsSent(folder: string, sentAtClock: number): Promise<void> {
-  await change(folder, () => ({ sentAtClock, waitingFor: null }));
+/** False when another meeting or council was chosen since the start. */
+export function itIsSent(
+  folder: string,
+  sentAtClock: number,
+  chosen: ChoiceAtTheStart | null = null,
+): Promise<boolean> {
+  return change(folder, (notes) =>
+    chosen === null || isStillOf(notes, chosen) ? { sentAtClock, waitingFor: null } : null,
+  );
 }
 
 export async function itIsRefused(folder: string, refusedBecause: RefusedBecause): Promise<void> {

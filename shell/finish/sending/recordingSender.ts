@@ -212,7 +212,7 @@ async function goOn<Instead>(
       case 'carryOn':
         return request === 'create' ? begun(answer.location) : reached(request, answer.offset);
       case 'askAgainLater':
-        await noted(uploadHasReached(folder, person, length));
+        if (!(await noted(uploadHasReached(folder, person, length)))) return droppedMeanwhile();
         say('ve-zevoda has every byte and is passing it on');
         sendingChanged(false);
         return 'beingPassedOn';
@@ -266,13 +266,13 @@ async function goOn<Instead>(
     if (request === 'ask' && bytes > 0 && bytes < length) {
       say(`carrying on from byte ${bytes} of ${length}`);
     }
-    await noted(uploadHasReached(folder, person, bytes));
+    if (!(await noted(uploadHasReached(folder, person, bytes)))) return droppedMeanwhile();
     if (request === 'send') say(`sent ${bytes} of ${length} bytes`);
     if (!hasAllOfIt(bytes, length)) {
       sendingChanged(true);
       return null;
     }
-    await noted(itIsSent(folder, clock()));
+    if (!(await noted(itIsSent(folder, clock(), chosen)))) return droppedMeanwhile();
     say('ve-zevoda has all of it');
     sendingChanged(false);
     return 'sent';
@@ -311,6 +311,13 @@ async function goOn<Instead>(
     say(`ve-zevoda will not take it, and it will not be sent again: ${sentence}`);
     sendingChanged(false);
     return 'refused';
+  }
+
+  function droppedMeanwhile(): SendOutcome {
+    say(
+      'another council was chosen for it as it was sent: the upload is dropped, and begins again',
+    );
+    return 'meetingChanged';
   }
 
   function tryLater(why: string): SendOutcome {
