@@ -11,9 +11,11 @@ import {
 } from '../src/broadcast/controller/broadcastController.ts';
 import {
   newBroadcastMemory,
-  type BroadcastCalls,
   type BroadcastMemory,
-  type GivenByTheShell,
+} from '../src/broadcast/controller/broadcastMemory.ts';
+import type {
+  BroadcastCalls,
+  GivenByTheShell,
 } from '../src/broadcast/controller/controllerParts.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../src/capture/deviceCapture.ts';
 import type { CtrlState } from '../src/vorbels/ctrlState.ts';

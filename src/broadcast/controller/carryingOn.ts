@@ -10,6 +10,7 @@ import {
 } from '../words/carryingOn.ts';
 import { MESSAGE_TOO_LONG_TO_GET_READY } from '../words/steps.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
+import { millisecondsLeftOfTheWait } from './broadcastMemory.ts';
 import { questionFromTheDecision } from './captureQuestion.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import type { StepUnderWay } from './controllerState.ts';
@@ -240,12 +241,9 @@ async function resumeTheRecording(
   });
 }
 
-/** It has 30 seconds from its answer, or from the ask while there is none. */
 function leftOfTheAskBeforeSignIn({ parts }: Controller, id: string): number {
   const earlier = parts.memory.startAskedBeforeSignIn;
-  if (earlier?.recording !== id) return 0;
-  const since = Math.max(earlier.askedAt, earlier.answeredAt ?? 0);
-  return Math.max(0, since + CAPTURE_ANSWERS_WITHIN_MILLISECONDS - parts.monotonicNow());
+  return earlier?.recording === id ? millisecondsLeftOfTheWait(earlier, parts.monotonicNow()) : 0;
 }
 
 async function giveUpWhatIsNoLongerLive(

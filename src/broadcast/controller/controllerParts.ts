@@ -7,6 +7,7 @@ import type { Timers } from '../../device/timers.ts';
 import type { AfterStop } from '../../vorbels/afterStop.ts';
 import type { CtrlState } from '../../vorbels/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { BroadcastMemory } from './broadcastMemory.ts';
 
 export type BroadcastControllerParts = {
   council: string;
@@ -31,27 +32,6 @@ export type GivenByTheShell = {
   /** Who presses the buttons about recordings. */
   person: WhoDecided | null;
 };
-
-/** What outlives a controller: one record for the application's life. */
-export type BroadcastMemory = {
-  /** Recordings stopped on this device: they are never carried on again. */
-  stoppedHere: Set<string>;
-  /** Those for which a lost session was told while carrying on. */
-  sessionCheckedFor: Set<string>;
-  /** By the monotonic clock; `answeredAt` is null until the capture answered. */
-  startAskedBeforeSignIn: { recording: string; askedAt: number; answeredAt: number | null } | null;
-  /** The capture refused such a start after the wait for it had ended. */
-  refusedAfterTheWait: { recording: string; message: string } | null;
-};
-
-export function newBroadcastMemory(): BroadcastMemory {
-  return {
-    stoppedHere: new Set(),
-    sessionCheckedFor: new Set(),
-    startAskedBeforeSignIn: null,
-    refusedAfterTheWait: null,
-  };
-}
 
 export type WhereToPublish = {
   address: string | null;

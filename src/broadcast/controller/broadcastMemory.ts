@@ -1,0 +1,32 @@
+/** What the screens remember of broadcasts on this device, whoever is signed in. */
+
+export type BroadcastMemory = {
+  /** Recordings stopped on this device: they are never carried on again. */
+  stoppedHere: Set<string>;
+  /** Those for which a lost session was told while carrying on. */
+  sessionCheckedFor: Set<string>;
+  /** By the monotonic clock; `answeredAt` is null until the capture answered. */
+  startAskedBeforeSignIn: { recording: string; askedAt: number; answeredAt: number | null } | null;
+  /** The capture refused such a start after the wait for it had ended. */
+  refusedAfterTheWait: { recording: string; message: string } | null;
+};
+
+export function newBroadcastMemory(): BroadcastMemory {
+  return {
+    stoppedHere: new Set(),
+    sessionCheckedFor: new Set(),
+    startAskedBeforeSignIn: null,
+    refusedAfterTheWait: null,
+  };
+}
+
+export const ANSWERED_WITHIN_MILLISECONDS = 30_000;
+
+/** Of an ask before the sign-in: from its answer, or from the ask while there is none. */
+export function millisecondsLeftOfTheWait(
+  { askedAt, answeredAt }: NonNullable<BroadcastMemory['startAskedBeforeSignIn']>,
+  monotonicNow: number,
+): number {
+  const since = Math.min(answeredAt ?? askedAt, monotonicNow);
+  return Math.max(0, since + ANSWERED_WITHIN_MILLISECONDS - monotonicNow);
+}

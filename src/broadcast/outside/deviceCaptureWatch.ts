@@ -1,0 +1,145 @@
+/**
+ * Follows this device's capture for the whole application, signed in or not: what it does, whether a
+ * Stop was asked outside the page, and that its recordings are finished with the right addresses.
+ */
+import type { FinishWithAddresses, StopListening } from '../../../protocol/bridge.ts';
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
+import {
+  captureJustWentIdle,
+  type DeviceCapture,
+  type DeviceCaptureStatus,
+} from '../../capture/deviceCapture.ts';
+import { ignoringFailure } from '../controller/controller.ts';
+
+export type DeviceCaptureWatch = {
+  /** The same record until something changes. */
+  now(): DeviceCaptureNow;
+  subscribe(listener: () => void): () => void;
+  /** Somebody signed in, or chose another council. */
+  signedInTo(council: string | null): void;
+  /** The officer chose not to stop after all. */
+  forgetStopAsked(): void;
+  /** From outside the signed-in pages. Whether the capture took it. */
+  stop(leaveOutTheUnconfirmed: boolean): Promise<boolean>;
+  chooseInput(input: number): void;
+  end(): void;
+};
+
+export type DeviceCaptureNow = { status: DeviceCaptureStatus; stopAsked: boolean };
+
+export type DeviceCaptureWatchParts = {
+  /** Whichever runs a broadcast here, a browser's too. */
+  capture: DeviceCapture | null;
+  /** This device's own, which keeps recordings. */
+  nativeCapture: DeviceCapture | null;
+  finishWith(): FinishWithAddresses;
+  onActive(listener: () => void): StopListening;
+  watchTheBattery(report: (percent: number) => void): StopListening;
+};
+
+export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): DeviceCaptureWatch {
+  const { capture, nativeCapture } = parts;
+  const listeners = new Set<() => void>();
+  const subscriptions: (StopListening | Promise<StopListening>)[] = [];
+  let now: DeviceCaptureNow = { status: NOT_CAPTURING, stopAsked: false };
+  let isHeard = false;
+  let stopAskedBeforeItWasHeard = false;
+  let council: string | null = null;
+
+  const askToFinish = foldedAsks(async () => {
+    await nativeCapture?.finishWith(parts.finishWith()).catch(() => {});
+  });
+
+  function is(next: DeviceCaptureNow): void {
+    now = next;
+    for (const listener of listeners) listener();
+  }
+
+  function take(status: DeviceCaptureStatus): void {
+    if (captureJustWentIdle(now.status, status)) askToFinish.ask();
+    const isBusy = status.phase !== 'idle';
+    const wasAsked = isHeard ? now.stopAsked : stopAskedBeforeItWasHeard;
+    isHeard = true;
+    is({ status, stopAsked: isBusy && wasAsked });
+  }
+
+  async function readTheFirstStatus(of: DeviceCapture): Promise<void> {
+    const status = await of.status();
+    if (!isHeard) take(status);
+  }
+
+  if (capture !== null) {
+    subscriptions.push(capture.onStatus(take));
+    const stopAsked = capture.onStopAsked(() => {
+      if (!isHeard) stopAskedBeforeItWasHeard = true;
+      else if (now.status.phase !== 'idle') is({ ...now, stopAsked: true });
+    });
+    subscriptions.push(stopAsked);
+    ignoringFailure(readTheFirstStatus(capture));
+  }
+  if (nativeCapture !== null) {
+    askToFinish.ask();
+    subscriptions.push(parts.onActive(askToFinish.ask));
+    if (nativeCapture.tellTheBattery) {
+      const tell = (percent: number) => ignoringFailure(nativeCapture.tellTheBattery?.(percent));
+      subscriptions.push(parts.watchTheBattery(tell));
+    }
+  }
+
+  return {
+    now: () => now,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    signedInTo(next) {
+      if (next !== null && next !== council) askToFinish.ask();
+      council = next;
+    },
+    forgetStopAsked() {
+      is({ ...now, stopAsked: false });
+      ignoringFailure(capture?.stopNotWanted?.());
+    },
+    async stop(leaveOutTheUnconfirmed) {
+      if (capture === null) return false;
+      const isTaken = await capture.stop(leaveOutTheUnconfirmed, 'signedOutScreen').then(
+        () => true,
+        () => false,
+      );
+      ignoringFailure(capture.stopFinished?.());
+      return isTaken;
+    },
+    chooseInput: (input) => ignoringFailure(capture?.chooseInput(input)),
+    end() {
+      askToFinish.end();
+      for (const subscription of subscriptions) {
+        ignoringFailure(Promise.resolve(subscription).then((stop) => stop()));
+      }
+    },
+  };
+}
+
+/** Whatever is asked while it works becomes one more time after it. */
+function foldedAsks(work: () => Promise<void>): { ask(): void; end(): void } {
+  let isAtWork = false;
+  let isAskedMeanwhile = false;
+  let hasEnded = false;
+
+  async function doIt(): Promise<void> {
+    isAtWork = true;
+    do {
+      isAskedMeanwhile = false;
+      await work();
+    } while (isAskedMeanwhile && !hasEnded);
+    isAtWork = false;
+  }
+  return {
+    ask() {
+      if (isAtWork) isAskedMeanwhile = true;
+      else if (!hasEnded) void doIt();
+    },
+    end() {
+      hasEnded = true;
+    },
+  };
+}
