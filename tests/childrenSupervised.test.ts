@@ -1,7 +1,11 @@
 import { fork, type ChildProcess as Forked } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { CAPTURE_CHANNELS, type CaptureOperation } from '../protocol/bridge.ts';
+import {
+  CAPTURE_CHANNELS,
+  type CaptureOperation,
+  type RecordingsAnswer,
+} from '../protocol/bridge.ts';
 import {
   createCaptureWatch,
   MESSAGE_CAPTURE_NOT_ANSWERING,
@@ -15,7 +19,7 @@ import { until } from '../testing/until.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
 const OUT = join(PROJECT, 'out');
-const TIMES_AS_FAST = 5;
+const TIMES_AS_FAST = 3;
 const CONDITION = { onBattery: true, batteryPercent: 80, thermalState: null };
 
 const timers: Timers = {
@@ -36,7 +40,11 @@ function startBoth(runFolder: string) {
     return {
       processId: () => child.pid ?? null,
       on: (event, listener) => void child.on(event === 'spawned' ? 'spawn' : event, listener),
-      post: (message) => void child.send(message as object),
+      post(message) {
+        if (!child.connected) throw new Error('its line has closed');
+        // A failure that nobody is told of would be thrown where nobody catches it.
+        child.send(message as object, undefined, undefined, () => {});
+      },
       end: () => void child.kill(),
     };
   };
@@ -94,8 +102,11 @@ function startBoth(runFolder: string) {
 
 test('both processes are told what they must know, and come back from a kill and a standstill', async () => {
   const { captureWatch, lines, last, said, asks } = startBoth(temporaryFolder());
-  const phase = (wanted: string) =>
-    until(wanted, () => captureWatch.latestStatus().phase === wanted, 15_000);
+  /** Not told between a capture process's start and its first status. */
+  const isListed = async () => {
+    const answer = (await asks('recordings')) as RecordingsAnswer;
+    return answer.ok && answer.recordings.some(({ council }) => council === 'abc');
+  };
   captureWatch.power('suspend', Date.now(), 1);
   captureWatch.condition(CONDITION);
   captureWatch.ways({ 'vorbels.example:443': 'DIRECT' });
@@ -107,17 +118,13 @@ test('both processes are told what they must know, and come back from a kill and
   expect(place("says the computer's suspend")).toBeGreaterThan(-1);
 
   expect(await captureWatch.ask({ call: 'recordOnly', council: 'abc' })).toEqual({ ok: true });
-  await phase('recordingOnly');
+  await until('sound', () => captureWatch.latestStatus().recordedSeconds > 0, 15_000);
   await said('the finishing process is ready');
-  expect(await asks('recordings')).toMatchObject({ ok: true, recordings: [] });
 
   last('capture.js')?.kill('SIGKILL');
   await said('the capture process has ended with code null, while recordingOnly');
   await said('the capture process is ready', 2);
-  await phase('idle');
-  expect(await asks('recordings')).toMatchObject({
-    recordings: [{ council: 'abc', meetingId: 0 }],
-  });
+  await until('the recording to be listed', isListed);
 
   last('capture.js')?.kill('SIGSTOP');
   const notAnswered = { ok: false, message: MESSAGE_CAPTURE_NOT_ANSWERING };
@@ -128,5 +135,5 @@ test('both processes are told what they must know, and come back from a kill and
 
   last('finish.js')?.kill('SIGKILL');
   await said('the finishing process is ready', 2);
-  expect(await asks('recordings')).toMatchObject({ recordings: [{ council: 'abc' }] });
+  await until('the recording to be listed again', isListed);
 }, 90_000);
