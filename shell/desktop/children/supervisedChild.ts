@@ -136,19 +136,21 @@ export function createSupervisedChild<Line extends OverTheLine>(
     else startLater();
   }
 
+  function tell(message: object, inCaseItFails: string): boolean {
+    if (!isReady) return false;
+    try {
+      current?.post(message);
+      return true;
+    } catch (error) {
+      log(`${inCaseItFails}: ${messageOf(error)}`);
+      return false;
+    }
+  }
+
   return {
     start,
     isReady: () => isReady,
-    tell(message, inCaseItFails) {
-      if (!isReady) return false;
-      try {
-        current?.post(message);
-        return true;
-      } catch (error) {
-        log(`${inCaseItFails}: ${messageOf(error)}`);
-        return false;
-      }
-    },
+    tell,
     ask(call, withinMilliseconds) {
       if (!isReady) return Promise.resolve({ noAnswer: 'notReady' });
       lastCallId += 1;
@@ -165,7 +167,7 @@ export function createSupervisedChild<Line extends OverTheLine>(
         };
         waiting.set(id, settle);
         const message = { kind: 'call', id, ...call };
-        if (!this.tell(message, `${name} could not be given ${call.call}`)) {
+        if (!tell(message, `${name} could not be given ${call.call}`)) {
           settle({ noAnswer: 'notReady' });
         }
       });
