@@ -2,9 +2,11 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { until } from '../../testing/until.ts';
+import { runFfmpeg } from '../archive/ffmpeg.ts';
 import { copyForTheCouncil } from './builtCopy.ts';
 import { startPracticeCouncil } from './council.ts';
-import { ADMIN, COUNCIL, MEETING_DUE_NOW, MICROSOFT_ACCOUNT } from './example.ts';
+import { ADMIN, COUNCIL, FORUM, MEETING_DUE_NOW, MICROSOFT_ACCOUNT } from './example.ts';
 import BUILT_IN from './settings.json' with { type: 'json' };
 
 async function start() {
@@ -15,8 +17,9 @@ async function start() {
     method: 'GET' | 'POST' | 'PUT',
     path: string,
     body?: unknown,
+    server = council.vorbels.plainAddress,
   ): Promise<Record<string, unknown>> => {
-    const answer = await fetch(council.vorbels.address + path, {
+    const answer = await fetch(server + path, {
       method,
       headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
       ...(body !== undefined && { body: JSON.stringify(body) }),
@@ -92,6 +95,48 @@ test('takes a meeting through its broadcast, and says what it was asked wrongly'
 });
 
 const page = (archive: string) => `fetch("${archive}/a.png"); fetch("${BUILT_IN.uploadUrl}")`;
+
+test('cuts a recording into one that plays, and takes a correction only for its broadcast', async () => {
+  const { ask, signIn, store, archive, transcription } = await start();
+  await signIn();
+  const meeting = FORUM - 1;
+  const about = `${COUNCIL}/${meeting}`;
+  const inUse = async () =>
+    (await ask('GET', `/editing/versions/${about}`))['current'] as {
+      assetId: number;
+      file: string;
+    };
+  const keep = [
+    [10_000, 60_000],
+    [90_000, 120_000],
+  ];
+  const { assetId: fromAssetId } = await inUse();
+  const change = { fromAssetId, keep, pauses: [[60_000, 90_000]] };
+  expect(await ask('POST', `/editing/trim/${about}`, change)).toMatchObject({ success: 1 });
+  await until('the version', async () => (await inUse()).assetId !== fromAssetId);
+  // The pause's sentence takes three seconds.
+  const kept = [
+    [10_000, 60_000, 0],
+    [90_000, 120_000, 53_000],
+  ];
+  expect(await inUse()).toMatchObject({ kept, sentencePauses: [[60_000, 90_000]] });
+  expect(await ask('POST', `/editing/trim/${about}`, change)).toMatchObject({ success: 0 });
+  const { file } = await inUse();
+  const played = await fetch(`${archive.plainAddress}/${COUNCIL}/${file}`, {
+    headers: { range: 'bytes=4-7' },
+  });
+  expect([played.status, await played.text()]).toEqual([206, 'ftyp']);
+  const made = store.files.get(`/${COUNCIL}/${file}`) as { path: string };
+  const { said } = await runFfmpeg(['-i', made.path, '-t', '0', '-f', 'null', '-']);
+  expect(said).toContain('Duration: 00:01:23');
+
+  const lines = `/api/councils/${COUNCIL}/meetings/${meeting}/speakers`;
+  const run = store.councils.get(COUNCIL)?.transcripts.get(meeting)?.startedAt;
+  const name = (of: unknown) =>
+    ask('PUT', lines, { speakerMap: [], run: of }, transcription.plainAddress);
+  expect(await name('an earlier one')).toMatchObject({ status: 412 });
+  expect(await name(run)).toMatchObject({ status: 200 });
+});
 
 test("gives a build the council's own addresses", () => {
   const folder = temporaryFolder();

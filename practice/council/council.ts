@@ -17,15 +17,22 @@ import { createHash, X509Certificate } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Settings } from '../../protocol/settings.ts';
+import { startArchive } from '../archive/archive.ts';
+import { createArchiveWorkshop } from '../archive/archiveWorkshop.ts';
+import { createServersRecorder, showWhatWasSent } from '../archive/arrivedRecordings.ts';
+import { makeRecordedFiles } from '../archive/recordedFiles.ts';
 import { makeCertificate } from '../http/certificate.ts';
 import type { ScriptedServer } from '../http/scriptedServer.ts';
 import { startPracticeMicrosoft } from '../microsoft/microsoft.ts';
+import { type Relay, createRelay } from '../relay/relay.ts';
 import type { StreamingServer } from '../streaming/streaming.ts';
 import { startStreamingServer } from '../streaming/streamingServer.ts';
+import { startTranscription } from '../transcription/transcription.ts';
 import { startUploadService, type UploadService } from '../uploads/uploadService.ts';
 import { bytesArrivedAt } from '../vorbels/streams.ts';
 import { startVorbels, type Vorbels } from '../vorbels/vorbels.ts';
 import { COUNCIL, exampleStore } from './example.ts';
+import { fillTheArchive } from './exampleArchive.ts';
 import { type Store, councilIn } from './store.ts';
 
 export type PracticeCouncil = {
@@ -37,68 +44,112 @@ export type PracticeCouncil = {
   readonly streaming: StreamingServer;
   readonly uploads: UploadService;
   readonly microsoft: ScriptedServer;
+  readonly archive: ScriptedServer;
+  readonly transcription: ScriptedServer;
+  readonly relay: Relay;
   close(): Promise<void>;
 };
 
 /** The log strikes the password out, wherever it stands: it must be no other word's part. */
 const PUBLISHER = { user: 'practice', password: 'let-me-in' };
+const TEAMS_KEY = '0123456789abcdef0123456789abcdef';
+/** The recordings are made once for all runs. */
+const KEPT_FOLDER = join(import.meta.dirname, '..', '..', 'node_modules', '.cache', 'practice');
 /** The real one looks every five seconds; nobody who practises wants to wait for it. */
 const VORBELS_LOOKS_EVERY_MILLISECONDS = 1000;
 
 export async function startPracticeCouncil({
   folder,
-  store = exampleStore(),
+  store: given,
+  browsersBelieveIt = true,
 }: {
   /** For what is sent and streamed, and the certificate. */
   folder: string;
+  /** In place of the example council, which then has no recordings either. */
   store?: Store;
+  /**
+   * False for a browser that can't be started with `browserArguments`, someone's own: what need not
+   * come over HTTPS then does not.
+   */
+  browsersBelieveIt?: boolean;
 }): Promise<PracticeCouncil> {
+  const store = given ?? exampleStore();
   const folderFor = (name: string) => {
     const path = join(folder, name);
     mkdirSync(path, { recursive: true });
     return path;
   };
   const certificate = makeCertificate(folderFor('certificate'));
+  if (!given) fillTheArchive(store, await makeRecordedFiles(KEPT_FOLDER), Date.now());
+
   const streaming = await startStreamingServer({
     certificate,
     credential: PUBLISHER,
     folder: folderFor('streamed'),
   });
+  const relay = createRelay(store, folderFor('relayed'));
+  const bytesStreamed = bytesArrivedAt(streaming);
+  const secure = { certificate, plainToo: true };
   const vorbels = await startVorbels({
+    ...secure,
     store,
     checksTheStreamEveryMilliseconds: VORBELS_LOOKS_EVERY_MILLISECONDS,
-    bytesReceived: bytesArrivedAt(streaming),
+    bytesReceived: (council) => bytesStreamed(council) + relay.bytesReceived(council),
+    recorder: createServersRecorder(store, streaming, folderFor('recorded')),
+    workshop: createArchiveWorkshop(store, folderFor('edited')),
+    upgrade: relay.upgrade,
   });
   const uploads = await startUploadService({
     folder: folderFor('uploads'),
     personOf: (token) => store.signedIn.get(token)?.id ?? null,
+    arrived: (upload) => showWhatWasSent(store, upload),
   });
+  const archive = await startArchive(store, secure);
+  const transcription = await startTranscription(store, secure);
   const people = [...store.councils.values()].flatMap((council) => council.people);
   const microsoft = await startPracticeMicrosoft({
     accounts: [...new Set(people.flatMap(({ microsoft }) => microsoft ?? []))],
     tokens: store.microsoftTokens,
   });
-  councilIn(store, COUNCIL).publish = {
-    url: `rtmps://localhost:${streaming.port}/live/${COUNCIL}`,
-    user: PUBLISHER.user,
-    pass: PUBLISHER.password,
-  };
+
+  const addressOf = ({ address, plainAddress }: ScriptedServer) =>
+    browsersBelieveIt ? address : plainAddress;
+  store.archiveAddress = addressOf(archive);
+  store.archiveSecureAddress = archive.address;
+  store.vorbelsSecureAddress = vorbels.address;
+  Object.assign(councilIn(store, COUNCIL), {
+    publish: {
+      url: `rtmps://localhost:${streaming.port}/live/${COUNCIL}`,
+      user: PUBLISHER.user,
+      pass: PUBLISHER.password,
+    },
+    teams: { url: `rtmps://localhost:${streaming.port}/live`, key: TEAMS_KEY },
+  });
 
   return {
     settings: {
-      vorbelsUrl: vorbels.address,
+      vorbelsUrl: vorbels.plainAddress,
       uploadUrl: uploads.address,
+      archiveUrl: store.archiveAddress,
+      transcriptionUrl: `${addressOf(transcription)}/api`,
+      livePictureUrl: vorbels.address,
       microsoftLoginUrl: microsoft.address,
     },
     environment: { SSL_CERT_FILE: join(folder, 'certificate', 'cert.pem') },
     browserArguments: [`--ignore-certificate-errors-spki-list=${keyHash(certificate.certificate)}`],
     store,
     vorbels,
+    archive,
+    transcription,
     streaming,
+    relay,
     uploads,
     microsoft,
     async close() {
-      await Promise.all([vorbels.close(), uploads.stop(), streaming.close(), microsoft.close()]);
+      relay.close();
+      const scripted = [vorbels, archive, transcription, microsoft];
+      await Promise.all([...scripted.map((server) => server.close()), uploads.stop()]);
+      await streaming.close();
     },
   };
 }

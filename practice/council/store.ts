@@ -9,14 +9,29 @@ export type Store = {
   readonly signedIn: Map<string, SignedIn>;
   /** What each person was sent, the oldest first: the codes that invitations and resets need. */
   readonly emails: Email[];
+  /** What the archive holds, by the path that it is asked for with. */
+  readonly files: Map<string, ArchivedFile>;
+  /** For the addresses in answers: where pages find the archive, and both over HTTPS. */
+  archiveAddress: string;
+  archiveSecureAddress: string;
+  vorbelsSecureAddress: string;
   /** Whose Microsoft account each of Microsoft's tokens is for. */
   readonly microsoftTokens: Map<string, string>;
   /** The version of the terms of use that everybody must have accepted, or null for none. */
   terms: string | null;
   /** What vorbels says of the application that asks. */
   update: { state: 'current' | 'warn' | 'required'; deadline?: string; meetingDay?: boolean };
+  /** YouTube is set up on vorbels. */
+  youTubeAvailable: boolean;
+  /** Google's pages on which a channel is to be chosen: who asked for each, by its ticket. */
+  readonly consentPages: Map<string, { council: string; askedBy: string }>;
   lastId: number;
 };
+
+export type ArchivedFile = { type: string; addedAt?: string } & (
+  | { /** On the disk. */ path: string }
+  | { body: string | Uint8Array }
+);
 
 export type SignedIn = {
   id: number;
@@ -55,17 +70,45 @@ export type Council = {
   /** Where Teams is to. */
   teams: { url: string; key: string } | null;
   /** What there is to see of the meeting on air. */
-  picture: { shows: 'frame'; address: string } | { shows: 'signal arriving' | 'nothing' };
+  picture: 'frame' | 'signal arriving' | 'nothing';
   /** Of each minute of the broadcast, the first first; when null they are made up. */
   listeners: number[] | null;
   /** The meetings that support was told of for their silence. */
   readonly silenceAlerts: number[];
+
+  readonly roster: Councillor[];
+  readonly keyTerms: { term: string; enabled: boolean }[];
+  youTube: YouTubeChannel | null;
+  readonly figures: {
+    since: string;
+    meetingsBroadcast: number;
+    broadcasts: number;
+    secondsBroadcast: number;
+    broadcastsWithoutLength: number;
+  };
 
   readonly meetings: Map<number, Meeting>;
   /** What support was told of, the oldest first. */
   readonly reports: Record<string, unknown>[];
   /** The recordings that vorbels shows, by the meeting's id. */
   readonly recordings: Map<number, ShownRecording>;
+  /** Every change of a recording that was asked for. */
+  readonly edits: Map<number, Edit>;
+  /** By the meeting's id. */
+  readonly transcripts: Map<number, Transcript>;
+  /** By the meeting's id. */
+  readonly onYouTube: Map<number, MeetingOnYouTube>;
+};
+
+export type Councillor = {
+  id: string;
+  name: string;
+  role: string | null;
+  party: string | null;
+  ward: string | null;
+  /** Its path in the archive. */
+  photo: string | null;
+  source: 'moderngov' | 'added';
 };
 
 export type Person = {
@@ -103,9 +146,111 @@ export type AgendaItem = {
 };
 
 export type ShownRecording = {
-  /** One that a device uploaded has "-app_" in its name. */
+  /** The file that is played. One that a device uploaded has "-app_" in its name. */
   path: string;
   recordedAtMs: number | null;
+  /** The original first. None are made up before somebody asks for them. */
+  versions?: Version[];
+  keyFrames?: { state: JobState; keyframesMs: number[] | null };
+  /** The edit that looked for its pauses. */
+  pausesEdit?: number;
+  lastFailure?: { failure: string; atMs: number; by: string };
+};
+
+export type JobState = 'waiting' | 'running' | 'done' | 'failed';
+/** In milliseconds of the original. */
+export type Span = [from: number, to: number];
+/** `at` is where it begins in the version's own time. */
+export type KeptPiece = [from: number, to: number, at: number];
+
+export type Version = {
+  assetId: number;
+  file: string;
+  /** Null for the whole original. */
+  kept: KeptPiece[] | null;
+  /** Those with a spoken sentence in their place. */
+  sentencePauses: Span[];
+  split: boolean;
+  secondMeeting: { id: number; title: string } | null;
+  madeAtMs: number | null;
+  madeBy: string | null;
+  joined: boolean;
+  /** Of making its waveform; none before it is asked for. */
+  waveform?: JobState;
+};
+
+export type Edit = {
+  id: number;
+  kind: 'trim' | 'split' | 'restore' | 'pauses';
+  meeting: number;
+  state: JobState;
+  failure: string | null;
+  toAssetId: number | null;
+  secondEventId: number | null;
+  pausesMs: Span[] | null;
+};
+
+export type Transcript = {
+  /** Which broadcast it is of: a change is refused once there is another. */
+  startedAt: string;
+  /** Null while the meeting goes on. */
+  endedAt: string | null;
+  /** By the speaker's number. */
+  speakerNames: Record<string, string>;
+  lines: TranscriptLine[];
+  /** Of a broadcast that is followed. */
+  heardSeconds?: number;
+  visible: boolean;
+  summary: { text: string; version: number; held: boolean } | null;
+  /** Of transcribing the recording; null when nobody asked for it. */
+  job: TranscriptionJob | null;
+};
+
+export type TranscriptLine = {
+  seq: number;
+  /** In seconds of the original. */
+  start: number;
+  /** Counted from 0. */
+  speaker: number;
+  text: string;
+  corrected: boolean;
+};
+
+export type TranscriptionJob = {
+  state: 'running' | 'done' | 'failed';
+  failure: string | null;
+  lines: number | null;
+  heldBack: string | null;
+};
+
+export type YouTubeChannel = {
+  title: string;
+  mustConnectAgain: boolean;
+  connectedAtMs: number;
+  connectedBy: string | null;
+};
+
+export type Privacy = 'public' | 'unlisted' | 'private';
+
+export type MeetingOnYouTube = {
+  send: {
+    state: 'waiting' | 'uploading' | 'processing' | 'done' | 'failed';
+    privacy: Privacy;
+    videoId: string | null;
+    chapters: number | null;
+    failure: string | null;
+  } | null;
+  onYouTube: { videoId: string; privacy: Privacy; file: string } | null;
+  earlierShowing: number;
+  /** The officer's choice, and what became of it. */
+  live: {
+    chosen: boolean;
+    privacy: Privacy | null;
+    state: 'starting' | 'live' | 'ended' | 'failed' | null;
+    startedAt: number | null;
+    sentence: string | null;
+    videoId: string | null;
+  };
 };
 
 export function newPerson(facts: Pick<Person, 'id' | 'name' | 'email'> & Partial<Person>): Person {
@@ -125,9 +270,15 @@ export function emptyStore(): Store {
     councils: new Map(),
     signedIn: new Map(),
     emails: [],
+    files: new Map(),
+    archiveAddress: '',
+    archiveSecureAddress: '',
+    vorbelsSecureAddress: '',
+    consentPages: new Map(),
     microsoftTokens: new Map(),
     terms: null,
     update: { state: 'current' },
+    youTubeAvailable: true,
     lastId: 50_000,
   };
 }
@@ -162,11 +313,24 @@ export function emptyCouncil(name: string): Council {
     soundFromTeams: false,
     publish: null,
     teams: null,
-    picture: { shows: 'nothing' },
+    picture: 'nothing',
     listeners: null,
     silenceAlerts: [],
+    roster: [],
+    keyTerms: [],
+    youTube: null,
+    figures: {
+      since: '2025-01-14',
+      meetingsBroadcast: 0,
+      broadcasts: 0,
+      secondsBroadcast: 0,
+      broadcastsWithoutLength: 0,
+    },
     meetings: new Map(),
     reports: [],
     recordings: new Map(),
+    edits: new Map(),
+    transcripts: new Map(),
+    onYouTube: new Map(),
   };
 }

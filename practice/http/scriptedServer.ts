@@ -6,13 +6,14 @@
 import {
   type IncomingMessage,
   type RequestListener,
+  type Server,
   type ServerResponse,
   createServer,
 } from 'node:http';
 import { createServer as createTlsServer } from 'node:https';
 import { createReadStream } from 'node:fs';
-import type { Socket } from 'node:net';
-import { Readable } from 'node:stream';
+import { createServer as createNetServer, type Server as NetServer, type Socket } from 'node:net';
+import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { THIS_COMPUTER, listenOnThisComputer } from './listen.ts';
@@ -21,6 +22,8 @@ export type ScriptedServer = {
   readonly port: number;
   /** Without a "/" at its end. */
   readonly address: string;
+  /** The same without TLS: no other than `address`, unless the server speaks both. */
+  readonly plainAddress: string;
   /** Every request so far but a browser's own before it, the oldest first. */
   readonly asked: readonly Asked[];
   /**
@@ -77,7 +80,11 @@ export type ScriptedServerOptions = {
   port?: number;
   /** In PEM. With one the server speaks HTTPS. */
   certificate?: { key: string; certificate: string };
+  /** With a certificate: takes plain HTTP at the same port, for browsers that don't believe it. */
+  plainToo?: boolean;
   routes?: Partial<Record<Route, Answerer>>;
+  /** Takes the connections that ask to be a WebSocket's. */
+  upgrade?: (request: IncomingMessage, connection: Duplex, head: Buffer) => void;
 };
 
 const NOT_FOUND: Answer = { status: 404, body: 'no such route' };
@@ -119,30 +126,58 @@ export async function startScriptedServer(
     // Only a connection that went away fails here, and nobody is left to be told.
     take(request, response).catch(() => request.socket.destroy());
   };
-  const server = certificate
-    ? createTlsServer({ key: certificate.key, cert: certificate.certificate }, listener)
-    : createServer(listener);
-  server.on(certificate ? 'secureConnection' : 'connection', (connection: Socket) => {
+  const count = (connection: Socket) => {
     connectionsMade += 1;
     connections.set(connection, connectionsMade);
     connection.on('close', () => connections.delete(connection));
-  });
-  const port = await listenOnThisComputer(server, options.port ?? 0);
+  };
+  const plain = createServer(listener).on('connection', count);
+  const server = certificate
+    ? createTlsServer({ key: certificate.key, cert: certificate.certificate }, listener)
+    : plain;
+  if (certificate) server.on('secureConnection', count);
+  if (options.upgrade)
+    for (const one of new Set([plain, server])) one.on('upgrade', options.upgrade);
+  const door = certificate && options.plainToo ? createDoor(plain, server) : server;
+  const port = await listenOnThisComputer(door, options.port ?? 0);
+  const host = `${THIS_COMPUTER}:${port}`;
 
   return {
     port,
-    address: `${certificate ? 'https' : 'http'}://${THIS_COMPUTER}:${port}`,
+    address: `${certificate ? 'https' : 'http'}://${host}`,
+    plainAddress: `${door === server && certificate ? 'https' : 'http'}://${host}`,
     asked,
     script(route, script) {
       scripts.delete(route);
       if (script) scripts.set(route, script);
     },
     async close() {
-      const closed = new Promise((resolve) => server.close(resolve));
+      const closed = new Promise((resolve) => door.close(resolve));
       server.closeAllConnections();
+      for (const connection of connections.keys()) connection.destroy();
       await closed;
     },
   };
+}
+
+/** The first byte of a TLS connection says that it is one. */
+const TLS_HANDSHAKE = 22;
+
+function createDoor(plain: Server, secure: Server): NetServer {
+  return createNetServer((connection) => {
+    connection.once('error', () => connection.destroy());
+    connection.once('data', (first: Buffer) => {
+      connection.pause();
+      connection.unshift(first);
+      if (first[0] === TLS_HANDSHAKE) {
+        secure.emit('connection', connection);
+        return;
+      }
+      plain.emit('connection', connection);
+      // Its server reads on from the line itself, and would never see what was put back.
+      process.nextTick(() => connection.resume());
+    });
+  });
 }
 
 type Named = Record<string, string>;

@@ -4,6 +4,7 @@
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { isARecord, textIn } from '../../protocol/records.ts';
+import { asText, page } from '../http/page.ts';
 import {
   type Answer,
   type Asked,
@@ -37,17 +38,14 @@ export async function startPracticeMicrosoft(
     const linkTo = (words: string, answer: Record<string, string>) => {
       const returned = new URLSearchParams({ ...answer, state: asked.get('state') ?? '' });
       const address = `${redirect}${separator}${returned.toString()}`;
-      return `<p><a href="${escaped(address)}">${escaped(words)}</a></p>`;
+      return `<p><a href="${asText(address)}">${asText(words)}</a></p>`;
     };
     const links = accounts.map((account) => {
       const code = randomBytes(18).toString('base64url');
       byCode.set(code, { account, redirect, challenge });
       return linkTo(account, { code });
     });
-    return {
-      headers: { 'content-type': 'text/html; charset=utf-8' },
-      body: `<!doctype html><html lang="en-GB"><title>Practice sign-in</title><h1>Pick an account</h1>${links.join('')}${linkTo('Cancel', ONE_CANCELLED)}</html>`,
-    };
+    return page('Pick an account', links.join('') + linkTo('Cancel', ONE_CANCELLED));
   }
 
   function swapTheCode({ body, headers }: Asked): Answer {
@@ -78,8 +76,4 @@ export async function startPracticeMicrosoft(
 
 function refusal(description: string): Answer {
   return { status: 400, body: { error: 'invalid_grant', error_description: description } };
-}
-
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;');
 }

@@ -18,6 +18,8 @@ export type UploadServiceOptions = {
   port?: number;
   /** Who is signed in with a session token, or null. By default any token is person 1's. */
   personOf?: (sessionToken: string) => number | null;
+  /** Told of each upload that has come whole. */
+  arrived?: (upload: KeptUpload) => void;
 };
 
 export type UploadService = {
@@ -78,6 +80,7 @@ export async function startUploadService({
   folder,
   port = 0,
   personOf = () => 1,
+  arrived = () => {},
 }: UploadServiceOptions): Promise<UploadService> {
   const store = new FileStore({ directory: folder });
   const toDo: { kind: RequestKind; conduct: Conduct }[] = [];
@@ -89,6 +92,12 @@ export async function startUploadService({
     if (person === null) throw SESSION_ENDED;
     return String(person);
   };
+
+  const asKept = ({ id, offset, metadata }: Upload): KeptUpload => ({
+    path: join(folder, id),
+    bytes: offset,
+    metadata: metadata ?? {},
+  });
 
   const tus = new Server({
     path: FILES,
@@ -109,6 +118,7 @@ export async function startUploadService({
         throw WRONG_SHA256;
       }
       if (service.passingOn) throw BEING_PASSED_ON;
+      arrived(asKept(upload));
       return {};
     },
   });
@@ -144,11 +154,7 @@ export async function startUploadService({
     async uploads() {
       const ids = (await store.configstore.list?.()) ?? [];
       const kept = await Promise.all(ids.map((id) => store.getUpload(id)));
-      return kept.map(({ id, offset, metadata }) => ({
-        path: join(folder, id),
-        bytes: offset,
-        metadata: metadata ?? {},
-      }));
+      return kept.map(asKept);
     },
     async stop() {
       const closed = new Promise((resolve) => server.close(resolve));

@@ -11,7 +11,17 @@ const NOT_RUNNING = refusal(200, 'Broadcast Not Running');
 const RUNNING = refusal(409, 'Broadcast Running');
 const NO_SUCH_MEETING = refusal(200, 'Event Not Found');
 
-export function broadcastRoutes(store: Store, look: (council: string) => Look): Routes {
+/** Told as vorbels tells the streaming server, which records what is broadcast. */
+export type RecordsBroadcasts = {
+  begin(council: string): void;
+  end(council: string, meeting: number): void;
+};
+
+export function broadcastRoutes(
+  store: Store,
+  look: (council: string) => Look,
+  recorder: RecordsBroadcasts | null,
+): Routes {
   /** Councils that nobody has set up are off the air, like any other. */
   const seen = (name = ''): Council => store.councils.get(name) ?? emptyCouncil(name);
 
@@ -56,11 +66,11 @@ export function broadcastRoutes(store: Store, look: (council: string) => Look): 
       return success({ message: 'Broadcast Unprepared' });
     }),
 
-    'POST /ctrl/start': forAPerson(store, ({ council }, asked) => {
-      const { eventid, teams } = bodyOf(asked);
+    'POST /ctrl/start': forAPerson(store, ({ council, session }, asked) => {
+      const { eventid, teams, video } = bodyOf(asked);
       const meeting = Number(eventid);
       if (council.meetings.size > 0 && !council.meetings.has(meeting)) return NO_SUCH_MEETING;
-      const reaches = { public: council.public ? 1 : 0, pushPublish: council.public };
+      const reaches = { public: council.public ? 1 : 0, pushPublish: true };
       if (council.action === 'streaming') {
         return success({ message: 'Broadcast Already Running', ...reaches });
       }
@@ -77,7 +87,9 @@ export function broadcastRoutes(store: Store, look: (council: string) => Look): 
         startedAtMs: Date.now(),
         stoppedAtMs: null,
         soundFromTeams: teams === 1,
+        picture: video === 1 ? 'frame' : 'nothing',
       });
+      recorder?.begin(session.council);
       return success({ message: 'Broadcast Started', ...reaches });
     }),
 
@@ -89,15 +101,20 @@ export function broadcastRoutes(store: Store, look: (council: string) => Look): 
     }),
 
     // Whatever the council is broadcasting, whichever meeting is named.
-    'POST /ctrl/stop': forAPerson(store, ({ council }) => {
-      if (council.action !== 'offline') council.stoppedAtMs = Date.now();
+    'POST /ctrl/stop': forAPerson(store, ({ council, session }) => {
+      if (council.action !== 'offline') {
+        council.stoppedAtMs = Date.now();
+        countTheBroadcast(council);
+        recorder?.end(session.council, council.eventId ?? 0);
+      }
       Object.assign(council, { action: 'offline', eventId: null, soundFromTeams: false });
       return success({ message: 'Broadcast Stopped' });
     }),
 
     'POST /ctrl/changepublicbroadcast': forAPerson(store, ({ council }, asked) => {
       council.public = bodyOf(asked)['type'] === 1;
-      return success({ pushPublish: council.public });
+      // Whether the stream was begun or ended as asked.
+      return success({ pushPublish: true });
     }),
 
     'GET /app/publish/:council': forAPerson(store, ({ council: { publish } }) =>
@@ -127,10 +144,14 @@ export function broadcastRoutes(store: Store, look: (council: string) => Look): 
       const now = trend.at(-1)?.unique_viewers ?? 0;
       return success({ stats: { unique_viewers: now, viewer_trend: trend } });
     }),
-    'POST /monitor/live': forAPerson(store, ({ council: { action, picture } }) => {
-      if (action === 'offline') return success({ snapshot: 'nothing' });
-      const frameurl = picture.shows === 'frame' ? picture.address : null;
-      return success({ snapshot: picture.shows, frameurl });
+    'POST /monitor/live': forAPerson(store, ({ council: { action, picture }, session }) => {
+      const snapshot = action === 'offline' ? 'nothing' : picture;
+      const frame = `${store.vorbelsSecureAddress}/monitor/frame/${session.council}.png?${Date.now()}`;
+      return success({ snapshot, frameurl: snapshot === 'frame' ? frame : null });
+    }),
+    'GET /monitor/frame/:file': () => ({
+      headers: { 'content-type': 'image/svg+xml' },
+      body: pictureOfTheChamber(new Date()),
     }),
   };
 }
@@ -141,7 +162,7 @@ function streamFacts(council: Council, { checkedAt, bytesInRate }: Look): Record
   const facts = {
     checkedAt,
     ingest: { bytesInRate },
-    picture: { arriving: action !== 'offline' && picture.shows !== 'nothing' },
+    picture: { arriving: action !== 'offline' && picture !== 'nothing' },
   };
   if (action === 'offline') {
     const looked = stoppedAtMs !== null && Date.parse(checkedAt) > stoppedAtMs;
@@ -159,6 +180,13 @@ function streamFacts(council: Council, { checkedAt, bytesInRate }: Look): Record
   return { state: arrives ? 'live' : 'interrupted', since, ...facts, push: { connected: arrives } };
 }
 
+function countTheBroadcast({ figures, startedAtMs, stoppedAtMs }: Council): void {
+  figures.broadcasts += 1;
+  figures.meetingsBroadcast += 1;
+  if (startedAtMs === null || stoppedAtMs === null) figures.broadcastsWithoutLength += 1;
+  else figures.secondsBroadcast += Math.round((stoppedAtMs - startedAtMs) / 1000);
+}
+
 type Sample = { sampled_at: string; unique_viewers: number };
 
 function listenersSinceTheStart(council: Council, now: number): Sample[] {
@@ -170,6 +198,12 @@ function listenersSinceTheStart(council: Council, now: number): Sample[] {
     sampled_at: new Date((first + minute) * MINUTE).toISOString(),
     unique_viewers: listeners?.[minute] ?? (council.public ? listenersMadeUp(minute) : 0),
   }));
+}
+
+function pictureOfTheChamber(at: Date): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 320 180">
+<path fill="#46596a" d="M0 0h320v180H0z"/><path fill="#7a4300" d="M30 130h260v30H30z"/>
+<text x="160" y="80" fill="#fff" font-size="28" text-anchor="middle">${at.toLocaleTimeString('en-GB')}</text></svg>`;
 }
 
 /** They come in the first ten minutes, and then a few come and go. */

@@ -126,6 +126,12 @@ export function meetingsRoutes(store: Store): Routes {
       return success({ message: 'Chapter Tagged' });
     }),
 
+    'GET /info/transcribable/:council/:meeting': forAPerson(store, ({ council }, _asked, named) => {
+      const id = Number(named['meeting']);
+      const hasOne = council.transcripts.has(id);
+      const transcribable = council.recordings.has(id) && !hasOne ? 1 : 0;
+      return success({ transcribable, reason: hasOne ? 'Transcript Held' : null });
+    }),
     'POST /data/updateexternaldata': forAPerson(store, ({ council }) =>
       council.committeeSystem
         ? success()

@@ -14,11 +14,16 @@ import {
   type ScriptedServerOptions,
   startScriptedServer,
 } from '../http/scriptedServer.ts';
-import { broadcastRoutes } from './broadcast.ts';
+import { type RecordsBroadcasts, broadcastRoutes } from './broadcast.ts';
 import { councilRoutes } from './councils.ts';
+import { editingRoutes } from './editing.ts';
 import { meetingsRoutes } from './meetings.ts';
+import { peopleRoutes } from './people.ts';
 import { signInRoutes } from './signIn.ts';
+import { statisticsRoutes } from './statistics.ts';
 import { type StreamsOptions, lookAtTheStreams } from './streams.ts';
+import type { Workshop } from './workshop.ts';
+import { youTubeRoutes } from './youTube.ts';
 
 export type { Council } from '../council/store.ts';
 
@@ -34,15 +39,22 @@ export type VorbelsOptions = Omit<ScriptedServerOptions, 'routes'> &
   StreamsOptions & {
     /** What is known from the start. By default nothing is. */
     store?: Store;
+    recorder?: RecordsBroadcasts;
+    /** Without one, no recording can be edited. */
+    workshop?: Workshop;
   };
 
 export async function startVorbels(options: VorbelsOptions = {}): Promise<Vorbels> {
-  const { store = emptyStore() } = options;
+  const { store = emptyStore(), recorder = null, workshop } = options;
   const isOnAir = (name: string) => (store.councils.get(name)?.action ?? 'offline') !== 'offline';
   const routes = {
     ...signInRoutes(store),
-    ...broadcastRoutes(store, lookAtTheStreams(options, isOnAir)),
+    ...broadcastRoutes(store, lookAtTheStreams(options, isOnAir), recorder),
     ...meetingsRoutes(store),
+    ...(workshop && editingRoutes(store, workshop)),
+    ...peopleRoutes(store),
+    ...youTubeRoutes(store),
+    ...statisticsRoutes(store),
     ...councilRoutes(store),
   };
   const server = await startScriptedServer({ ...options, routes });

@@ -1,0 +1,40 @@
+/** Works on the recordings in the archive, and puts what it makes beside them. */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Store } from '../council/store.ts';
+import type { Workshop } from '../vorbels/workshop.ts';
+import {
+  SENTENCE_MILLISECONDS,
+  cutTheRecording,
+  keyFramesOf,
+  pausesIn,
+  peaksFileOf,
+} from './recordingTools.ts';
+
+export function createArchiveWorkshop(store: Store, folder: string): Workshop {
+  mkdirSync(folder, { recursive: true });
+  const pathOf = (council: string, file: string): string => {
+    const kept = store.files.get(`/${council}/${file}`);
+    if (!kept || !('path' in kept)) throw new Error(`the archive has no recording ${file}`);
+    return kept.path;
+  };
+  const keep = (council: string, file: string, type: string): void => {
+    const addedAt = new Date().toISOString();
+    store.files.set(`/${council}/${file}`, { type, path: join(folder, file), addedAt });
+  };
+
+  return {
+    sentenceMilliseconds: SENTENCE_MILLISECONDS,
+    async cut(council, original, pieces, made) {
+      await cutTheRecording(pathOf(council, original), pieces, join(folder, made));
+      keep(council, made, 'video/mp4');
+    },
+    pausesOf: async (council, file) => pausesIn(await peaksFileOf(pathOf(council, file))),
+    keyFramesOf: async (council, file) => keyFramesOf(pathOf(council, file)),
+    async makeTheWaveform(council, file) {
+      const made = file.replace(/\.mp4$/i, '.peaks');
+      writeFileSync(join(folder, made), await peaksFileOf(pathOf(council, file)));
+      keep(council, made, 'application/octet-stream');
+    },
+  };
+}

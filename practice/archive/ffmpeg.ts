@@ -1,0 +1,68 @@
+/** What ffmpeg does for the archive: it makes recordings, cuts them, and tells what is in them. */
+import { spawn } from 'node:child_process';
+import { mkdir, mkdtemp, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+
+const FFMPEG = process.env['ONDRAVAL_FFMPEG'] ?? 'ffmpeg';
+
+const PICTURE = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '36', '-pix_fmt', 'yuv420p'];
+/** With five pictures a second, it can be cut every ten. */
+export const PICTURE_CODING = [...PICTURE, '-g', '50', '-keyint_min', '50', '-sc_threshold', '0'];
+
+/** Gives all that it wrote, or fails with the last that it said. */
+export async function runFfmpeg(
+  given: readonly string[],
+): Promise<{ written: Buffer; said: string }> {
+  const child = spawn(FFMPEG, ['-hide_banner', '-nostdin', ...given], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const written: Buffer[] = [];
+  let said = '';
+  child.stdout.on('data', (bytes: Buffer) => written.push(bytes));
+  child.stderr.on('data', (bytes: Buffer) => (said += bytes.toString()));
+  const code = await new Promise((resolve, reject) => {
+    child.once('error', reject);
+    child.once('close', resolve);
+  });
+  if (code !== 0) throw new Error(`ffmpeg gave up: ${said.slice(-500)}`);
+  return { written: Buffer.concat(written), said };
+}
+
+/** Makes a file once, however many programs ask for it at a time: it appears whole. */
+export async function makeOnce(
+  path: string,
+  make: (unfinished: string) => Promise<unknown>,
+): Promise<string> {
+  const isThere = await stat(path).then(Boolean, () => false);
+  if (isThere) return path;
+  await mkdir(dirname(path), { recursive: true });
+  const own = await mkdtemp(join(dirname(path), 'making-'));
+  try {
+    const unfinished = join(own, basename(path));
+    await make(unfinished);
+    await rename(unfinished, path);
+  } finally {
+    await rm(own, { recursive: true, force: true });
+  }
+  return path;
+}
+
+/** Sound alone, one piece after the other as they are: they must have been encoded alike. */
+export async function joinSound(
+  pieces: readonly { path: string; fromSeconds?: number; toSeconds?: number }[],
+  joined: string,
+): Promise<void> {
+  const lines = pieces.flatMap(({ path, fromSeconds, toSeconds }) => [
+    `file '${path.replaceAll("'", String.raw`'\''`)}'`,
+    ...(fromSeconds === undefined ? [] : [`inpoint ${fromSeconds}`]),
+    ...(toSeconds === undefined ? [] : [`outpoint ${toSeconds}`]),
+  ]);
+  const list = `${joined}.pieces`;
+  await writeFile(list, lines.join('\n'));
+  const input = ['-f', 'concat', '-safe', '0', '-i', list];
+  // Pieces overlap by a frame or two in time. Without times on the way, they follow each other.
+  const frames = `${joined}.aac`;
+  await runFfmpeg([...input, '-vn', '-c', 'copy', '-y', frames]);
+  await runFfmpeg(['-i', frames, '-c', 'copy', '-movflags', '+faststart', '-y', joined]);
+  await Promise.all([rm(list), rm(frames)]);
+}

@@ -1,0 +1,182 @@
+/**
+ * The relay that takes a broadcast from a browser: chunks of its recording over a WebSocket, each
+ * recorder's kept in a file of its own as it came.
+ */
+import { appendFileSync, writeFileSync } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
+import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { recordFromJson, textIn } from '../../protocol/records.ts';
+import type { Store } from '../council/store.ts';
+
+export type Relay = {
+  upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): void;
+  /** Every broadcast so far, the oldest first. */
+  readonly broadcasts: readonly RelayedBroadcast[];
+  bytesReceived(council: string): number;
+  /** Cuts every connection, as a network does. */
+  cut(): void;
+  /** From now on; null takes them again. */
+  refuse(why: string | null): void;
+  close(): void;
+};
+
+export type RelayedBroadcast = {
+  id: string;
+  council: string;
+  meetingId: number;
+  isLive: boolean;
+  isPaused: boolean;
+  isOver: boolean;
+  /** By the recorder's number: a page that was loaded again has a new one. */
+  recorders: Map<number, { chunks: number; bytes: number; file: string }>;
+};
+
+const CHUNK_HEADER_BYTES = 8;
+const STATUS_EVERY_MILLISECONDS = 1000;
+
+export function createRelay(store: Store, folder: string): Relay {
+  const server = new WebSocketServer({ noServer: true });
+  const broadcasts: RelayedBroadcast[] = [];
+  let refusal: string | null = null;
+
+  function take(socket: WebSocket): void {
+    let broadcast: RelayedBroadcast | null = null;
+    const tell = (message: Record<string, unknown>) => socket.send(JSON.stringify(message));
+    const status = setInterval(() => {
+      if (broadcast) tell({ type: 'status', ...statusOf(store, broadcast) });
+    }, STATUS_EVERY_MILLISECONDS);
+    socket.on('close', () => clearInterval(status));
+    socket.on('error', () => socket.terminate());
+
+    socket.on('message', (data: Buffer, isBinary) => {
+      if (isBinary) {
+        if (broadcast) tell({ type: 'ack', ...keepTheChunk(broadcast, data) });
+        return;
+      }
+      const message = recordFromJson(data.toString()) ?? {};
+      switch (message['type']) {
+        case 'hello': {
+          const why = refusal ?? whyNot(store, broadcasts, message);
+          if (why !== null) {
+            tell({ type: 'refused', why });
+            return;
+          }
+          broadcast = broadcastOf(broadcasts, message);
+          const recorder = Number(message['recorder']);
+          const next = recorderOf(broadcast, recorder, folder).chunks;
+          tell({ type: 'welcome', next, takesPause: true });
+          tell({ type: 'link', state: 'connected' });
+          return;
+        }
+        case 'goLive':
+          if (broadcast) broadcast.isLive = true;
+          return;
+        case 'paused':
+          if (broadcast) broadcast.isPaused = message['paused'] === true;
+          return;
+        case 'stop': {
+          if (!broadcast) return;
+          broadcast.isOver = true;
+          const kept = [...broadcast.recorders].map(([recorder, { chunks }]) => ({
+            recorder,
+            chunks,
+          }));
+          tell({ type: 'stopped', kept });
+        }
+      }
+    });
+  }
+
+  return {
+    upgrade(request, connection, head) {
+      if (request.url === '/capture') server.handleUpgrade(request, connection, head, take);
+      else connection.destroy();
+    },
+    broadcasts,
+    bytesReceived: (council) =>
+      broadcasts
+        .filter((broadcast) => broadcast.council === council)
+        .flatMap(({ recorders }) => [...recorders.values()])
+        .reduce((sum, { bytes }) => sum + bytes, 0),
+    cut() {
+      for (const socket of server.clients) socket.terminate();
+    },
+    refuse: (why) => void (refusal = why),
+    close() {
+      for (const socket of server.clients) socket.terminate();
+      server.close();
+    },
+  };
+}
+
+function whyNot(
+  { signedIn }: Store,
+  broadcasts: readonly RelayedBroadcast[],
+  hello: Record<string, unknown>,
+): string | null {
+  const council = textIn(hello, 'council');
+  if (signedIn.get(textIn(hello, 'token') ?? '')?.council !== council) return 'notThisCouncil';
+  const isAnothers = broadcasts.some(
+    (one) => one.council === council && !one.isOver && one.id !== hello['broadcast'],
+  );
+  return isAnothers ? 'anotherBroadcast' : null;
+}
+
+function broadcastOf(
+  broadcasts: RelayedBroadcast[],
+  hello: Record<string, unknown>,
+): RelayedBroadcast {
+  const known = broadcasts.find(({ id }) => id === hello['broadcast']);
+  if (known) return known;
+  const begun: RelayedBroadcast = {
+    id: textIn(hello, 'broadcast') ?? '',
+    council: textIn(hello, 'council') ?? '',
+    meetingId: Number(hello['meetingId']),
+    isLive: false,
+    isPaused: false,
+    isOver: false,
+    recorders: new Map(),
+  };
+  broadcasts.push(begun);
+  return begun;
+}
+
+function recorderOf({ id, recorders }: RelayedBroadcast, recorder: number, folder = '') {
+  const known = recorders.get(recorder);
+  if (known) return known;
+  const file = join(folder, `${encodeURIComponent(id)}-${recorder}.webm`);
+  writeFileSync(file, '');
+  const begun = { chunks: 0, bytes: 0, file };
+  recorders.set(recorder, begun);
+  return begun;
+}
+
+/** Only the chunk that is next: those after a lost one are sent again with it. */
+function keepTheChunk(
+  broadcast: RelayedBroadcast,
+  frame: Buffer,
+): { recorder: number; next: number } {
+  const recorder = frame.readUInt32BE(4);
+  const kept = recorderOf(broadcast, recorder);
+  if (frame.readUInt32BE(0) === kept.chunks) {
+    const sound = frame.subarray(CHUNK_HEADER_BYTES);
+    appendFileSync(kept.file, sound);
+    kept.chunks += 1;
+    kept.bytes += sound.length;
+  }
+  return { recorder, next: kept.chunks };
+}
+
+function statusOf({ councils }: Store, broadcast: RelayedBroadcast): Record<string, unknown> {
+  const { action = 'offline', eventId } = councils.get(broadcast.council) ?? {};
+  const isOnAir = action !== 'offline' && eventId === broadcast.meetingId;
+  const onAir = action === 'paused' ? 'paused' : 'onAir';
+  return {
+    link: 'connected',
+    onAir: broadcast.isLive ? (isOnAir ? onAir : 'noLongerLive') : null,
+    copyKept: true,
+    soundTaken: true,
+  };
+}
