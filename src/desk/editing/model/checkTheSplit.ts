@@ -1,7 +1,7 @@
 /** Whether a recording can be split between two meetings at a point, and where exactly. */
 import { whatIsWrongWithTheCuts, type Refusal } from './cutRules.ts';
 import { millisecondsOf, type Mark } from './editingTimes.ts';
-import { keptPiecesBetween, versionLength, type Stretch } from './keptPieces.ts';
+import { keptPiecesBetween, versionLength, type KeptPieces, type Stretch } from './keptPieces.ts';
 import { snapToKeyFrame } from './keyFrames.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY, type VersionInUse } from './planTheVersion.ts';
 
@@ -15,11 +15,14 @@ export type SplitWanted = {
 
 const SHORTEST_PART_MILLISECONDS = 1000;
 
-/** In the time of the version in use. `moved` says that the picture can't be cut at the point asked. */
-export function checkTheSplit(
-  { version, splitAt, playerLength, cuts, pauses }: SplitWanted,
-  keyFrames: readonly number[] | null,
-): { atMs: number; endMs: number; moved: boolean } | Refusal {
+/** The point as it was asked, before anything is known of the picture. */
+export function readTheSplitPoint({
+  version,
+  splitAt,
+  playerLength,
+  cuts,
+  pauses,
+}: SplitWanted): { kept: KeptPieces; asked: number; endMs: number } | Refusal {
   if (version === null) return { refusal: MESSAGE_NO_RECORDING_TO_PLAY };
   if (cuts.length + pauses.length > 0) {
     return { refusal: 'Save the cuts and ticked pauses, or take them off, before splitting.' };
@@ -31,8 +34,17 @@ export function checkTheSplit(
   const endMs = kept === null ? playerLength : versionLength(kept);
   if (endMs === null)
     return { refusal: 'The length of this recording is not known yet, so it cannot be split.' };
-  if (asked > endMs) return { refusal: 'That is after the recording ends.' };
+  return asked > endMs ? { refusal: 'That is after the recording ends.' } : { kept, asked, endMs };
+}
 
+/** In the time of the version in use. `moved` says that the picture can't be cut at the point asked. */
+export function checkTheSplit(
+  wanted: SplitWanted,
+  keyFrames: readonly number[] | null,
+): { atMs: number; endMs: number; moved: boolean } | Refusal {
+  const point = readTheSplitPoint(wanted);
+  if ('refusal' in point) return point;
+  const { kept, asked, endMs } = point;
   const atMs = snapToKeyFrame(asked, kept, keyFrames ?? []);
   const parts: Stretch[] = [
     { from: 0, to: atMs },

@@ -101,9 +101,7 @@ export function planTheVersion(
   const { ranges } = snapped;
 
   const pieces = joinTouching(ranges.flatMap(({ from, to }) => keptPiecesBetween(from, to, kept)));
-  const gaps = pieces
-    .slice(1)
-    .map(({ from }, index) => ({ from: pieces[index]?.to ?? from, to: from }));
+  const gaps = gapsBetween(pieces);
   const left = wanted.pauses.find((pause) => !gaps.some((gap) => holds(gap, pause)));
   if (left !== undefined) {
     return {
@@ -117,10 +115,22 @@ export function planTheVersion(
       ranges,
       pieces,
       pauses: wanted.pauses,
-      sentenceAfter: gaps.map((gap) => spoken.some((pause) => holds(gap, pause))),
+      sentenceAfter: whereTheSentencePlays(pieces, spoken),
     },
     moved: whatMoved(asSet, ranges, runs),
   };
+}
+
+/** For each gap between two pieces of the original: whether a pause was cut there. */
+export function whereTheSentencePlays(
+  pieces: readonly Stretch[],
+  pauses: readonly Stretch[],
+): boolean[] {
+  return gapsBetween(pieces).map((gap) => pauses.some((pause) => holds(gap, pause)));
+}
+
+function gapsBetween(pieces: readonly Stretch[]): Stretch[] {
+  return pieces.slice(1).map(({ from }, index) => ({ from: pieces[index]?.to ?? from, to: from }));
 }
 
 /** Cuts and pauses that touch are one stretch cut out. */
