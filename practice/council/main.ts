@@ -7,12 +7,24 @@ import { join } from 'node:path';
 import { startPracticeCouncil } from './council.ts';
 import { ADMIN } from './example.ts';
 
+const LOOKS_FOR_EMAILS_EVERY_MILLISECONDS = 1000;
+
 const folder = join(import.meta.dirname, '..', '..', 'run', 'council');
 const settingsFile = join(folder, 'settings.json');
 
-const council = await startPracticeCouncil({ folder });
+const council = await startPracticeCouncil({ folder, browsersBelieveIt: false });
 writeFileSync(settingsFile, JSON.stringify(council.settings, null, 2));
 console.log(`Sign in to ${ADMIN.council} as ${ADMIN.email} with ${ADMIN.password}`);
 console.log(`The council's addresses are in ${settingsFile}. Ctrl-C stops it.`);
-process.once('SIGINT', () => void council.close());
-process.once('SIGTERM', () => void council.close());
+
+const emails = setInterval(() => {
+  for (const { to, subject, code } of council.store.emails.splice(0)) {
+    console.log(`An email to ${to}, ${subject}: the code is ${code}`);
+  }
+}, LOOKS_FOR_EMAILS_EVERY_MILLISECONDS);
+
+function stop(): void {
+  clearInterval(emails);
+  void council.close();
+}
+process.once('SIGINT', stop).once('SIGTERM', stop);
