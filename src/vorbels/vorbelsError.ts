@@ -33,3 +33,8 @@ export function isSessionLost(error: unknown): boolean {
     (error.status === SESSION_OVER || error.status === VERSION_TOO_OLD)
   );
 }
+
+/** What a screen says of a failure. */
+export function messageOf(failure: unknown): string {
+  return failure instanceof VorbelsError ? failure.message : SOMETHING_UNEXPECTED_TEXT;
+}

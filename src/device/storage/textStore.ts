@@ -1,0 +1,13 @@
+/** Texts by name that outlive the page. Each operation fails when the device refuses it. */
+import { type TextStore, tabletBridge } from '../tablet.ts';
+
+/** A browser that blocks a site's data throws already when the storage is looked at. */
+const PAGE_STORE: TextStore = {
+  read: async (name) => window.localStorage.getItem(name),
+  keep: async (name, text) => window.localStorage.setItem(name, text),
+  forget: async (name) => window.localStorage.removeItem(name),
+};
+
+export function preferences(): TextStore {
+  return tabletBridge()?.preferences ?? PAGE_STORE;
+}

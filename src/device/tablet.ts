@@ -1,0 +1,54 @@
+/**
+ * The tablet app's bridge: what its native side puts into the page before the screens start. A
+ * browser, a computer and Teams don't have it.
+ */
+export type OndravalTablet = {
+  platform: 'android' | 'ios';
+  /** Texts that outlive the page. */
+  preferences: TextStore;
+  /** The sign-in, in the device's secure storage. */
+  signIn: {
+    read(): Promise<string | null>;
+    keep(token: string): Promise<void>;
+    forget(): Promise<void>;
+  };
+  device(): Promise<{ maker: string; model: string }>;
+  /** Tells each time the app is in front again. */
+  onActive(listener: () => void): () => void;
+  onBackButton(listener: () => void): () => void;
+  minimise(): void;
+  /** Inside the app, in a browser of its own. */
+  openBrowser(address: string): Promise<void>;
+  closeBrowser(): Promise<void>;
+  onBrowserClosed(listener: () => void): () => void;
+  /** The address that opened the app, when one did. */
+  onOpenedByAddress(listener: (address: string) => void): () => void;
+  /** Past the web view, whose page Microsoft would not answer. */
+  postForm(address: string, form: string): Promise<{ status: number; body: string }>;
+};
+
+/** Texts by name. Each operation fails when the device refuses it. */
+export type TextStore = {
+  read(name: string): Promise<string | null>;
+  keep(name: string, text: string): Promise<void>;
+  forget(name: string): Promise<void>;
+};
+
+declare global {
+  interface Window {
+    readonly ondravalTablet?: OndravalTablet;
+  }
+}
+
+export function tabletBridge(): OndravalTablet | null {
+  return window.ondravalTablet ?? null;
+}
+
+export function isTabletApp(): boolean {
+  return tabletBridge() !== null;
+}
+
+/** Of the phone or tablet app; "web" everywhere else. */
+export function phonePlatform(): 'android' | 'ios' | 'web' {
+  return tabletBridge()?.platform ?? 'web';
+}

@@ -1,0 +1,30 @@
+import { type ReactElement, type ReactNode, useId, useState } from 'react';
+import { Button } from 'react-aria-components/Button';
+import './fold.css';
+
+export type FoldProps = {
+  line: ReactNode;
+  /** The line's spoken name, where it is longer than the line. */
+  label?: string;
+  children: ReactNode;
+};
+
+/** A line that opens and closes what stands below it. It starts closed. */
+export function Fold({ line, label, children }: FoldProps): ReactElement {
+  const [isOpen, setOpen] = useState(false);
+  const content = useId();
+  return (
+    <>
+      <Button
+        className="fold__line"
+        aria-expanded={isOpen}
+        {...(isOpen && { 'aria-controls': content })}
+        {...(label && { 'aria-label': label })}
+        onPress={() => setOpen(!isOpen)}
+      >
+        {line}
+      </Button>
+      {isOpen && <div id={content}>{children}</div>}
+    </>
+  );
+}

@@ -1,0 +1,36 @@
+import type { ReactElement } from 'react';
+import { Label } from 'react-aria-components/Label';
+import { RadioButton, RadioField, RadioGroup } from 'react-aria-components/RadioGroup';
+import type { Choice } from './SelectField.tsx';
+import './fields.css';
+import './choices.css';
+
+export type ChoicesProps = {
+  label: string;
+  choices: readonly Choice[];
+  selected: string | null;
+  onChange: (id: string) => void;
+  isDisabled?: boolean;
+  /** One strip in place of a column, for short words. */
+  across?: boolean;
+};
+
+/** One of several, all in sight. */
+export function Choices(props: ChoicesProps): ReactElement {
+  const { label, choices, selected, onChange, isDisabled = false, across = false } = props;
+  return (
+    <RadioGroup className="field" value={selected} onChange={onChange} isDisabled={isDisabled}>
+      <Label className="field__label">{label}</Label>
+      <div
+        className={across ? 'choices choices--across' : 'choices'}
+        data-disabled={isDisabled || undefined}
+      >
+        {choices.map(({ id, text }) => (
+          <RadioField key={id} value={id}>
+            <RadioButton className="choice">{text}</RadioButton>
+          </RadioField>
+        ))}
+      </div>
+    </RadioGroup>
+  );
+}

@@ -1,0 +1,41 @@
+import type { ReactElement, ReactNode } from 'react';
+import { FieldError } from 'react-aria-components/FieldError';
+import { Input } from 'react-aria-components/Input';
+import { Label } from 'react-aria-components/Label';
+import { Text } from 'react-aria-components/Text';
+import { TextArea } from 'react-aria-components/TextArea';
+import {
+  TextField as PlainTextField,
+  type TextFieldProps as PlainTextFieldProps,
+} from 'react-aria-components/TextField';
+import './fields.css';
+
+export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | 'children'> & {
+  label: ReactNode;
+  description?: ReactNode;
+  /** No capitals, corrections or spelling: for codes, addresses and names of things. */
+  plainText?: boolean;
+  monospace?: boolean;
+  /** Shown below the field, which it marks as wrong. */
+  errorMessage?: string | null;
+  /** Makes it a field of several lines. */
+  rows?: number;
+};
+
+export function TextField(props: TextFieldProps): ReactElement {
+  const { label, description, plainText, monospace, errorMessage, rows, ...field } = props;
+  const plain = plainText ? { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } : {};
+  const input = { ...plain, className: monospace ? 'input input--code' : 'input' };
+  return (
+    <PlainTextField {...(errorMessage && { isInvalid: true })} {...field} className="field">
+      <Label className="field__label">{label}</Label>
+      {description && (
+        <Text slot="description" elementType="p" className="field__line">
+          {description}
+        </Text>
+      )}
+      {rows === undefined ? <Input {...input} /> : <TextArea {...input} rows={rows} />}
+      <FieldError className="field__error">{errorMessage || undefined}</FieldError>
+    </PlainTextField>
+  );
+}

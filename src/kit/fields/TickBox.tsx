@@ -1,0 +1,32 @@
+import type { ReactElement, ReactNode } from 'react';
+import './choices.css';
+
+export type TickBoxProps = {
+  children: ReactNode;
+  /** Its spoken name, where it is longer than the text. */
+  label?: string;
+  isSelected: boolean;
+  onChange: (isSelected: boolean) => void;
+  isDisabled?: boolean;
+};
+
+export function TickBox({
+  children,
+  label,
+  isSelected,
+  onChange,
+  isDisabled = false,
+}: TickBoxProps): ReactElement {
+  return (
+    <label className="tick-box">
+      <input
+        type="checkbox"
+        aria-label={label}
+        checked={isSelected}
+        disabled={isDisabled}
+        onChange={(event) => onChange(event.currentTarget.checked)}
+      />
+      {children}
+    </label>
+  );
+}

@@ -1,0 +1,38 @@
+import { type ReactElement, type ReactNode, useEffect, useId, useRef } from 'react';
+import { MoreBelow } from './MoreBelow.tsx';
+
+export type ScreenProps = {
+  title: string;
+  children: ReactNode;
+  footer?: ReactNode;
+  /** A narrow card in the middle: there is one short thing to do, and nowhere else to go. */
+  alone?: boolean;
+};
+
+/** One screen in the frame. With each new title the focus goes to its heading. */
+export function Screen({ title, children, footer, alone = false }: ScreenProps): ReactElement {
+  const heading = useRef<HTMLHeadingElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const id = useId();
+  useEffect(() => {
+    document.title = `${title} · Ondraval`;
+    // What was scrolled was the screen before: on a phone that is the page itself.
+    body.current?.scrollTo(0, 0);
+    window.scrollTo(0, 0);
+    heading.current?.focus({ preventScroll: true });
+  }, [title]);
+  return (
+    <section className={alone ? 'screen screen--alone' : 'screen'} aria-labelledby={id}>
+      <header className="screen__head">
+        <h1 ref={heading} id={id} tabIndex={-1}>
+          {title}
+        </h1>
+      </header>
+      <div ref={body} className="screen__body">
+        {children}
+        <MoreBelow />
+      </div>
+      {footer && <footer className="screen__foot">{footer}</footer>}
+    </section>
+  );
+}

@@ -1,0 +1,45 @@
+/**
+ * The kit: what every screen is built from, and how one is made.
+ *
+ * - **A controller** holds what the screen knows and does: a plain factory, `createX(parts)`, with
+ *   `state()`, `subscribe()`, its actions and `end()`. Clocks, timers and calls are its parts, so that
+ *   its rules are tested without a page. A component holds one with `useController` and reads it with
+ *   `useStore`.
+ * - **A component** is a function from that state to elements, in a file of its own name. It writes no
+ *   buttons, colours or sizes of its own: it uses the pieces below, and the classes of its area's style
+ *   sheet. Sentences stand in a module beside it. Effects are for the page's own things (the focus, a
+ *   size, media), and survive being run twice.
+ * - **A style sheet** is imported by the component that needs it, in the layer of its area
+ *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
+ * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
+ *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
+ * - **A picture** of it is taken in each state and at three sizes, and held beside its neighbours,
+ *   before it is called done.
+ */
+export { AskFirstButton } from './buttons/AskFirstButton.tsx';
+export { Button } from './buttons/Button.tsx';
+export { Fold } from './buttons/Fold.tsx';
+export { OutsideLink } from './buttons/OutsideLink.tsx';
+export { ModalDialog } from './dialog/ModalDialog.tsx';
+export { Choices } from './fields/Choices.tsx';
+export { SelectField, type Choice } from './fields/SelectField.tsx';
+export { Switch } from './fields/Switch.tsx';
+export { TextField } from './fields/TextField.tsx';
+export { TickBox } from './fields/TickBox.tsx';
+export { AppShell } from './frame/AppShell.tsx';
+export { MoreBelow } from './frame/MoreBelow.tsx';
+export { PageRail, type RailPage } from './frame/PageRail.tsx';
+export { Screen } from './frame/Screen.tsx';
+export { createStore, type Readable, type Store } from './state/store.ts';
+export { useController } from './state/useController.ts';
+export { useNarrowScreen } from './state/useNarrowScreen.ts';
+export { settlingClass, useSettling } from './state/useSettling.ts';
+export { useStore } from './state/useStore.ts';
+export { Tabs } from './tabs/Tabs.tsx';
+export { CouldNotRead } from './telling/CouldNotRead.tsx';
+export { Facts } from './telling/Facts.tsx';
+export { FormMessage } from './telling/FormMessage.tsx';
+export { Mark } from './telling/Mark.tsx';
+export { Notice } from './telling/Notice.tsx';
+export { Status } from './telling/Status.tsx';
+export { holdTheUpdate, useHoldTheUpdate } from './updates/holdTheUpdate.ts';

@@ -1,0 +1,43 @@
+import type { ReactElement, ReactNode } from 'react';
+import { Tab, TabList, TabPanel, Tabs as PlainTabs } from 'react-aria-components/Tabs';
+import '../fields/choices.css';
+import './tabs.css';
+
+export type TabsProps = {
+  /** What they are tabs of. */
+  label: string;
+  tabs: readonly { id: string; title: ReactNode; content: ReactNode }[];
+  selected: string;
+  onChange: (id: string) => void;
+  /** For tabs within tabs. */
+  asStrip?: boolean;
+};
+
+export function Tabs({
+  label,
+  tabs,
+  selected,
+  onChange,
+  asStrip = false,
+}: TabsProps): ReactElement {
+  return (
+    <PlainTabs
+      className="tabs"
+      selectedKey={selected}
+      onSelectionChange={(id) => onChange(String(id))}
+    >
+      <TabList className={asStrip ? 'choices choices--across' : 'tab-list'} aria-label={label}>
+        {tabs.map(({ id, title }) => (
+          <Tab key={id} id={id} className={asStrip ? 'choice' : 'tab'}>
+            {title}
+          </Tab>
+        ))}
+      </TabList>
+      {tabs.map(({ id, content }) => (
+        <TabPanel key={id} id={id} className="tab-panel">
+          {content}
+        </TabPanel>
+      ))}
+    </PlainTabs>
+  );
+}

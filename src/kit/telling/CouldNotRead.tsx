@@ -1,0 +1,23 @@
+import type { ReactElement } from 'react';
+import { Button } from '../buttons/Button.tsx';
+import { FormMessage } from './FormMessage.tsx';
+
+/** In the place of what could not be read. */
+export function CouldNotRead({
+  message,
+  onTryAgain,
+  isPending = false,
+}: {
+  message: string;
+  onTryAgain: () => void;
+  isPending?: boolean;
+}): ReactElement {
+  return (
+    <div className="stack">
+      <FormMessage message={message} />
+      <Button onPress={onTryAgain} isPending={isPending}>
+        Try again
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+/**
+ * A reload takes the page as it stands: whatever would be lost by one holds the update, and the offer
+ * to reload waits until nothing does.
+ */
+import { useEffect } from 'react';
+import { createStore, type Readable } from '../state/store.ts';
+import { useStore } from '../state/useStore.ts';
+
+type PageUpdate = { isReady: boolean; holds: number };
+
+const update = createStore<PageUpdate>({ isReady: false, holds: 0 });
+export const pageUpdate: Readable<PageUpdate> = update;
+
+/** Gives the release, which counts once. */
+export function holdTheUpdate(): () => void {
+  change({ holds: update.state().holds + 1 });
+  let isHeld = true;
+  return () => {
+    if (!isHeld) return;
+    isHeld = false;
+    change({ holds: update.state().holds - 1 });
+  };
+}
+
+/** A newer build was seen. Only a reload ends that. */
+export function theUpdateIsReady(): void {
+  change({ isReady: true });
+}
+
+export function useHoldTheUpdate(isHeld: boolean): void {
+  useEffect(() => (isHeld ? holdTheUpdate() : undefined), [isHeld]);
+}
+
+export function useUpdateReady(): boolean {
+  const { isReady, holds } = useStore(pageUpdate);
+  return isReady && holds === 0;
+}
+
+export function useUpdateHeld(): boolean {
+  return useStore(pageUpdate).holds > 0;
+}
+
+function change(changed: Partial<PageUpdate>): void {
+  update.set({ ...update.state(), ...changed });
+}

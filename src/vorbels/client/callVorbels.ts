@@ -1,0 +1,113 @@
+/**
+ * The one way in which the screens ask vorbels: it answers with a JSON object whose `success` is 1,
+ * or fails with a VorbelsError that carries a finished sentence. Nothing is tried twice.
+ */
+import { recordFromJson } from '../../../protocol/records.ts';
+import {
+  MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
+  SOMETHING_UNEXPECTED_TEXT,
+  VorbelsError,
+} from '../vorbelsError.ts';
+import { requestAddress } from './address.ts';
+
+export type VorbelsRequest = {
+  method: 'GET' | 'POST' | 'PUT';
+  /** Each variable piece of it already encoded. */
+  path: string;
+  query?: Readonly<Record<string, string>>;
+  token?: string | null;
+  body?: Readonly<Record<string, unknown>>;
+  timeoutMilliseconds?: number;
+};
+export type VorbelsAnswer = Readonly<Record<string, unknown>>;
+
+const REQUEST_TIMEOUT_MILLISECONDS = 20_000;
+const REACHABILITY_PROBE_TIMEOUT_MILLISECONDS = 5000;
+/** Any answer to it says that vorbels is there. */
+const REACHABILITY_PROBE_PATH = '/info/stats/meetings';
+
+const MESSAGE_CANNOT_BE_REACHED = 'Ondraval cannot be reached. Check the connection and try again.';
+const MESSAGE_WOULD_NOT_TAKE_THIS =
+  'Ondraval is answering, but it would not take this from the app. Try again, and call support if it says this again.';
+const MESSAGE_TOO_MANY_ATTEMPTS =
+  'Too many attempts from this connection. Wait a minute and try again.';
+const MESSAGE_HAVING_TROUBLE = 'Ondraval is having trouble just now. Try again in a moment.';
+
+export async function callVorbels(request: VorbelsRequest): Promise<VorbelsAnswer> {
+  const { ok, status, answer } = await send(request);
+  if (ok && answer?.['success'] === 1) return answer;
+  throw new VorbelsError(status, messageForStatus(status, answer), answer);
+}
+
+/** For the control routes, which refuse a lost session and an unknown meeting with status 200. */
+export async function postToVorbels(
+  path: string,
+  token: string,
+  body: Readonly<Record<string, unknown>>,
+): Promise<VorbelsAnswer> {
+  try {
+    return await callVorbels({ method: 'POST', path, token, body });
+  } catch (error) {
+    if (!(error instanceof VorbelsError) || error.status !== 200) throw error;
+    const { answer } = error;
+    if (answer?.['message'] === 'Account Not Found') {
+      throw new VorbelsError(401, 'Signed out', answer);
+    }
+    if (answer?.['message'] === 'Event Not Found') {
+      throw new VorbelsError(200, MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT, answer);
+    }
+    throw error;
+  }
+}
+
+type Answered = { ok: boolean; status: number; answer: VorbelsAnswer | null };
+
+async function send(request: VorbelsRequest): Promise<Answered> {
+  const { method, path, query, token, body } = request;
+  const headers = new Headers({ Accept: 'application/json' });
+  if (token) headers.set('Authorization', `Bearer ${token}`);
+  if (body) headers.set('Content-Type', 'application/json');
+  const timeout = AbortSignal.timeout(request.timeoutMilliseconds ?? REQUEST_TIMEOUT_MILLISECONDS);
+  try {
+    const response = await fetch(requestAddress(path, query), {
+      method,
+      headers,
+      body: body ? JSON.stringify(body) : null,
+      cache: 'no-store',
+      signal: timeout,
+    });
+    return { ok: response.ok, status: response.status, answer: await readJsonAnswer(response) };
+  } catch {
+    throw new VorbelsError(null, await noAnswerMessage(method, timeout.aborted));
+  }
+}
+
+async function readJsonAnswer(response: Response): Promise<VorbelsAnswer | null> {
+  const isJson = response.headers.get('Content-Type')?.includes('application/json') ?? false;
+  return isJson ? recordFromJson(await response.text()) : null;
+}
+
+function messageForStatus(status: number, answer: VorbelsAnswer | null): string {
+  if (status >= 500) return MESSAGE_HAVING_TROUBLE;
+  const message = answer?.['message'];
+  if (status >= 400 && typeof message === 'string') return message;
+  return status === 429 ? MESSAGE_TOO_MANY_ATTEMPTS : SOMETHING_UNEXPECTED_TEXT;
+}
+
+/**
+ * A network can let through what is read and stop what is put. Then it is no use telling people to
+ * look at their connection.
+ */
+async function noAnswerMessage(method: string, timedOut: boolean): Promise<string> {
+  if (timedOut || method !== 'PUT') return MESSAGE_CANNOT_BE_REACHED;
+  try {
+    await fetch(requestAddress(REACHABILITY_PROBE_PATH), {
+      mode: 'no-cors',
+      cache: 'no-store',
+      signal: AbortSignal.timeout(REACHABILITY_PROBE_TIMEOUT_MILLISECONDS),
+    });
+    return MESSAGE_WOULD_NOT_TAKE_THIS;
+  } catch {
+    return MESSAGE_CANNOT_BE_REACHED;
+  }
+}

@@ -1,0 +1,26 @@
+/**
+ * The token that a request goes with, read from the store at the moment of sending. A page stops
+ * sending as soon as another tab signs in as somebody else.
+ */
+import { readStoredSessionToken } from '../../device/storage/sessionTokenStore.ts';
+import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../vorbelsError.ts';
+
+/** What this page signed in with. */
+let pinned: string | null = null;
+
+export function pinSessionToken(token: string | null): void {
+  pinned = token;
+}
+
+/** Null when nobody is signed in, or somebody else is. */
+export async function currentSessionToken(): Promise<string | null> {
+  const stored = await readStoredSessionToken();
+  return pinned === null || stored === pinned ? stored : null;
+}
+
+/** For a request that can't be made without one. */
+export async function tokenOrNotAccepted(): Promise<string> {
+  const token = await currentSessionToken();
+  if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
+  return token;
+}
