@@ -66,7 +66,10 @@ export type Answer = {
 export type FilePiece = { path: string; from: number; to: number };
 
 /** `named` holds what stands in the path for each ":" of the route. */
-export type Answerer = (asked: Asked, named: Readonly<Record<string, string>>) => Answer;
+export type Answerer = (
+  asked: Asked,
+  named: Readonly<Record<string, string>>,
+) => Answer | Promise<Answer>;
 
 /** What is left out stays as it would be: a truthful answer can travel badly, and a lie well. */
 export type Script = { answer?: Answer | Answerer; delivery?: Delivery };
@@ -118,7 +121,7 @@ export async function startScriptedServer(
     const own = answer === undefined ? firstThatFits(Object.entries(routes), now) : null;
     const answerer = answer ?? own?.found ?? NOT_FOUND;
     const named = (own ?? scripted)?.named ?? {};
-    const given = typeof answerer === 'function' ? answerer(now, named) : answerer;
+    const given = typeof answerer === 'function' ? await answerer(now, named) : answerer;
     await deliver(given, delivery, response);
   }
 

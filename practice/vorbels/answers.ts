@@ -28,7 +28,11 @@ export function refusal(status: number, message: string): Answer {
 /** Answers only someone signed in, and only about their own council where the request names one. */
 export function forAPerson(
   store: Store,
-  answerer: (asker: Asker, asked: Asked, named: Readonly<Record<string, string>>) => Answer,
+  answerer: (
+    asker: Asker,
+    asked: Asked,
+    named: Readonly<Record<string, string>>,
+  ) => Answer | Promise<Answer>,
 ): Answerer {
   return (asked, named) => {
     const session = store.signedIn.get(asked.token ?? '');

@@ -1,4 +1,5 @@
 /** A council's broadcast: the orders that change it, and what vorbels and its listeners notice of it. */
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type Council, type Store, emptyCouncil } from '../council/store.ts';
 import type { Answerer } from '../http/scriptedServer.ts';
 import { type Routes, bodyOf, forAPerson, refusal, success } from './answers.ts';
@@ -6,6 +7,7 @@ import type { Look } from './streams.ts';
 
 const MINUTE = 60_000;
 const TREND_MINUTES = 30;
+const TWO_LOOKS_TAKE_MILLISECONDS = 1100;
 
 const NOT_RUNNING = refusal(200, 'Broadcast Not Running');
 const RUNNING = refusal(409, 'Broadcast Running');
@@ -128,8 +130,9 @@ export function broadcastRoutes(
       return success();
     }),
 
-    'POST /app/testbroadcast/:council': forAPerson(store, ({ session, council }) => {
+    'POST /app/testbroadcast/:council': forAPerson(store, async ({ session, council }) => {
       if (council.action !== 'offline') return RUNNING;
+      if (look(session.council).bytesInRate === null) await sleep(TWO_LOOKS_TAKE_MILLISECONDS);
       const arrives = (look(session.council).bytesInRate ?? 0) > 0;
       const outcome = arrives ? 'passed' : 'notChecked';
       const received = arrives
