@@ -1,9 +1,10 @@
-import { existsSync } from 'node:fs';
 import { defineConfig } from 'vitest/config';
 import { builtInSettings } from './scripts/builtInSettings.ts';
 
 /** Every program that is built, by the name that it gets in out/. */
 const PROGRAMS: Record<string, string> = {
+  main: 'shell/desktop/runtime/electron/main.ts',
+  mainOverChromium: 'shell/desktop/runtime/chromium/main.ts',
   capture: 'shell/capture/process/main.ts',
   sendingThread: 'shell/capture/sending/sendingThread.ts',
   finish: 'shell/finish/process/main.ts',
@@ -19,7 +20,8 @@ export default defineConfig({
     minify: false,
     sourcemap: true,
     rolldownOptions: {
-      input: Object.fromEntries(Object.entries(PROGRAMS).filter(([, path]) => existsSync(path))),
+      input: PROGRAMS,
+      external: ['electron'],
       output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
     },
   },

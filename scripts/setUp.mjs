@@ -28,6 +28,10 @@ function programsNeeded() {
     { name: 'ffmpeg', setting: 'ONDRAVAL_FFMPEG', debianPackage: 'ffmpeg' },
     // Tests and practice servers make their certificates with it.
     { name: 'openssl', setting: null, debianPackage: 'openssl' },
+    // It shows the screens in tests, and where Electron can't be had.
+    ...(process.platform === 'linux'
+      ? [{ name: 'chromium', setting: null, debianPackage: 'chromium' }]
+      : []),
   ];
 }
 

@@ -62,6 +62,7 @@ export function aCopy(
           platform,
           name: 'council-laptop',
           environment: { ...process.env, SystemRoot: folder, LOCALAPPDATA: join(folder, 'local') },
+          commandLine: [],
           isInstalled: true,
           isAWindowsStorePackage: false,
           version: '1.0.3',
@@ -72,7 +73,7 @@ export function aCopy(
           ask: () => Promise.reject(new Error('nobody is asked')),
           askAsTheEndComes: ({ buttons }) => buttons.indexOf(copy.answer),
           chooseAFile: () => Promise.resolve(null),
-          showAnError() {},
+          async showAnError() {},
         },
         fetch: (address, request) => fetch(address, request),
         updates: {

@@ -33,6 +33,7 @@ export type ComputerFacts = {
   readonly platform: string;
   readonly name: string;
   readonly environment: Readonly<Partial<Record<string, string>>>;
+  readonly commandLine: readonly string[];
   /** Started from what an installer or a store put on the computer; every other run is for development. */
   readonly isInstalled: boolean;
   readonly isAWindowsStorePackage: boolean;
@@ -59,7 +60,7 @@ export type ApplicationLife = {
   readonly quit: () => void;
   /** On a Mac, takes the focus from whichever application is in front. */
   readonly comeToTheFront: () => void;
-  readonly setMenu: (menu: readonly MenuEntry[]) => void;
+  readonly setMenu: (menu: MenuEntry[]) => void;
   readonly setWindowsAppId: (id: string) => void;
 };
 
@@ -79,7 +80,7 @@ export type Preventable = { preventDefault(): void };
 export type MenuEntry =
   | { readonly role: MenuRole }
   | { readonly type: 'separator' }
-  | { readonly label: string; readonly submenu: readonly MenuEntry[] };
+  | { readonly label: string; readonly submenu: MenuEntry[] };
 export type MenuRole =
   | 'appMenu'
   | 'editMenu'
@@ -182,8 +183,8 @@ export type Dialogs = {
   readonly askAsTheEndComes: (question: QuestionBox) => number;
   /** Null when none was chosen. */
   readonly chooseAFile: (filter: FileFilter, over: AppWindow | null) => Promise<string | null>;
-  /** Also before the application is ready. It holds everything up until it is closed. */
-  readonly showAnError: (title: string, message: string) => void;
+  /** Also before the application is ready. Done once it is closed. */
+  readonly showAnError: (title: string, message: string) => Promise<void>;
 };
 export type QuestionBox = {
   readonly message: string;

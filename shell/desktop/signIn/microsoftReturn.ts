@@ -6,6 +6,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { codeOf } from '../../shared/errors.ts';
 import { closeAtOnce, listenOn } from '../loopbackServer.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
+import { plainPage } from '../window/plainPage.ts';
 
 export type ReturnListener = {
   /** Where Microsoft is to send the person's browser. */
@@ -41,11 +42,11 @@ const PAGE_HEADERS = {
   'Referrer-Policy': 'no-referrer',
   Connection: 'close',
 };
-const PAGE_RETURNED = pageOf(
+const PAGE_RETURNED = plainPage(
   'Go back to Ondraval',
   'Microsoft has answered. You can close this tab.',
 );
-const PAGE_NOT_EXPECTED = pageOf(
+const PAGE_NOT_EXPECTED = plainPage(
   'Nothing to do here',
   'Ondraval is not waiting for this sign-in. Go back to Ondraval and sign in with Microsoft again.',
 );
@@ -130,16 +131,4 @@ async function listenOnOnePort(
     for (const server of servers) closeAtOnce(server);
   }
   throw new Error(MESSAGE_NO_FREE_PORT);
-}
-
-function pageOf(heading: string, paragraph: string): string {
-  return `<!doctype html>
-<html lang="en-GB">
-<head><meta charset="utf-8"><title>Ondraval</title></head>
-<body style="font-family: system-ui, sans-serif; margin: 3rem; max-width: 36rem; color: #14232e">
-<h1>${heading}</h1>
-<p>${paragraph}</p>
-</body>
-</html>
-`;
 }

@@ -1,0 +1,69 @@
+/** Where the application finds its own files on the computer, and keeps its data. */
+import { join, resolve } from 'node:path';
+import {
+  PACKED_FFMPEG_ARGUMENT,
+  RESOURCES_FOLDER_ARGUMENT,
+  RUN_FOLDER_ARGUMENT,
+  SOUNDS_FOLDER_ARGUMENT,
+} from '../../protocol/captureProtocol.ts';
+import { dataFolderParent } from '../../protocol/desktopFacts.ts';
+import { packedFfmpegPath } from '../shared/programs/appFfmpeg.ts';
+import type { ComputerFacts } from './runtime/desktopRuntime.ts';
+
+export type Places = {
+  readonly dataFolder: string;
+  /** Shared by the capture and the finishing process. */
+  readonly runFolder: string;
+  readonly screensFolder: string;
+  readonly manifestFile: string;
+  readonly captureProcess: string;
+  readonly captureArguments: readonly string[];
+  readonly finishProcess: string;
+  /** Given to both. */
+  readonly ffmpegArguments: readonly string[];
+};
+
+/** Development runs only. */
+const DATA_FOLDER_ARGUMENT = '--data-folder=';
+
+/** All programs are built into one folder, with the screens' pages in one of its own there. */
+export function placesOf(
+  computer: ComputerFacts,
+  applicationName: string,
+  programsFolder: string,
+): Places {
+  const { platform, environment, isInstalled } = computer;
+  const project = resolve(programsFolder, '..');
+  const resourcesFolder = isInstalled ? computer.resourcesFolder : project;
+  const parent = dataFolderParent(
+    platform,
+    environment['LOCALAPPDATA'],
+    computer.applicationDataFolder,
+  );
+  const dataFolder =
+    (isInstalled ? null : dataFolderGiven(computer)) ?? join(parent, applicationName);
+  const runFolder = join(dataFolder, 'capture');
+  const ffmpegArguments = [
+    RESOURCES_FOLDER_ARGUMENT + resourcesFolder,
+    ...(isInstalled ? [PACKED_FFMPEG_ARGUMENT + packedFfmpegPath(platform, resourcesFolder)] : []),
+  ];
+  return {
+    dataFolder,
+    runFolder,
+    screensFolder: join(programsFolder, 'screens'),
+    manifestFile: join(project, 'package.json'),
+    captureProcess: join(programsFolder, 'capture.js'),
+    captureArguments: [
+      RUN_FOLDER_ARGUMENT + runFolder,
+      ...ffmpegArguments,
+      SOUNDS_FOLDER_ARGUMENT + join(resourcesFolder, 'sounds'),
+    ],
+    finishProcess: join(programsFolder, 'finish.js'),
+    ffmpegArguments,
+  };
+}
+
+function dataFolderGiven({ commandLine }: ComputerFacts): string | null {
+  const given = commandLine.find((argument) => argument.startsWith(DATA_FOLDER_ARGUMENT));
+  return given === undefined ? null : resolve(given.slice(DATA_FOLDER_ARGUMENT.length));
+}

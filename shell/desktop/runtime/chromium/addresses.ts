@@ -1,0 +1,23 @@
+/**
+ * Chromium loads no page of a scheme that it doesn't know. At its edge, each host of the application's
+ * own scheme becomes one of an invented https host that nothing else can answer for.
+ */
+
+export type Addresses = {
+  /** Also where an address stands inside another. */
+  forTheBrowser(text: string): string;
+  fromTheBrowser(address: string): string;
+  /** Matches every address of the scheme, as the browser has them. */
+  readonly pattern: string;
+};
+
+export function addressesOf(scheme: string): Addresses {
+  const invented = `.${scheme}.invalid`;
+  const ours = new RegExp(`\\b${scheme}(://|%3A%2F%2F)([a-z0-9-]+)`, 'g');
+  const theirs = new RegExp(`^https://([a-z0-9-]+)\\${invented}(?=[/?#]|$)`);
+  return {
+    forTheBrowser: (text) => text.replaceAll(ours, `https$1$2${invented}`),
+    fromTheBrowser: (address) => address.replace(theirs, `${scheme}://$1`),
+    pattern: `https://*${invented}/*`,
+  };
+}

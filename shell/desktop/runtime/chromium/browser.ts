@@ -1,0 +1,137 @@
+/**
+ * A Chromium of its own, driven over its DevTools protocol. The line is a pipe, on whose closing the
+ * browser ends: it never outlives this process, however that ended.
+ */
+import { spawn } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import type { Readable, Writable } from 'node:stream';
+import type { CDPSession } from 'playwright-core';
+
+export type DevToolsSession = Pick<CDPSession, 'send' | 'on'>;
+
+export type Browser = DevToolsSession & {
+  /** Where others reach it. */
+  readonly address: string;
+  readonly attachTo: (targetId: string) => Promise<DevToolsSession>;
+  readonly end: () => void;
+  readonly ended: Promise<void>;
+};
+
+export type BrowserSettings = {
+  /** Where it keeps what pages store. */
+  readonly folder: string;
+  /** 0 for any free one. */
+  readonly debuggingPort: number;
+  readonly isShown: boolean;
+};
+
+type Message = {
+  id?: number;
+  result?: unknown;
+  error?: { message: string };
+  method?: string;
+  params?: unknown;
+  sessionId?: string;
+};
+
+const LISTENING_AT = /^DevTools listening on (ws:\S+)$/m;
+const WROTE_AT_MOST_CHARACTERS = 10_000;
+
+export async function startABrowser(settings: BrowserSettings): Promise<Browser> {
+  const child = spawn('chromium', argumentsFor(settings), {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // A terminal's Ctrl-C is this process's to answer.
+    detached: true,
+  });
+  const [, , errors, toIt, fromIt] = child.stdio as [null, null, Readable, Writable, Readable];
+  const address = Promise.withResolvers<string>();
+  const ended = new Promise<void>((resolve) => {
+    child.once('error', (error) => {
+      address.reject(new Error(`Chromium could not be started: ${error.message}`));
+      resolve();
+    });
+    child.once('exit', () => {
+      address.reject(new Error(`Chromium ended as it started: ${wrote}`));
+      resolve();
+    });
+  });
+  let wrote = '';
+  errors.setEncoding('utf8').on('data', (text: string) => {
+    wrote = (wrote + text).slice(-WROTE_AT_MOST_CHARACTERS);
+    const listeningAt = LISTENING_AT.exec(wrote)?.[1];
+    if (listeningAt !== undefined) address.resolve(listeningAt);
+  });
+  // A browser that has gone is told of by its exit.
+  toIt.on('error', () => {});
+  fromIt.on('error', () => {});
+
+  const sessions = new Map<string | undefined, EventEmitter>();
+  const waiting = new Map<number, PromiseWithResolvers<unknown>>();
+  let lastId = 0;
+
+  /** What is asked of a browser that has ended is never answered. */
+  function sessionOf(sessionId?: string): DevToolsSession {
+    const events = new EventEmitter();
+    sessions.set(sessionId, events);
+    return {
+      on: events.on.bind(events),
+      send(method: string, params: unknown = {}) {
+        lastId += 1;
+        const answer = Promise.withResolvers<unknown>();
+        waiting.set(lastId, answer);
+        toIt.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
+        return answer.promise;
+      },
+    } as unknown as DevToolsSession;
+  }
+
+  function hear({ id, result, error, method, params, sessionId }: Message): void {
+    if (id === undefined) {
+      if (method !== undefined) sessions.get(sessionId)?.emit(method, params);
+      return;
+    }
+    const answer = waiting.get(id);
+    waiting.delete(id);
+    if (error) answer?.reject(new Error(error.message));
+    else answer?.resolve(result);
+  }
+
+  let begun = '';
+  fromIt.setEncoding('utf8').on('data', (text: string) => {
+    const messages = (begun + text).split('\0');
+    begun = messages.pop() ?? '';
+    for (const message of messages) hear(JSON.parse(message) as Message);
+  });
+
+  const whole = sessionOf();
+  return {
+    ...whole,
+    address: await address.promise,
+    async attachTo(targetId) {
+      const { sessionId } = await whole.send('Target.attachToTarget', { targetId, flatten: true });
+      return sessionOf(sessionId);
+    },
+    end: () => toIt.end(),
+    ended,
+  };
+}
+
+function argumentsFor({ folder, debuggingPort, isShown }: BrowserSettings): string[] {
+  return [
+    '--remote-debugging-pipe',
+    `--remote-debugging-port=${debuggingPort}`,
+    `--user-data-dir=${folder}`,
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--password-store=basic',
+    // As in Electron, where the screens may sound the adjournment without having been clicked.
+    '--autoplay-policy=no-user-gesture-required',
+    ...(isShown ? [] : ['--headless', '--disable-gpu']),
+    // Chromium's sandbox refuses to run for root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}

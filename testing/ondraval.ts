@@ -1,0 +1,152 @@
+/**
+ * Starts the whole application as it was last built (`npm run build`), with its window in a headless
+ * browser, and works the computer around it:
+ *
+ *     const ondraval = await startOndraval({ vorbelsUrl: council.settings.vorbelsUrl });
+ *     const page = await ondraval.page();                  // a Playwright page, at 1200 by 760
+ *     await page.getByRole('button', { name: 'Go live' }).click();
+ *     ondraval.act({ do: 'quit' });                        // or sleep, wake, closeTheWindow, …
+ *     await ondraval.shows('a question', ({ questions }) => questions.length === 1);
+ *     ondraval.act({ press: 'Do not quit' });              // of any question, or the tray's menu
+ *     await ondraval.end();                                // a test: onTestFinished(ondraval.end)
+ *
+ * A question, an error and a file dialog stay open until they are answered. Whatever the application
+ * opens in the computer's own browser is among `pagesInTheBrowser()`.
+ */
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Browser, type Page } from 'playwright-core';
+import type {
+  ChromiumRuntime,
+  SeenFromOutside,
+} from '../shell/desktop/runtime/chromium/chromiumRuntime.ts';
+import { until } from './until.ts';
+
+const BUILT = join(import.meta.dirname, '..', 'out');
+
+/** The screens', and the one that says that they have stopped. */
+const WINDOWS_ADDRESSES = /^(https:\/\/ondraval\.app\.invalid\/|data:)/;
+
+export type OndravalSettings = {
+  readonly vorbelsUrl: string;
+  /** Kept when it is given; else a new one, removed at the end. */
+  readonly dataFolder?: string;
+  /** Another build's folder. */
+  readonly programsFolder?: string;
+  /** What the main process takes the computer for: "darwin" or "win32". */
+  readonly system?: string;
+  readonly environment?: Readonly<Record<string, string>>;
+};
+
+export type Ondraval = {
+  /** The window's page, also after it crashed and was loaded again. */
+  page(): Promise<Page>;
+  /** Those that the application opened in the computer's own browser. */
+  pagesInTheBrowser(): Promise<Page[]>;
+  seen(): SeenFromOutside;
+  /** Waits until the computer shows so. */
+  shows(what: string, isSo: (seen: SeenFromOutside) => boolean): Promise<void>;
+  readonly act: ChromiumRuntime['act'];
+  /** Everything that all its processes wrote. */
+  output(): string;
+  readonly processId: number;
+  /** Its exit code, once it has ended by itself. */
+  readonly ended: Promise<number | null>;
+  readonly dataFolder: string;
+  /** At once, and all that it started with it. */
+  readonly end: () => Promise<void>;
+};
+
+/** Done once the window shows. */
+export async function startOndraval(settings: OndravalSettings): Promise<Ondraval> {
+  const ondraval = launchOndraval(settings);
+  await Promise.race([
+    ondraval.shows('the window', ({ window }) => window?.isVisible === true),
+    ondraval.ended.then(() => {
+      throw new Error(`Ondraval ended as it started:\n${ondraval.output()}`);
+    }),
+  ]);
+  return ondraval;
+}
+
+/** Without waiting for anything. */
+export function launchOndraval(settings: OndravalSettings): Ondraval {
+  const { programsFolder = BUILT, system } = settings;
+  const dataFolder = settings.dataFolder ?? mkdtempSync(join(tmpdir(), 'ondraval-data-'));
+  const child = fork(
+    join(programsFolder, 'mainOverChromium.js'),
+    [
+      '--headless',
+      `--data-folder=${dataFolder}`,
+      ...(system === undefined ? [] : [`--system=${system}`]),
+    ],
+    {
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      env: {
+        ...process.env,
+        ONDRAVAL_INPUT: 'testTone',
+        ...settings.environment,
+        ONDRAVAL_VORBELS_URL: settings.vorbelsUrl,
+      },
+    },
+  );
+  const ended = once(child, 'exit').then(([code]) => code as number | null);
+  let output = '';
+  let seen: SeenFromOutside | null = null;
+  let connection: Promise<Browser> | null = null;
+  for (const stream of [child.stdout, child.stderr]) {
+    stream?.setEncoding('utf8').on('data', (text: string) => void (output += text));
+  }
+  child.on('message', (message) => void (seen = message as SeenFromOutside));
+
+  function seenNow(): SeenFromOutside {
+    if (!seen) throw new Error(`Ondraval has shown nothing yet:\n${output}`);
+    return seen;
+  }
+
+  async function pages(): Promise<Page[]> {
+    connection ??= chromium.connectOverCDP(seenNow().browser ?? '');
+    return (await connection).contexts().flatMap((context) => context.pages());
+  }
+
+  return {
+    async page() {
+      const page = (await pages()).find((one) => WINDOWS_ADDRESSES.test(one.url()));
+      if (!page) throw new Error('There is no window');
+      // A connection never believes in a crashed page again.
+      page.once('crash', () => void (connection = null));
+      return page;
+    },
+    pagesInTheBrowser: async () =>
+      (await pages()).filter((one) => !WINDOWS_ADDRESSES.test(one.url())),
+    seen: seenNow,
+    shows: (what, isSo) => until(what, () => seen !== null && isSo(seen)),
+    act: (act) => void child.send(act),
+    output: () => output,
+    processId: child.pid ?? NaN,
+    ended,
+    dataFolder,
+    async end() {
+      // First the one that would start the others again.
+      child.kill('SIGKILL');
+      await ended;
+      for (const { processId } of seen?.processes ?? []) endTheGroupOf(processId);
+      if (settings.dataFolder === undefined) {
+        await rm(dataFolder, { recursive: true, force: true, maxRetries: 10 });
+      }
+    },
+  };
+}
+
+/** Its ffmpegs are in its group. */
+function endTheGroupOf(processId: number | null): void {
+  try {
+    if (processId !== null) process.kill(-processId, 'SIGKILL');
+  } catch {
+    // They have all ended.
+  }
+}
