@@ -6,20 +6,24 @@ export const MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT =
   'Ondraval does not know this meeting. Choose it again.';
 
 export class VorbelsError extends Error {
-  override readonly name = 'VorbelsError';
+  override readonly name: string = 'VorbelsError';
   /** Null when no answer came. */
   readonly status: number | null;
   /** The answer's JSON, where it had any. */
   readonly answer: Readonly<Record<string, unknown>> | null;
+  /** The same, for the one route that answers with a bare number. */
+  readonly json: unknown;
 
   constructor(
     status: number | null,
     message: string,
     answer: Readonly<Record<string, unknown>> | null = null,
+    json: unknown = answer,
   ) {
     super(message);
     this.status = status;
     this.answer = answer;
+    this.json = json;
   }
 }
 

@@ -6,6 +6,7 @@ import type { DeviceKind } from '../../capture/deviceKind.ts';
 import type { Timers } from '../../device/timers.ts';
 import type { AfterStop } from '../../vorbels/afterStop.ts';
 import type { CtrlState } from '../../vorbels/ctrlState.ts';
+import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import type { BroadcastMemory } from './broadcastMemory.ts';
 
@@ -31,12 +32,6 @@ export type GivenByTheShell = {
   stopAsked: { asked: boolean; forget(): void };
   /** Who presses the buttons about recordings. */
   person: WhoDecided | null;
-};
-
-export type WhereToPublish = {
-  address: string | null;
-  user: string | null;
-  password: string | null;
 };
 
 /** Each fails with a VorbelsError. */

@@ -1,9 +1,9 @@
 /** Tests from this device the network that a broadcast would take. */
 import { isStreamingOrPaused, preparedMeetingId, type CtrlState } from '../../vorbels/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
 import type { NoAddressBecause } from '../words/networkTestWords.ts';
 import type { Controller } from './controller.ts';
-import type { WhereToPublish } from './controllerParts.ts';
 import { messageOf, refusedInWords } from './failures.ts';
 import { readTheRow, tokenOrSignedOut } from './reading.ts';
 

@@ -7,6 +7,7 @@ import {
 import type { Timers } from '../../device/timers.ts';
 import { isStreamingOrPaused, liveMeetingId, preparedMeetingId } from '../../vorbels/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import {
   MESSAGE_COUNCIL_ALREADY_BROADCASTING,
@@ -16,7 +17,6 @@ import {
   stoppedGettingReadyText,
 } from '../words/steps.ts';
 import { isOursAnd, type Controller } from './controller.ts';
-import type { WhereToPublish } from './controllerParts.ts';
 import type { StepUnderWay } from './controllerState.ts';
 import {
   captureRefusalText,

@@ -2,7 +2,7 @@
  * The one way in which the screens ask vorbels: it answers with a JSON object whose `success` is 1,
  * or fails with a VorbelsError that carries a finished sentence. Nothing is tried twice.
  */
-import { recordFromJson } from '../../../protocol/records.ts';
+import { isARecord } from '../../../protocol/records.ts';
 import {
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   SOMETHING_UNEXPECTED_TEXT,
@@ -34,9 +34,10 @@ const MESSAGE_TOO_MANY_ATTEMPTS =
 const MESSAGE_HAVING_TROUBLE = 'Ondraval is having trouble just now. Try again in a moment.';
 
 export async function callVorbels(request: VorbelsRequest): Promise<VorbelsAnswer> {
-  const { ok, status, answer } = await send(request);
+  const { ok, status, json } = await send(request);
+  const answer = isARecord(json) ? json : null;
   if (ok && answer?.['success'] === 1) return answer;
-  throw new VorbelsError(status, messageForStatus(status, answer), answer);
+  throw new VorbelsError(status, messageForStatus(status, answer), answer, json);
 }
 
 /** For the control routes, which refuse a lost session and an unknown meeting with status 200. */
@@ -60,7 +61,7 @@ export async function postToVorbels(
   }
 }
 
-type Answered = { ok: boolean; status: number; answer: VorbelsAnswer | null };
+type Answered = { ok: boolean; status: number; json: unknown };
 
 async function send(request: VorbelsRequest): Promise<Answered> {
   const { method, path, query, token, body } = request;
@@ -76,15 +77,21 @@ async function send(request: VorbelsRequest): Promise<Answered> {
       cache: 'no-store',
       signal: timeout,
     });
-    return { ok: response.ok, status: response.status, answer: await readJsonAnswer(response) };
+    return { ok: response.ok, status: response.status, json: await readTheJson(response) };
   } catch {
     throw new VorbelsError(null, await noAnswerMessage(method, timeout.aborted));
   }
 }
 
-async function readJsonAnswer(response: Response): Promise<VorbelsAnswer | null> {
-  const isJson = response.headers.get('Content-Type')?.includes('application/json') ?? false;
-  return isJson ? recordFromJson(await response.text()) : null;
+/** Null for what is no JSON, or does not say that it is. */
+async function readTheJson(response: Response): Promise<unknown> {
+  if (!response.headers.get('Content-Type')?.includes('application/json')) return null;
+  const text = await response.text();
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
 }
 
 function messageForStatus(status: number, answer: VorbelsAnswer | null): string {

@@ -1,0 +1,54 @@
+/** Where the screens, the capture and the finishing find the maker's other servers. */
+import { SETTINGS } from '../../protocol/settings.ts';
+
+/** Council logos, recordings, waveforms and statistics, read without a token. */
+export const ARCHIVE_ORIGIN = SETTINGS.archiveUrl;
+
+const RTMPS = 'rtmps://';
+
+export function councilLogoAddress(council: string): string {
+  return `${ARCHIVE_ORIGIN}/static-assets/logos/${encodeURIComponent(council)}.png`;
+}
+
+/** A file of the council's, by its name in the archive. */
+export function archivedFileAddress(council: string, file: string): string {
+  return `${ARCHIVE_ORIGIN}/${encodeURIComponent(council)}/${encodeURIComponent(file)}`;
+}
+
+export function uploadServiceAddress(): string {
+  return new URL(SETTINGS.uploadUrl, window.location.href).href.replace(/\/$/, '');
+}
+
+export function publishAddressFor(council: string, given: string | null): string {
+  return rtmpsPublishAddress(SETTINGS.ingestHost, council, given);
+}
+
+/**
+ * The sound of a meeting always goes inside TLS. An address that vorbels gives for another protocol
+ * names the same server, which takes RTMPS at its usual port.
+ */
+export function rtmpsPublishAddress(
+  defaultHost: string,
+  council: string,
+  given: string | null,
+): string {
+  const address = (given ?? '').trim();
+  if (address.toLowerCase().startsWith(RTMPS)) return RTMPS + address.slice(RTMPS.length);
+  const [, rest] = /^[a-z][a-z0-9+.-]*:\/\/(.*)$/is.exec(address) ?? [];
+  const url = rest === undefined ? null : URL.parse(`https://${rest}`);
+  if (url && url.pathname.length > 1) return `${RTMPS}${url.hostname}:443${url.pathname}`;
+  return `${RTMPS}${defaultHost}:443/${council}/${council}-live`;
+}
+
+/** An address that may be opened: over HTTPS, and nothing else. */
+export function safeWebAddress(value: unknown): string | null {
+  const url = typeof value === 'string' ? URL.parse(value.trim()) : null;
+  if (url?.protocol === 'http:') url.protocol = 'https:';
+  return url?.protocol === 'https:' ? url.href : null;
+}
+
+/** What stands beside a link's name. */
+export function shortAddressText(address: string): string {
+  const { host, pathname, search } = new URL(address);
+  return host + pathname.replace(/\/$/, '') + search;
+}

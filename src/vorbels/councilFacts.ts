@@ -1,0 +1,84 @@
+/** What vorbels knows of a council itself: its links, and what it uses. */
+import { isARecord, textIn } from '../../protocol/records.ts';
+import { safeWebAddress } from './addresses.ts';
+import { type VorbelsAnswer, callVorbels } from './client/callVorbels.ts';
+import { onOffOrNull } from './values.ts';
+import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from './vorbelsError.ts';
+
+/** Each can be opened, or is null. */
+export type CouncilLinks = {
+  website: string | null;
+  meetings: string | null;
+  publicPage: string | null;
+};
+
+export type CouncilFeatures = {
+  committeeSystem: 'ModernGov' | 'CMIS' | null;
+  transcriptionOffered: boolean | null;
+};
+
+const COMMITTEE_SYSTEMS = new Map<unknown, CouncilFeatures['committeeSystem']>([
+  ['mgov', 'ModernGov'],
+  ['cmis', 'CMIS'],
+]);
+
+const FIRST_LINK = /<a\s[^>]*?href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/i;
+
+export async function readCouncilLinks(council: string): Promise<CouncilLinks> {
+  const account = await readTheAccount(council);
+  return {
+    website: safeWebAddress(linkIn(textIn(account, 'link') ?? '')),
+    meetings: safeWebAddress(account['provider_url']),
+    publicPage: safeWebAddress(account['shorturl']),
+  };
+}
+
+/** By name, and only those there are. */
+export function councilLinks(links: CouncilLinks): { name: string; address: string }[] {
+  const named = [
+    { name: 'Council website', address: links.website },
+    { name: 'Agendas and minutes', address: links.meetings },
+    { name: 'Public page for listeners', address: links.publicPage },
+  ];
+  return named.flatMap(({ name, address }) => (address === null ? [] : [{ name, address }]));
+}
+
+export async function readCouncilFeatures(council: string): Promise<CouncilFeatures> {
+  const account = await readTheAccount(council);
+  return {
+    committeeSystem: COMMITTEE_SYSTEMS.get(account['provider']) ?? null,
+    transcriptionOffered: onOffOrNull(account['transcriptionenabled']),
+  };
+}
+
+/** Null when vorbels could not be asked. */
+export async function isKnownCouncil(council: string): Promise<boolean | null> {
+  try {
+    await askForTheAccount(council);
+    return true;
+  } catch (error) {
+    const isUnknown =
+      error instanceof VorbelsError &&
+      error.status === 404 &&
+      error.answer?.['message'] === 'Account Not Found';
+    return isUnknown ? false : null;
+  }
+}
+
+async function readTheAccount(council: string): Promise<VorbelsAnswer> {
+  const answer = await askForTheAccount(council);
+  const { account } = answer;
+  if (!isARecord(account)) throw new VorbelsError(200, SOMETHING_UNEXPECTED_TEXT, answer);
+  return account;
+}
+
+async function askForTheAccount(council: string): Promise<VorbelsAnswer> {
+  return callVorbels({ method: 'GET', path: `/info/account/${encodeURIComponent(council)}` });
+}
+
+/** Some councils gave a piece of HTML with their link in it. */
+function linkIn(text: string): string {
+  const found = FIRST_LINK.exec(text);
+  if (!found) return text;
+  return (found[1] ?? found[2] ?? found[3] ?? '').replaceAll('&amp;', '&');
+}
