@@ -35,14 +35,14 @@ export function rtmpsPublishAddress(
   const address = (given ?? '').trim();
   if (address.toLowerCase().startsWith(RTMPS)) return RTMPS + address.slice(RTMPS.length);
   const [, rest] = /^[a-z][a-z0-9+.-]*:\/\/(.*)$/is.exec(address) ?? [];
-  const url = rest === undefined ? null : URL.parse(`https://${rest}`);
+  const url = rest === undefined ? null : readTheAddress(`https://${rest}`);
   if (url && url.pathname.length > 1) return `${RTMPS}${url.hostname}:443${url.pathname}`;
   return `${RTMPS}${defaultHost}:443/${council}/${council}-live`;
 }
 
 /** An address that may be opened: over HTTPS, and nothing else. */
 export function safeWebAddress(value: unknown): string | null {
-  const url = typeof value === 'string' ? URL.parse(value.trim()) : null;
+  const url = typeof value === 'string' ? readTheAddress(value.trim()) : null;
   if (url?.protocol === 'http:') url.protocol = 'https:';
   return url?.protocol === 'https:' ? url.href : null;
 }
@@ -51,4 +51,13 @@ export function safeWebAddress(value: unknown): string | null {
 export function shortAddressText(address: string): string {
   const { host, pathname, search } = new URL(address);
   return host + pathname.replace(/\/$/, '') + search;
+}
+
+/** Chromium 111 has no `URL.parse`. */
+function readTheAddress(text: string): URL | null {
+  try {
+    return new URL(text);
+  } catch {
+    return null;
+  }
 }
