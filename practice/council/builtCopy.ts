@@ -8,7 +8,7 @@ const HOLDS_ADDRESSES = new Set(['.js', '.cjs', '.mjs', '.html', '.json']);
 
 /** The copy must lie within the project, where its programs find the packages that they import. */
 export function copyForTheCouncil(built: string, copy: string, settings: Partial<Settings>): void {
-  cpSync(built, copy, { recursive: true });
+  cpSync(built, copy, { recursive: true, filter: (path) => extname(path) !== '.map' });
   for (const entry of readdirSync(copy, { recursive: true, encoding: 'utf8' })) {
     if (!HOLDS_ADDRESSES.has(extname(entry))) continue;
     const path = join(copy, entry);

@@ -53,6 +53,8 @@ export type PracticeCouncil = {
 /** The log strikes the password out, wherever it stands: it must be no other word's part. */
 const PUBLISHER = { user: 'practice', password: 'let-me-in' };
 const TEAMS_KEY = '0123456789abcdef0123456789abcdef';
+/** A Microsoft account that vorbels does not know. */
+const NOT_LINKED = 'someone.else@council.example';
 /** The recordings are made once for all runs. */
 const KEPT_FOLDER = join(import.meta.dirname, '..', '..', 'node_modules', '.cache', 'practice');
 /** The real one looks every five seconds; nobody who practises wants to wait for it. */
@@ -108,7 +110,7 @@ export async function startPracticeCouncil({
   const transcription = await startTranscription(store, secure);
   const people = [...store.councils.values()].flatMap((council) => council.people);
   const microsoft = await startPracticeMicrosoft({
-    accounts: [...new Set(people.flatMap(({ microsoft }) => microsoft ?? []))],
+    accounts: [...new Set(people.flatMap(({ microsoft }) => microsoft ?? [])), NOT_LINKED],
     tokens: store.microsoftTokens,
   });
 
