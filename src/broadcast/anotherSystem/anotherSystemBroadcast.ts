@@ -3,6 +3,7 @@
  * capture has no part in it; vorbels is told of the meeting, and says whether sound arrives.
  */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
+import type { Readable } from '../../kit/state/store.ts';
 import { every, type Timers } from '../../device/timers.ts';
 import {
   isLiveFor,
@@ -101,10 +102,7 @@ export type ThisDeviceNow = {
 
 export type MeetingToBroadcast = { id: number; title: string | null };
 
-export type AnotherSystemBroadcast = {
-  /** The same record until something changes. */
-  state(): AnotherSystemBroadcastState;
-  subscribe(listener: () => void): () => void;
+export type AnotherSystemBroadcast = Readable<AnotherSystemBroadcastState> & {
   follow(now: ThisDeviceNow): void;
   actions: {
     chooseSoundFrom(soundFrom: SoundFrom): void;

@@ -9,6 +9,7 @@
  */
 import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
+import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../device/timers.ts';
 import { isLiveFor } from '../../vorbels/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
@@ -68,10 +69,7 @@ const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 const STOP_PRESSED_FOR_MILLISECONDS = 3000;
 
-export type BroadcastController = {
-  /** The same record until something changes. */
-  state(): BroadcastControllerState;
-  subscribe(listener: () => void): () => void;
+export type BroadcastController = Readable<BroadcastControllerState> & {
   actions: BroadcastControllerActions;
   /** To be called with each drawing of the shell. */
   take(given: GivenByTheShell): void;

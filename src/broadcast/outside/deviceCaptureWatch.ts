@@ -9,12 +9,10 @@ import {
   type DeviceCapture,
   type DeviceCaptureStatus,
 } from '../../capture/deviceCapture.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
 import { ignoringFailure } from '../controller/controller.ts';
 
-export type DeviceCaptureWatch = {
-  /** The same record until something changes. */
-  now(): DeviceCaptureNow;
-  subscribe(listener: () => void): () => void;
+export type DeviceCaptureWatch = Readable<DeviceCaptureNow> & {
   /** Somebody signed in, or chose another council. */
   signedInTo(council: string | null): void;
   /** The officer chose not to stop after all. */
@@ -39,9 +37,8 @@ export type DeviceCaptureWatchParts = {
 
 export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): DeviceCaptureWatch {
   const { capture, nativeCapture } = parts;
-  const listeners = new Set<() => void>();
   const subscriptions: (StopListening | Promise<StopListening>)[] = [];
-  let now: DeviceCaptureNow = { status: NOT_CAPTURING, stopAsked: false };
+  const now = createStore<DeviceCaptureNow>({ status: NOT_CAPTURING, stopAsked: false });
   let isHeard = false;
   let stopAskedBeforeItWasHeard = false;
   let council: string | null = null;
@@ -50,17 +47,12 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
     await nativeCapture?.finishWith(parts.finishWith()).catch(() => {});
   });
 
-  function is(next: DeviceCaptureNow): void {
-    now = next;
-    for (const listener of listeners) listener();
-  }
-
   function take(status: DeviceCaptureStatus): void {
-    if (captureJustWentIdle(now.status, status)) askToFinish.ask();
+    if (captureJustWentIdle(now.state().status, status)) askToFinish.ask();
     const isBusy = status.phase !== 'idle';
-    const wasAsked = isHeard ? now.stopAsked : stopAskedBeforeItWasHeard;
+    const wasAsked = isHeard ? now.state().stopAsked : stopAskedBeforeItWasHeard;
     isHeard = true;
-    is({ status, stopAsked: isBusy && wasAsked });
+    now.set({ status, stopAsked: isBusy && wasAsked });
   }
 
   async function readTheFirstStatus(of: DeviceCapture): Promise<void> {
@@ -72,7 +64,7 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
     subscriptions.push(capture.onStatus(take));
     const stopAsked = capture.onStopAsked(() => {
       if (!isHeard) stopAskedBeforeItWasHeard = true;
-      else if (now.status.phase !== 'idle') is({ ...now, stopAsked: true });
+      else if (now.state().status.phase !== 'idle') now.set({ ...now.state(), stopAsked: true });
     });
     subscriptions.push(stopAsked);
     ignoringFailure(readTheFirstStatus(capture));
@@ -87,17 +79,14 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
   }
 
   return {
-    now: () => now,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    state: now.state,
+    subscribe: now.subscribe,
     signedInTo(next) {
       if (next !== null && next !== council) askToFinish.ask();
       council = next;
     },
     forgetStopAsked() {
-      is({ ...now, stopAsked: false });
+      now.set({ ...now.state(), stopAsked: false });
       ignoringFailure(capture?.stopNotWanted?.());
     },
     async stop(leaveOutTheUnconfirmed) {

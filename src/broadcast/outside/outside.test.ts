@@ -75,9 +75,9 @@ test('a capture that never answers is asked twice, and then the officer is told'
   capture.resume = (...given) => ask(...given).then(() => new Promise<void>(() => {}));
   await pass(65_000);
   expect(asked).toHaveLength(2);
-  expect(resume.now().gaveUp).toBe(true);
+  expect(resume.state().gaveUp).toBe(true);
   resume.sessionIs('checking');
-  expect(resume.now().gaveUp).toBe(false);
+  expect(resume.state().gaveUp).toBe(false);
 });
 
 test('one that ends again and again within a minute is tried three times', async () => {
@@ -91,7 +91,7 @@ test('one that ends again and again within a minute is tried three times', async
     await status({});
   }
   expect(asked).toHaveLength(3);
-  expect(resume.now().gaveUp).toBe(true);
+  expect(resume.state().gaveUp).toBe(true);
 });
 
 test('a refusal is shown, and reaches the controller when nobody waits for it any more', async () => {
@@ -125,14 +125,14 @@ test('a Stop asked before the first status waits for it, and finishing is asked 
     watchTheBattery: () => () => {},
   });
   told.stop?.();
-  expect(watch.now().stopAsked).toBe(false);
+  expect(watch.state().stopAsked).toBe(false);
   told.status?.({ ...NOT_CAPTURING, phase: 'live' });
-  expect(watch.now().stopAsked).toBe(true);
+  expect(watch.state().stopAsked).toBe(true);
   watch.signedInTo('northwick');
   watch.signedInTo('southwick');
   await new Promise((resolve) => setTimeout(resolve));
   expect(asked).toEqual(['finishWith', 'finishWith']);
   watch.forgetStopAsked();
-  expect(watch.now().stopAsked).toBe(false);
+  expect(watch.state().stopAsked).toBe(false);
   watch.end();
 });

@@ -7,6 +7,7 @@ import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../device/timers.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
 import { ignoringFailure } from '../controller/controller.ts';
 import {
   ANSWERED_WITHIN_MILLISECONDS,
@@ -31,10 +32,7 @@ export type ResumeBeforeSignInParts = {
   onActive(listener: () => void): () => void;
 };
 
-export type ResumeBeforeSignIn = {
-  /** The same record until something changes. */
-  now(): ResumedBeforeSignIn;
-  subscribe(listener: () => void): () => void;
+export type ResumeBeforeSignIn = Readable<ResumedBeforeSignIn> & {
   sessionIs(session: SessionWord): void;
   end(): void;
 };
@@ -52,7 +50,6 @@ const UNANSWERED_AT_MOST = 1;
 
 export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): ResumeBeforeSignIn {
   const { capture, memory, timers } = parts;
-  const listeners = new Set<() => void>();
   const tries = new Map<string, number>();
   const unanswered = new Map<string, number>();
   let status: DeviceCaptureStatus = NOT_CAPTURING;
@@ -63,7 +60,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
   let wasAnsweredBefore = false;
   let gaveUp = false;
   let refusal: string | null = null;
-  let shown: ResumedBeforeSignIn = { gaveUp: false, refusal: null };
+  const shown = createStore<ResumedBeforeSignIn>({ gaveUp: false, refusal: null });
   let cancelTheLook: (() => void) | null = null;
   /** A look that was overtaken does nothing more. */
   let looks = 0;
@@ -71,9 +68,9 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
 
   function changed(): void {
     const isShown = gaveUp && session !== 'checking';
-    if (isShown === shown.gaveUp && refusal === shown.refusal) return;
-    shown = { gaveUp: isShown, refusal };
-    for (const listener of listeners) listener();
+    const before = shown.state();
+    if (isShown === before.gaveUp && refusal === before.refusal) return;
+    shown.set({ gaveUp: isShown, refusal });
   }
 
   function lookIn(milliseconds: number): void {
@@ -218,11 +215,8 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
   lookIfItMay();
 
   return {
-    now: () => shown,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    state: shown.state,
+    subscribe: shown.subscribe,
     sessionIs(next) {
       if (next === session) return;
       if (next === 'checking') {

@@ -58,11 +58,11 @@ test('a test is sent, checked once after 20 s, and told with each step', async (
   broadcast.send();
   broadcast.send();
   await capturesTest({ sendingForSeconds: 19 });
-  expect(broadcast.shown()).toEqual({ stage: 'sending' });
+  expect(broadcast.state()).toEqual({ stage: 'sending' });
   await capturesTest({ sendingForSeconds: 20 });
   await capturesTest({ sendingForSeconds: 21 });
   expect(asked).toEqual(['send 30', 'check']);
-  expect(testBroadcastDisplay(broadcast.shown())).toMatchObject({
+  expect(testBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'tick',
     stepsTicked: { length: 3 },
   });
@@ -79,7 +79,7 @@ test.each([
   await capturesTest(null);
   broadcast.send();
   await capturesTest({ sendingForSeconds: 20 });
-  expect(broadcast.shown()).toEqual({ stage: 'notChecked', because });
+  expect(broadcast.state()).toEqual({ stage: 'notChecked', because });
 });
 
 test('a silent test fails at its step, and the steps before it are ticked', async () => {
@@ -91,7 +91,7 @@ test('a silent test fails at its step, and the steps before it are ticked', asyn
   await capturesTest(null);
   broadcast.send();
   await capturesTest({ sendingForSeconds: 20 });
-  expect(testBroadcastDisplay(broadcast.shown())).toMatchObject({
+  expect(testBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'warning',
     lines: [expect.stringMatching(/^Listeners would hear almost nothing/)],
     stepsTicked: ["Ondraval receives this device's sound"],
@@ -104,9 +104,9 @@ test('a test that never begins is given up, and the last one is not taken for it
   await capturesTest(last);
   broadcast.send();
   await capturesTest(last);
-  expect(broadcast.shown()).toEqual({ stage: 'sending' });
+  expect(broadcast.state()).toEqual({ stage: 'sending' });
   timers.pass(15_000);
-  expect(broadcast.shown()).toEqual({ stage: 'notChecked', because: 'notNow' });
+  expect(broadcast.state()).toEqual({ stage: 'notChecked', because: 'notNow' });
 });
 
 test('another meeting begins afresh, and a page that is left ends the test', async () => {
@@ -117,5 +117,5 @@ test('another meeting begins afresh, and a page that is left ends the test', asy
   broadcast.pageLeft();
   expect(asked).toEqual(['send 30', 'end']);
   await capturesTest(null, 8);
-  expect(broadcast.shown()).toEqual({ stage: 'idle' });
+  expect(broadcast.state()).toEqual({ stage: 'idle' });
 });

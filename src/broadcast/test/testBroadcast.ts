@@ -5,6 +5,7 @@
 import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../device/timers.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
 import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/testCheck.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/vorbelsError.ts';
 import type {
@@ -35,11 +36,8 @@ export type BroadcastNow = {
   captureNotAnswering: boolean;
 };
 
-export type TestBroadcastController = {
+export type TestBroadcastController = Readable<TestBroadcastShown> & {
   readonly isOffered: boolean;
-  /** The same record until something changes. */
-  shown(): TestBroadcastShown;
-  subscribe(listener: () => void): () => void;
   follow(now: BroadcastNow): void;
   send(): void;
   /** The capture would go on sending for nobody. */
@@ -54,8 +52,7 @@ const NOT_NOW: TestBroadcastShown = { stage: 'notChecked', because: 'notNow' };
 
 export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastController {
   const { capture, council, timers } = parts;
-  const listeners = new Set<() => void>();
-  let shown: TestBroadcastShown = { stage: 'idle' };
+  const shown = createStore<TestBroadcastShown>({ stage: 'idle' });
   let now: BroadcastNow | null = null;
   /** Whatever comes of an earlier attempt is dropped. */
   let attempt = 0;
@@ -64,24 +61,19 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
   let isSeenSending = false;
   let cancelTheWait: (() => void) | null = null;
 
-  function show(next: TestBroadcastShown): void {
-    shown = next;
-    for (const listener of listeners) listener();
-  }
-
   function followTheTest(test: TestBroadcast | null): void {
-    if (shown.stage !== 'sending' || test === null) return;
+    if (shown.state().stage !== 'sending' || test === null) return;
     // Until it changes, it is that of an earlier attempt.
     if (testBefore !== '' && JSON.stringify(test) === testBefore) return;
     testBefore = '';
-    if (test.stage === 'over') show(testEndedDisplay(test));
+    if (test.stage === 'over') shown.set(testEndedDisplay(test));
     if (test.stage !== 'sending') return;
     isSeenSending = true;
     if (test.sendingForSeconds >= CHECKED_AFTER_SECONDS) void check(attempt);
   }
 
   async function check(ofAttempt: number): Promise<void> {
-    show({ stage: 'checking' });
+    shown.set({ stage: 'checking' });
     let found: TestBroadcastShown;
     try {
       const token = await parts.currentSessionToken();
@@ -91,16 +83,13 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
       if (ofAttempt === attempt && isSessionLost(failure)) parts.checkSession();
       found = testCheckRefusal(failure);
     }
-    if (ofAttempt === attempt) show(found);
+    if (ofAttempt === attempt) shown.set(found);
   }
 
   return {
     isOffered: capture?.sendsATest === true,
-    shown: () => shown,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    state: shown.state,
+    subscribe: shown.subscribe,
     follow(next) {
       now = next;
       const status = next.capture;
@@ -109,23 +98,23 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
       if (meeting !== preparedFor) {
         preparedFor = meeting;
         attempt += 1;
-        if (shown.stage !== 'idle') show({ stage: 'idle' });
+        if (shown.state().stage !== 'idle') shown.set({ stage: 'idle' });
       }
       followTheTest(isPrepared ? status.test : null);
     },
     send() {
-      const isUnderWay = shown.stage === 'sending' || shown.stage === 'checking';
+      const isUnderWay = shown.state().stage === 'sending' || shown.state().stage === 'checking';
       const canSend =
         now?.capture.phase === 'prepared' && !now.isInAStep && !now.captureNotAnswering;
       if (capture?.sendsATest !== true || isUnderWay || !canSend) return;
       attempt += 1;
       const thisAttempt = attempt;
       const giveUp = () => {
-        if (thisAttempt === attempt && shown.stage === 'sending') show(NOT_NOW);
+        if (thisAttempt === attempt && shown.state().stage === 'sending') shown.set(NOT_NOW);
       };
       testBefore = JSON.stringify(now?.capture.test);
       isSeenSending = false;
-      show({ stage: 'sending' });
+      shown.set({ stage: 'sending' });
       capture.sendATest(TEST_SECONDS).catch(giveUp);
       cancelTheWait?.();
       cancelTheWait = timers.after(SEEN_SENDING_WITHIN_MILLISECONDS, () => {
