@@ -1,5 +1,9 @@
 /** Failures of a step, and the sentence that the officer gets of each. */
-import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import {
+  messageOf as messageOfVorbels,
+  SOMETHING_UNEXPECTED_TEXT,
+  VorbelsError,
+} from '../../vorbels/vorbelsError.ts';
 import {
   MESSAGE_BROADCAST_REFUSED,
   MESSAGE_DEVICE_WOULD_NOT_START,
@@ -22,9 +26,7 @@ export class StopNotToldError extends Error {
 }
 
 export function messageOf(failure: unknown): string {
-  return failure instanceof VorbelsError || failure instanceof OfficerRefusal
-    ? failure.message
-    : SOMETHING_UNEXPECTED_TEXT;
+  return failure instanceof OfficerRefusal ? failure.message : messageOfVorbels(failure);
 }
 
 export function asAnOfficerRefusal(failure: unknown): OfficerRefusal {
