@@ -3,6 +3,10 @@ import { durationWords, londonClock } from './times.ts';
 
 export const AGENDA_WORDS = {
   heading: 'Agenda',
+  now: 'Now',
+  paused: 'Items cannot be started while paused.',
+  notRead: 'The agenda could not be read. It is read again in a moment.',
+  noItems: 'This meeting has no agenda items.',
   startAgain: 'Start it again',
   leaveIt: 'Leave it',
   notTold: 'Not started: Ondraval could not be told. Try again.',

@@ -91,7 +91,7 @@ export function AskFirstButton(props: AskFirstButtonProps): ReactElement {
 }
 
 /** Into the question as soon as it is asked, and back to the button when that is over. */
-function useFocusFollowing(isAsking: boolean) {
+export function useFocusFollowing(isAsking: boolean) {
   const askButton = useRef<HTMLButtonElement>(null);
   const question = useRef<HTMLParagraphElement>(null);
   const wasAsking = useRef(false);

@@ -1,0 +1,57 @@
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
+import { settlingClass, Status } from '../../kit/index.ts';
+import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
+import { AGENDA_WORDS } from '../words/agenda.ts';
+import { AgendaLine } from './AgendaLine.tsx';
+import type { LiveAgenda } from './useLiveAgenda.ts';
+import './agenda.css';
+
+export type LiveAgendaPanelProps = {
+  agenda: LiveAgenda;
+  isPaused?: boolean;
+  /** Nothing can be started now. */
+  tagsOff?: boolean;
+  isSettling?: boolean;
+  /** One of several side by side, which scrolls inside itself. */
+  asAPanel?: boolean;
+};
+
+/** The agenda of the meeting on air, where the officer marks each item as it begins. */
+export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
+  const { agenda, isPaused = false, tagsOff = false, isSettling = false, asAPanel = false } = props;
+  const heading = useId();
+  const closeTheQuestion = useEffectEvent(() => agenda.ask(null));
+  useEffect(() => {
+    if (tagsOff) closeTheQuestion();
+  }, [tagsOff]);
+
+  const list = (
+    <>
+      {isPaused && <Status>{AGENDA_WORDS.paused}</Status>}
+      <AgendaItems agenda={agenda} tagsOff={tagsOff} />
+    </>
+  );
+  return (
+    <section
+      className={settlingClass(isSettling, asAPanel ? 'panel panel--wide' : '')}
+      aria-labelledby={heading}
+    >
+      <h3 id={heading}>{AGENDA_WORDS.heading}</h3>
+      {asAPanel ? <ScrollingRegion label={AGENDA_WORDS.heading}>{list}</ScrollingRegion> : list}
+    </section>
+  );
+}
+
+function AgendaItems({ agenda, tagsOff }: { agenda: LiveAgenda; tagsOff: boolean }): ReactNode {
+  const { read } = agenda;
+  if (read.is === 'reading') return null;
+  if (read.is === 'notRead') return <Status>{AGENDA_WORDS.notRead}</Status>;
+  if (read.items.length === 0) return <p>{AGENDA_WORDS.noItems}</p>;
+  return (
+    <ol className="agenda">
+      {read.items.map((item) => (
+        <AgendaLine key={item.id} item={item} agenda={agenda} tagsOff={tagsOff} />
+      ))}
+    </ol>
+  );
+}

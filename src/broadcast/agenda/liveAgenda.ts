@@ -1,0 +1,124 @@
+/**
+ * The agenda of a meeting on air: read every minute, as others may change it, and marked by the
+ * officer as each item begins.
+ */
+import { every, type Timers } from '../../device/timers.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import type { AgendaItem } from '../../vorbels/agenda.ts';
+import { isLiveFor, type CtrlState } from '../../vorbels/ctrlState.ts';
+import { isSessionLost, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { AGENDA_WORDS } from '../words/agenda.ts';
+
+export type LiveAgendaState = {
+  /** The last good read stays while later ones fail. */
+  read: { is: 'reading' } | { is: 'notRead' } | { is: 'read'; items: AgendaItem[]; number: number };
+  /** The item started last from here, and the reads begun by then. */
+  taggedNow: { item: number; reads: number } | null;
+  /** The items' ids, as of the two below. */
+  tagging: number | null;
+  problem: { item: number; message: string } | null;
+  /** Shall this one be started again? One question at a time. */
+  asking: number | null;
+};
+
+export type LiveAgendaController = Readable<LiveAgendaState> & {
+  ask(item: number | null): void;
+  /** Starts the item at the broadcast's present moment. */
+  tag(item: number): void;
+  end(): void;
+};
+
+export type LiveAgendaParts = {
+  council: string;
+  meetingId: number;
+  vorbels: {
+    currentSessionToken(): Promise<string | null>;
+    readAgendaItems(council: string, meetingId: number): Promise<AgendaItem[]>;
+    readCtrlState(council: string): Promise<CtrlState>;
+    tagAgendaItemNow(
+      token: string,
+      council: string,
+      meetingId: number,
+      item: number,
+    ): Promise<'tagged' | 'itemUnknown'>;
+  };
+  checkSession(): void;
+  timers: Timers;
+};
+
+const READ_EVERY_MILLISECONDS = 60_000;
+const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
+
+export const AGENDA_NOT_READ_YET: LiveAgendaState = {
+  read: { is: 'reading' },
+  taggedNow: null,
+  tagging: null,
+  problem: null,
+  asking: null,
+};
+
+export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
+  const { council, meetingId, vorbels, timers } = parts;
+  const agenda = createStore(AGENDA_NOT_READ_YET);
+  let reads = 0;
+  let cancelTheRetry: (() => void) | null = null;
+  let hasEnded = false;
+
+  function change(changed: Partial<LiveAgendaState>): void {
+    if (!hasEnded) agenda.set({ ...agenda.state(), ...changed });
+  }
+
+  async function read(): Promise<void> {
+    cancelTheRetry?.();
+    reads += 1;
+    const number = reads;
+    const items = await vorbels.readAgendaItems(council, meetingId).catch(() => null);
+    if (hasEnded || number !== reads) return;
+    if (items !== null) {
+      change({ read: { is: 'read', items, number } });
+      return;
+    }
+    if (agenda.state().read.is !== 'read') change({ read: { is: 'notRead' } });
+    cancelTheRetry = timers.after(TRIED_AGAIN_AFTER_MILLISECONDS, () => void read());
+  }
+
+  /** Gives why it was not started. */
+  async function startNow(item: number): Promise<string | null> {
+    const token = await vorbels.currentSessionToken();
+    if (token === null) throw new VorbelsError(401, 'Signed out');
+    const row = await vorbels.readCtrlState(council);
+    if (row.action !== 'streaming' || !isLiveFor(row, meetingId)) return AGENDA_WORDS.noLongerLive;
+    const answer = await vorbels.tagAgendaItemNow(token, council, meetingId, item);
+    if (hasEnded) return null;
+    if (answer === 'tagged') change({ taggedNow: { item, reads } });
+    void read();
+    return answer === 'tagged' ? null : AGENDA_WORDS.itemNotKnown;
+  }
+
+  async function tag(item: number): Promise<void> {
+    if (agenda.state().tagging !== null || hasEnded) return;
+    change({ tagging: item, problem: null });
+    let message: string | null = null;
+    try {
+      message = await startNow(item);
+    } catch (failure) {
+      if (!isSessionLost(failure)) message = AGENDA_WORDS.notTold;
+      else if (!hasEnded) parts.checkSession();
+    }
+    change({ tagging: null, problem: message === null ? null : { item, message } });
+  }
+
+  void read();
+  const stopReading = every(timers, READ_EVERY_MILLISECONDS, () => void read());
+  return {
+    state: agenda.state,
+    subscribe: agenda.subscribe,
+    ask: (item) => change({ asking: item }),
+    tag: (item) => void tag(item),
+    end() {
+      hasEnded = true;
+      stopReading();
+      cancelTheRetry?.();
+    },
+  };
+}

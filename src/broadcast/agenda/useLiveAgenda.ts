@@ -1,0 +1,67 @@
+import { pageTimers } from '../../device/timers.ts';
+import { createStore, useController, useStore } from '../../kit/index.ts';
+import { readAgendaItems, type AgendaItem } from '../../vorbels/agenda.ts';
+import { readCtrlState } from '../../vorbels/broadcastReads.ts';
+import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { tagAgendaItemNow } from '../../vorbels/meetingChanges.ts';
+import { AGENDA_NOT_READ_YET, createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';
+import { itemUnderWay } from './startedItems.ts';
+
+export type LiveAgenda = LiveAgendaState & {
+  itemUnderWay: AgendaItem | null;
+  /** By vorbels's clock; null while it is not known. */
+  broadcastStart: number | null;
+  ask(item: number | null): void;
+  tag(item: number): void;
+};
+
+export type LiveAgendaOf = {
+  council: string;
+  meetingId: number;
+  broadcastStart: number | null;
+  onCheckSession: () => void;
+  /** In place of the session's. */
+  token?: string;
+};
+
+const NOT_READ_YET = createStore(AGENDA_NOT_READ_YET);
+
+export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
+  const { council, meetingId, broadcastStart, token } = of;
+  const controller = useController(
+    () =>
+      createLiveAgenda({
+        council,
+        meetingId,
+        vorbels: {
+          currentSessionToken: token ? async () => token : currentSessionToken,
+          readAgendaItems,
+          readCtrlState,
+          tagAgendaItemNow,
+        },
+        checkSession: of.onCheckSession,
+        timers: pageTimers,
+      }),
+    `${council} ${meetingId} ${token ?? ''}`,
+  );
+  const state = useStore(controller ?? NOT_READ_YET);
+  return {
+    ...state,
+    itemUnderWay: itemUnderWay(state, broadcastStart),
+    broadcastStart,
+    ask: (item) => controller?.ask(item),
+    tag: (item) => controller?.tag(item),
+  };
+}
+
+/** Changes with whatever moves in the list: it settles then. */
+export function liveAgendaKey({
+  read,
+  itemUnderWay,
+  tagging,
+  problem,
+  asking,
+}: LiveAgenda): string {
+  const shown = read.is === 'read' ? read.items.length : read.is;
+  return [shown, itemUnderWay?.id, tagging, problem?.item, problem?.message, asking].join();
+}
