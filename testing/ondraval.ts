@@ -20,11 +20,15 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Browser, type Page } from 'playwright-core';
+import type { OndravalDesktop } from '../protocol/bridge.ts';
 import type {
   ChromiumRuntime,
   SeenFromOutside,
 } from '../shell/desktop/runtime/chromium/chromiumRuntime.ts';
 import { until } from './until.ts';
+
+/** A process that is slow to end is made to within five seconds, and then started again. */
+const SAID_WITHIN_MILLISECONDS = 20_000;
 
 const BUILT = join(import.meta.dirname, '..', 'out');
 
@@ -40,17 +44,25 @@ export type OndravalSettings = {
   /** What the main process takes the computer for: "darwin" or "win32". */
   readonly system?: string;
   readonly environment?: Readonly<Record<string, string>>;
+  readonly browserArguments?: readonly string[];
 };
 
 export type Ondraval = {
   /** The window's page, also after it crashed and was loaded again. */
   page(): Promise<Page>;
+  /** Calls the bridge as the screens do. The function is sent as text: it sees only its arguments. */
+  ask<Answer, Given = null>(
+    call: (desktop: OndravalDesktop, given: Given) => Answer | Promise<Answer>,
+    given?: Given,
+  ): Promise<Answer>;
   /** Those that the application opened in the computer's own browser. */
   pagesInTheBrowser(): Promise<Page[]>;
   seen(): SeenFromOutside;
   /** Waits until the computer shows so. */
   shows(what: string, isSo: (seen: SeenFromOutside) => boolean): Promise<void>;
   readonly act: ChromiumRuntime['act'];
+  /** Waits until its processes have written so, this often. */
+  says(text: string, times?: number): Promise<void>;
   /** Everything that all its processes wrote. */
   output(): string;
   readonly processId: number;
@@ -75,12 +87,13 @@ export async function startOndraval(settings: OndravalSettings): Promise<Ondrava
 
 /** Without waiting for anything. */
 export function launchOndraval(settings: OndravalSettings): Ondraval {
-  const { programsFolder = BUILT, system } = settings;
+  const { programsFolder = BUILT, system, browserArguments = [] } = settings;
   const dataFolder = settings.dataFolder ?? mkdtempSync(join(tmpdir(), 'ondraval-data-'));
   const child = fork(
     join(programsFolder, 'mainOverChromium.js'),
     [
       '--headless',
+      ...browserArguments,
       `--data-folder=${dataFolder}`,
       ...(system === undefined ? [] : [`--system=${system}`]),
     ],
@@ -113,19 +126,31 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     return (await connection).contexts().flatMap((context) => context.pages());
   }
 
-  return {
-    async page() {
-      const page = (await pages()).find((one) => WINDOWS_ADDRESSES.test(one.url()));
-      if (!page) throw new Error('There is no window');
+  async function page(): Promise<Page> {
+    let found: Page | undefined;
+    await until('the window to have a page', async () => {
+      found = (await pages()).find((one) => WINDOWS_ADDRESSES.test(one.url()));
       // A connection never believes in a crashed page again.
-      page.once('crash', () => void (connection = null));
-      return page;
-    },
+      if (!found) connection = null;
+      return found !== undefined;
+    });
+    found?.once('crash', () => void (connection = null));
+    return found as Page;
+  }
+
+  return {
+    page,
+    ask: async (call, given) =>
+      (await page()).evaluate(
+        `(${call.toString()})(ondravalDesktop, ${JSON.stringify(given ?? null)})`,
+      ),
     pagesInTheBrowser: async () =>
       (await pages()).filter((one) => !WINDOWS_ADDRESSES.test(one.url())),
     seen: seenNow,
     shows: (what, isSo) => until(what, () => seen !== null && isSo(seen)),
     act: (act) => void child.send(act),
+    says: (text, times = 1) =>
+      until(`"${text}"`, () => output.split(text).length > times, SAID_WITHIN_MILLISECONDS),
     output: () => output,
     processId: child.pid ?? NaN,
     ended,

@@ -33,8 +33,8 @@ export function placesOf(
   programsFolder: string,
 ): Places {
   const { platform, environment, isInstalled } = computer;
-  const project = resolve(programsFolder, '..');
-  const resourcesFolder = isInstalled ? computer.resourcesFolder : project;
+  const { applicationFolder } = computer;
+  const resourcesFolder = isInstalled ? computer.resourcesFolder : applicationFolder;
   const parent = dataFolderParent(
     platform,
     environment['LOCALAPPDATA'],
@@ -51,7 +51,7 @@ export function placesOf(
     dataFolder,
     runFolder,
     screensFolder: join(programsFolder, 'screens'),
-    manifestFile: join(project, 'package.json'),
+    manifestFile: join(applicationFolder, 'package.json'),
     captureProcess: join(programsFolder, 'capture.js'),
     captureArguments: [
       RUN_FOLDER_ARGUMENT + runFolder,

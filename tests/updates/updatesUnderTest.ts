@@ -67,6 +67,7 @@ export function aCopy(
           isAWindowsStorePackage: false,
           version: '1.0.3',
           applicationDataFolder: folder,
+          applicationFolder: folder,
           resourcesFolder: folder,
         },
         dialogs: {

@@ -40,6 +40,8 @@ export type ComputerFacts = {
   readonly version: string;
   /** This person's folder for the data of applications. */
   readonly applicationDataFolder: string;
+  /** The application's own, with its package.json. */
+  readonly applicationFolder: string;
   /** Where an installed copy keeps what isn't code. */
   readonly resourcesFolder: string;
 };

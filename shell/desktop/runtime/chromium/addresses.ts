@@ -13,7 +13,7 @@ export type Addresses = {
 
 export function addressesOf(scheme: string): Addresses {
   const invented = `.${scheme}.invalid`;
-  const ours = new RegExp(`\\b${scheme}(://|%3A%2F%2F)([a-z0-9-]+)`, 'g');
+  const ours = new RegExp(`(?<![a-z])${scheme}(://|%3A%2F%2F)([a-z0-9-]+)`, 'g');
   const theirs = new RegExp(`^https://([a-z0-9-]+)\\${invented}(?=[/?#]|$)`);
   return {
     forTheBrowser: (text) => text.replaceAll(ours, `https$1$2${invented}`),

@@ -186,8 +186,8 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
       load(address) {
         const url = addresses.forTheBrowser(address);
         ask(async (session) => {
-          if (url !== address && URL.canParse(url)) {
-            const { origin } = new URL(url);
+          const { origin, protocol } = new URL(url);
+          if (protocol === 'https:') {
             // The browser refuses a word that it doesn't know.
             const permissions = parts.permissionsOf(address) as never[];
             await browser.send('Browser.grantPermissions', { origin, permissions });

@@ -17,14 +17,6 @@ export type Browser = DevToolsSession & {
   readonly ended: Promise<void>;
 };
 
-export type BrowserSettings = {
-  /** Where it keeps what pages store. */
-  readonly folder: string;
-  /** 0 for any free one. */
-  readonly debuggingPort: number;
-  readonly isShown: boolean;
-};
-
 type Message = {
   id?: number;
   result?: unknown;
@@ -37,8 +29,12 @@ type Message = {
 const LISTENING_AT = /^DevTools listening on (ws:\S+)$/m;
 const WROTE_AT_MOST_CHARACTERS = 10_000;
 
-export async function startABrowser(settings: BrowserSettings): Promise<Browser> {
-  const child = spawn('chromium', argumentsFor(settings), {
+/** The folder is for what pages store. */
+export async function startABrowser(
+  folder: string,
+  browserArguments: readonly string[],
+): Promise<Browser> {
+  const child = spawn('chromium', [...argumentsFor(folder), ...browserArguments], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A terminal's Ctrl-C is this process's to answer.
     detached: true,
@@ -116,10 +112,11 @@ export async function startABrowser(settings: BrowserSettings): Promise<Browser>
   };
 }
 
-function argumentsFor({ folder, debuggingPort, isShown }: BrowserSettings): string[] {
+function argumentsFor(folder: string): string[] {
   return [
     '--remote-debugging-pipe',
-    `--remote-debugging-port=${debuggingPort}`,
+    // Any free one, unless another is asked for after it.
+    '--remote-debugging-port=0',
     `--user-data-dir=${folder}`,
     '--no-startup-window',
     '--no-first-run',
@@ -130,7 +127,6 @@ function argumentsFor({ folder, debuggingPort, isShown }: BrowserSettings): stri
     '--password-store=basic',
     // As in Electron, where the screens may sound the adjournment without having been clicked.
     '--autoplay-policy=no-user-gesture-required',
-    ...(isShown ? [] : ['--headless', '--disable-gpu']),
     // Chromium's sandbox refuses to run for root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];

@@ -25,11 +25,14 @@ import { createStringEncryption } from './stringEncryption.ts';
 export type ChromiumRuntimeSettings = {
   /** The system that the main process takes the computer for, in its own words. */
   readonly platform: string;
-  readonly debuggingPort: number;
-  readonly isShown: boolean;
+  readonly applicationFolder: string;
+  /** For Chromium, which passes over those that it doesn't know. */
+  readonly browserArguments: readonly string[];
   readonly bridgeScriptFile: string;
   readonly version: string;
   readonly changed: () => void;
+  /** All that was started has ended. */
+  readonly exit: () => void;
 };
 
 /** What a person does to the computer or to the application as a whole. */
@@ -110,11 +113,11 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
     await children.end();
     browser?.end();
     await browser?.ended;
-    process.exit();
+    settings.exit();
   }
 
   async function makeReady(): Promise<void> {
-    browser = await startABrowser({ ...settings, folder: join(dataFolder, 'browser') });
+    browser = await startABrowser(join(dataFolder, 'browser'), settings.browserArguments);
     void browser.ended.then(() => {
       if (isEnding) return;
       console.error('The browser has ended, and the application with it.');
@@ -175,7 +178,8 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
       isAWindowsStorePackage: false,
       version: settings.version,
       applicationDataFolder: process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config'),
-      resourcesFolder: '',
+      applicationFolder: settings.applicationFolder,
+      resourcesFolder: settings.applicationFolder,
     },
     application: {
       name: () => name,

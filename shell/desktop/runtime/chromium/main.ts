@@ -1,32 +1,43 @@
 /**
  * The entry of the application over Node.js and Chromium.
  *
- *     node out/mainOverChromium.js --data-folder=FOLDER --remote-debugging-port=N --headless --system=darwin
+ *     node out/mainOverChromium.js --data-folder=FOLDER --system=darwin --remote-debugging-port=N
  *
- * Each argument may be left out. A parent process with a message channel to this one works the computer
- * around the application; without one, a person does at the terminal.
+ * Each may be left out, and any other is Chromium's, as with Electron. A parent process with a message
+ * channel to this one works the computer around the application; without one, a person does at the
+ * terminal.
  */
-import { join } from 'node:path';
+import { findPackageJSON } from 'node:module';
+import { dirname, join } from 'node:path';
 import packageFile from '../../../../package.json' with { type: 'json' };
 import { startTheApplication } from '../../application.ts';
 import { createChromiumRuntime, type ChromiumRuntime } from './chromiumRuntime.ts';
 import { workFromTheTerminal } from './terminal.ts';
 
 const PROGRAMS = import.meta.dirname;
+/** What the computer is to be taken for, in the system's own word. */
+const SYSTEM_ARGUMENT = '--system=';
+const SYSTEM = process.argv.find((argument) => argument.startsWith(SYSTEM_ARGUMENT));
+const HAS_A_DISPLAY = Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY);
 
 const runtime = createChromiumRuntime({
-  platform: valueOf('--system') ?? process.platform,
-  debuggingPort: Number(valueOf('--remote-debugging-port') ?? 0),
-  isShown:
-    !process.argv.includes('--headless') &&
-    Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY),
+  platform: SYSTEM?.slice(SYSTEM_ARGUMENT.length) ?? process.platform,
+  applicationFolder: dirname(findPackageJSON(import.meta.url) ?? PROGRAMS),
+  browserArguments: [...process.argv.slice(2), ...(HAS_A_DISPLAY ? [] : ['--headless'])],
   bridgeScriptFile: join(PROGRAMS, 'bridge.cjs'),
   version: packageFile.version,
   changed: () => process.send?.(runtime.seen()),
+  exit: () => process.exit(),
 });
 
 if (process.send) {
-  process.on('message', (act) => runtime.act(act as Parameters<ChromiumRuntime['act']>[0]));
+  process.on('message', (act) => {
+    try {
+      runtime.act(act as Parameters<ChromiumRuntime['act']>[0]);
+    } catch (error) {
+      console.error(error);
+    }
+  });
   process.once('disconnect', () => process.exit(1));
 } else {
   workFromTheTerminal(runtime);
@@ -35,7 +46,3 @@ process.on('SIGINT', () => runtime.application.quit());
 process.on('SIGTERM', () => runtime.application.quit());
 
 startTheApplication(runtime, PROGRAMS);
-
-function valueOf(name: string): string | undefined {
-  return process.argv.find((argument) => argument.startsWith(`${name}=`))?.slice(name.length + 1);
-}

@@ -138,6 +138,7 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       isAWindowsStorePackage: process.windowsStore,
       version: app.getVersion(),
       applicationDataFolder: app.getPath('appData'),
+      applicationFolder: app.getAppPath(),
       resourcesFolder: process.resourcesPath,
     },
     application: {

@@ -1,0 +1,36 @@
+/** The whole application, with a meeting on air when that is wanted, ended with the test. */
+import { onTestFinished } from 'vitest';
+import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import { startOndraval, type Ondraval, type OndravalSettings } from '../../testing/ondraval.ts';
+import { until } from '../../testing/until.ts';
+import { startServers } from '../captureUnderTest.ts';
+
+export async function startUnderTest(settings: OndravalSettings): Promise<Ondraval> {
+  const ondraval = await startOndraval(settings);
+  onTestFinished(ondraval.end);
+  return ondraval;
+}
+
+export async function startOnAir() {
+  const servers = await startServers();
+  const { meeting } = servers;
+  const ondraval = await startUnderTest({ vorbelsUrl: meeting.vorbelsAddress });
+  await ondraval.says('the capture process is ready');
+  await ondraval.ask((desktop, given) => desktop.capture.prepare(given), meeting);
+  servers.startTheMeeting();
+  await captureIs(ondraval, { phase: 'prepared', link: 'connected' });
+  await ondraval.ask((desktop) => desktop.capture.goLive());
+  await captureIs(ondraval, { phase: 'live' });
+  return { servers, ondraval };
+}
+
+/** By the status that the screens get. */
+export async function captureIs(
+  ondraval: Ondraval,
+  wanted: Partial<Pick<CaptureStatus, 'phase' | 'link'>>,
+): Promise<void> {
+  await until(JSON.stringify(wanted), async () => {
+    const { status } = await ondraval.ask((desktop) => desktop.capture.status());
+    return Object.entries(wanted).every(([name, value]) => status[name as 'phase'] === value);
+  });
+}

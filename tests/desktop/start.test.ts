@@ -1,0 +1,53 @@
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { launchOndraval } from '../../testing/ondraval.ts';
+import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { startUnderTest } from './ondravalUnderTest.ts';
+
+const NO_SERVER = 'http://127.0.0.1:9';
+const TOKEN = 'a+token/that is known=';
+
+test('a start that fails says so in one box, and leaves no copy behind', async () => {
+  const dataFolder = temporaryFolder();
+  writeFileSync(join(dataFolder, 'capture'), 'a file where the folder has to be');
+  const ondraval = launchOndraval({ vorbelsUrl: NO_SERVER, dataFolder });
+  onTestFinished(ondraval.end);
+  await ondraval.shows('an error', ({ questions }) => questions.length > 0);
+  expect(ondraval.seen()).toMatchObject({
+    window: null,
+    questions: [{ message: 'Ondraval did not start', buttons: ['OK'] }],
+  });
+  ondraval.act({ press: 'OK' });
+  expect(await ondraval.ended).toBe(0);
+});
+
+test('the sign-in is on the disk encrypted, for its owner alone, and nowhere else', async () => {
+  const ondraval = await startUnderTest({ vorbelsUrl: NO_SERVER });
+  const { dataFolder } = ondraval;
+  await ondraval.says('the finishing process is ready');
+  await ondraval.ask((desktop, token) => desktop.keepSessionToken(token), TOKEN);
+  expect(await ondraval.ask((desktop) => desktop.readSessionToken())).toBe(TOKEN);
+  expect(statSync(join(dataFolder, 'session-token-http-127.0.0.1-9')).mode & 0o777).toBe(0o600);
+
+  const written = readdirSync(dataFolder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(dataFolder, name))
+    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
+    .map((path) => readFileSync(path, 'latin1'));
+  const processes = readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .flatMap((name) => ['cmdline', 'environ'].map((file) => textOf(join('/proc', name, file))));
+  const everywhere = [ondraval.output(), ...written, ...processes].join('\n');
+  expect(everywhere).toContain('ONDRAVAL_VORBELS_URL');
+  for (const form of [TOKEN, encodeURIComponent(TOKEN), btoa(TOKEN)]) {
+    expect(everywhere.includes(form)).toBe(false);
+  }
+});
+
+function textOf(path: string): string {
+  try {
+    return readFileSync(path, 'latin1');
+  } catch {
+    return '';
+  }
+}
