@@ -2,19 +2,20 @@
 import type { StopListening } from '../../protocol/bridge.ts';
 
 type Battery = EventTarget & { level: number };
-type BatterySource = { getBattery?(): Promise<Battery> };
+export type BatterySource = { getBattery?(): Promise<Battery> };
 
 const CHANGES = ['levelchange', 'chargingchange'];
 
 /** Reports whole per cents, at once and with every change. */
 export function watchTheBattery(
-  { getBattery }: BatterySource,
+  source: BatterySource,
   report: (percent: number) => void,
 ): StopListening {
   const ended = new AbortController();
-  async function follow(source: () => Promise<Battery>): Promise<void> {
-    const battery = await source();
-    if (ended.signal.aborted) return;
+  async function follow(): Promise<void> {
+    // Called on its owner, which browsers insist on.
+    const battery = await source.getBattery?.();
+    if (!battery || ended.signal.aborted) return;
     const tell = () => {
       const { level } = battery;
       if (typeof level === 'number' && level >= 0 && level <= 1) report(Math.round(level * 100));
@@ -22,6 +23,6 @@ export function watchTheBattery(
     for (const change of CHANGES) battery.addEventListener(change, tell, { signal: ended.signal });
     tell();
   }
-  if (getBattery) follow(getBattery).catch(() => {});
+  follow().catch(() => {});
   return () => ended.abort();
 }

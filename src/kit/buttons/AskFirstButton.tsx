@@ -7,6 +7,7 @@ export type AskFirstButtonProps = {
   ask: string;
   askLabel?: string;
   variant?: 'danger' | 'quiet';
+  size?: 'live';
   isDisabled?: boolean;
   question: string;
   yes: string;
@@ -39,6 +40,7 @@ export function AskFirstButton(props: AskFirstButtonProps): ReactElement {
       <Button
         ref={askButton}
         {...(props.variant && { variant: props.variant })}
+        {...(props.size && { size: props.size })}
         {...(props.askLabel && { 'aria-label': props.askLabel })}
         isDisabled={isDisabled}
         onPress={() => (props.onAsk ? props.onAsk() : setWasPressed(true))}

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement, ReactNode, RefAttributes } from 'react';
 import { FieldError } from 'react-aria-components/FieldError';
 import { Input } from 'react-aria-components/Input';
 import { Label } from 'react-aria-components/Label';
@@ -10,17 +10,18 @@ import {
 } from 'react-aria-components/TextField';
 import './fields.css';
 
-export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | 'children'> & {
-  label: ReactNode;
-  description?: ReactNode;
-  /** No capitals, corrections or spelling: for codes, addresses and names of things. */
-  plainText?: boolean;
-  monospace?: boolean;
-  /** Shown below the field, which it marks as wrong. */
-  errorMessage?: string | null;
-  /** Makes it a field of several lines. */
-  rows?: number;
-};
+export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | 'children'> &
+  RefAttributes<HTMLDivElement> & {
+    label: ReactNode;
+    description?: ReactNode;
+    /** No capitals, corrections or spelling: for codes, addresses and names of things. */
+    plainText?: boolean;
+    monospace?: boolean;
+    /** Shown below the field, which it marks as wrong. */
+    errorMessage?: string | null;
+    /** Makes it a field of several lines. */
+    rows?: number;
+  };
 
 export function TextField(props: TextFieldProps): ReactElement {
   const { label, description, plainText, monospace, errorMessage, rows, ...field } = props;

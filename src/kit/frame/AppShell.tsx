@@ -1,4 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
+import { settlingClass } from '../state/useSettling.ts';
 import logo from './logo.svg';
 import './frame.css';
 
@@ -7,11 +8,16 @@ export type AppShellProps = {
   councilTitle?: string | null;
   /** The signed-in pages' PageRail. */
   pages?: ReactNode;
+  /** What is said above the screen, whichever it is. */
+  notices?: ReactNode;
+  /** The screen has just changed. */
+  isSettling?: boolean;
   children: ReactNode;
 };
 
 /** The frame around every screen: the rail, and beside it one screen. */
-export function AppShell({ councilTitle, pages, children }: AppShellProps): ReactElement {
+export function AppShell(props: AppShellProps): ReactElement {
+  const { councilTitle, pages, notices, isSettling = false, children } = props;
   return (
     <div className="app">
       <header className="rail">
@@ -19,7 +25,10 @@ export function AppShell({ councilTitle, pages, children }: AppShellProps): Reac
         {councilTitle && <p className="rail__council">{councilTitle}</p>}
         {pages}
       </header>
-      <main className="page">{children}</main>
+      <main className={settlingClass(isSettling, 'page')}>
+        <div className="page__notices">{notices}</div>
+        {children}
+      </main>
     </div>
   );
 }

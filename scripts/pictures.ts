@@ -1,0 +1,63 @@
+/**
+ * Takes pictures of the screens, at the sizes that they are made for, and says what axe and the
+ * console have to say of each:
+ *
+ *     npm run pictures                      all of them
+ *     npm run pictures -- home sign-in      those whose name begins so
+ *
+ * They are described in testing/pictures/, and land in run/pictures/.
+ */
+import { mkdirSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Picture, Pictures } from '../testing/pictures/picture.ts';
+import { startScreens } from '../testing/screens/screens.ts';
+
+const PROJECT = join(import.meta.dirname, '..');
+const DESCRIBED_IN = join(PROJECT, 'testing', 'pictures');
+const TAKEN_INTO = join(PROJECT, 'run', 'pictures');
+const SIZES = [
+  ['', 1280, 800],
+  ['-tablet', 800, 1100],
+  ['-phone', 390, 844],
+] as const;
+/** A common face, so that pictures taken on two computers can be held beside each other. */
+const FONT = ':root { --font: Inter, system-ui, sans-serif }';
+const SETTLES_WITHIN_MILLISECONDS = 700;
+
+const wanted = process.argv.slice(2);
+const all = await Promise.all(readdirSync(DESCRIBED_IN).map(picturesIn));
+const pictures = all
+  .flatMap((described) => Object.entries(described))
+  .filter(([name]) => wanted.length === 0 || wanted.some((begin) => name.startsWith(begin)));
+mkdirSync(TAKEN_INTO, { recursive: true });
+
+for (const [name, picture] of pictures) await take(name, picture);
+
+async function take(name: string, picture: Picture): Promise<void> {
+  // A council of its own: what one picture changes must not show in the next.
+  const screens = await startScreens();
+  try {
+    picture.council?.(screens.council);
+    for (const [size, width, height] of SIZES) {
+      const page = await screens.open({ ...picture, width, height });
+      await page.addStyleTag({ content: FONT });
+      await picture.goThere?.(page, screens.council);
+      await page.waitForTimeout(SETTLES_WITHIN_MILLISECONDS);
+      const path = join(TAKEN_INTO, `${name}${size}.png`);
+      await page.screenshot({ path });
+      console.log(path);
+      for (const fault of new Set(await screens.faultsOf(page))) console.log(`  ${fault}`);
+      await page.context().close();
+    }
+  } catch (error) {
+    process.exitCode = 1;
+    console.error(`${name}: ${String(error)}`);
+  } finally {
+    await screens.close();
+  }
+}
+
+async function picturesIn(file: string): Promise<Pictures> {
+  const { pictures = {} } = (await import(join(DESCRIBED_IN, file))) as { pictures?: Pictures };
+  return pictures;
+}

@@ -1,0 +1,81 @@
+/**
+ * The broadcasts of the person signed in, whichever page is open: this device's own, one whose sound
+ * comes from another system, and the test before either. The last two follow the first.
+ */
+import type { DeviceCapture } from '../capture/deviceCapture.ts';
+import { readStreamHealth } from '../vorbels/broadcastReads.ts';
+import { checkTestBroadcast } from '../vorbels/testBroadcastCheck.ts';
+import {
+  type AnotherSystemBroadcast,
+  createAnotherSystemBroadcast,
+} from './anotherSystem/anotherSystemBroadcast.ts';
+import { broadcastCalls } from './controller/broadcastCalls.ts';
+import {
+  type BroadcastController,
+  createBroadcastController,
+} from './controller/broadcastController.ts';
+import type { BroadcastControllerParts, GivenByTheShell } from './controller/controllerParts.ts';
+import { keepSoundFrom, readSoundFrom } from './soundFrom.ts';
+import { type TestBroadcastController, createTestBroadcast } from './test/testBroadcast.ts';
+
+export type SignedInBroadcast = {
+  thisDevice: BroadcastController;
+  anotherSystem: AnotherSystemBroadcast;
+  test: TestBroadcastController;
+  end(): void;
+};
+
+export type SignedInBroadcastParts = Omit<BroadcastControllerParts, 'vorbels'> & {
+  /** This device's own: a browser can't send a test. */
+  nativeCapture: DeviceCapture | null;
+};
+
+export function createSignedInBroadcast(
+  parts: SignedInBroadcastParts,
+  given: GivenByTheShell,
+): SignedInBroadcast {
+  const { council, timers, monotonicNow } = parts;
+  const checkSession = () => given.checkSession(null);
+  const thisDevice = createBroadcastController({ ...parts, vorbels: broadcastCalls }, given);
+  const anotherSystem = createAnotherSystemBroadcast({
+    council,
+    vorbels: { ...broadcastCalls, readStreamHealth },
+    thisDevice: thisDevice.actions.anotherSystem,
+    readSoundFrom,
+    keepSoundFrom,
+    checkSession,
+    timers,
+    monotonicNow,
+  });
+  const test = createTestBroadcast({
+    council,
+    capture: parts.nativeCapture,
+    currentSessionToken: broadcastCalls.currentSessionToken,
+    checkTestBroadcast,
+    checkSession,
+    timers,
+  });
+
+  function follow(): void {
+    const { meetings, capture, captureHeard, busy, captureNotAnswering } = thisDevice.state();
+    anotherSystem.follow({
+      meetings,
+      captureIdle: captureHeard ? capture.phase === 'idle' : null,
+    });
+    test.follow({ capture, isInAStep: busy !== null, captureNotAnswering });
+  }
+  const stopFollowing = thisDevice.subscribe(follow);
+  follow();
+
+  return {
+    thisDevice,
+    anotherSystem,
+    test,
+    end() {
+      stopFollowing();
+      test.pageLeft();
+      anotherSystem.end();
+      thisDevice.end();
+    },
+  };
+}

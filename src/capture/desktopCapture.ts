@@ -1,0 +1,165 @@
+/** The desktop's capture process as this device's capture: a thin layer over the bridge. */
+import type { DesktopCapture } from '../../protocol/bridge.ts';
+import {
+  type CaptureAnswer,
+  type CaptureStatus,
+  NOT_CAPTURING,
+  type PublishTo,
+} from '../../protocol/captureProtocol.ts';
+import type { Recording, WhoDecided } from '../../protocol/finishProtocol.ts';
+import type { DeviceCapture } from './deviceCapture.ts';
+
+const TEST_SECONDS = 30;
+
+export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
+  return {
+    sendsAStatusEverySecond: true,
+    testsTheNetwork: true,
+    refusalsAreForTheOfficer: true,
+    asksToStopBeforeStart: true,
+    sendsATest: true,
+
+    prepare: (broadcast) => done(capture.prepare(broadcast)),
+    startAsked: () => done(capture.startAsked()),
+    goLive: () => done(capture.goLive()),
+    stop: (leaveOut = false, askedFrom = 'broadcastPage') =>
+      done(capture.stop(leaveOut, askedFrom)),
+    status: async () => desktopCaptureStatus((await capture.status()).status),
+    async statusAndAge() {
+      const { status, ageMilliseconds } = await capture.status();
+      return {
+        status: desktopCaptureStatus(status),
+        ageMilliseconds: ageMilliseconds > 0 ? ageMilliseconds : 0,
+      };
+    },
+    onStatus: async (listener) =>
+      capture.onStatus((status) => listener(desktopCaptureStatus(status))),
+    onLevel: async (listener) =>
+      capture.onLevel(({ peak, average }) => listener({ peak, average })),
+    onStopAsked: async (listener) => capture.onStopAsked(() => listener()),
+    stopNotWanted: () => capture.stopNotWanted(),
+    stopFinished: () => capture.stopFinished(),
+
+    async recordings() {
+      const { recordings } = await answered(capture.recordings());
+      return Array.isArray(recordings) ? recordings.map(readDesktopRecording) : [];
+    },
+    resume: (recording, vorbelsAddress) => done(capture.resume(recording, vorbelsAddress)),
+    connect: (to) => done(capture.connect(publishTo(to))),
+    carryOnAfterTheQuestion: (to) => done(capture.carryOnAfterTheQuestion(publishTo(to))),
+    giveUp: () => done(capture.giveUp()),
+    finish: (recording, because) => done(capture.finish(recording, because)),
+    onRecordingsChanged: async (listener) => capture.onRecordingsChanged(() => listener()),
+    onWaking: async (listener) => capture.onWaking(() => listener()),
+    startTheCaptureAgain: () => done(capture.startTheCaptureAgain()),
+    finishWith: ({ vorbelsAddress, uploadAddress }) =>
+      done(capture.finishWith({ vorbelsAddress, uploadAddress })),
+    vorbelsHasTheStop: (recording) => done(capture.vorbelsHasTheStop(recording)),
+    broadcastPressed: () => done(capture.broadcastPressed()),
+
+    chooseInput: (input) => done(capture.chooseInput(input)),
+    pause: () => done(capture.pause()),
+    endThePause: (startedAgain) => done(capture.endThePause(startedAgain)),
+    holdMute: () => done(capture.holdMute()),
+    letGoOfMute: () => done(capture.letGoOfMute()),
+    adjournmentSoundOn: () => done(capture.adjournmentSoundOn()),
+    adjournmentSoundOff: () => done(capture.adjournmentSoundOff()),
+    async testTheNetwork(what) {
+      const { vorbelsAddress, uploadAddress, council } = what;
+      const asked = { vorbelsAddress, uploadAddress, council, ...publishTo(what) };
+      const { results } = await answered(capture.testTheNetwork(asked));
+      return results ?? [];
+    },
+    tellTheBattery: (percent) => capture.tellTheBattery(percent),
+    sendATest: (seconds) =>
+      done(capture.sendATest(Number.isFinite(seconds) ? Math.round(seconds) : TEST_SECONDS)),
+    endTheTest: () => done(capture.endTheTest()),
+    recordOnly: (council) => done(capture.recordOnly(council)),
+
+    release: (recording, by) => done(capture.release(recording, whoDecided(by))),
+    setAside: (recording, by) => done(capture.setAside(recording, whoDecided(by))),
+    chooseMeeting: (recording, { meetingId, meetingTitle }, by, release) =>
+      done(capture.chooseMeeting(recording, { meetingId, meetingTitle }, whoDecided(by), release)),
+    chooseCouncil: (recording, council, by) =>
+      done(capture.chooseCouncil(recording, council, whoDecided(by))),
+    async importRecording(council) {
+      const { recording, refused } = await answered(capture.importRecording(council));
+      return { recording, refused };
+    },
+    sendTheLog: () => done(capture.sendTheLog()),
+    async logToSupport() {
+      const { owedSince, sentAt } = await answered(capture.logToSupport());
+      return { owedSince, sentAt };
+    },
+  };
+}
+
+/** An older capture process can leave fields out. */
+export function desktopCaptureStatus(given: Partial<CaptureStatus>): CaptureStatus {
+  const status = { ...NOT_CAPTURING, ...given };
+  return {
+    ...status,
+    inputs: Array.isArray(status.inputs) ? status.inputs : [],
+    warnings: Array.isArray(status.warnings) ? status.warnings : [],
+  };
+}
+
+/** What an older finishing process leaves out has a value all the same. */
+export function readDesktopRecording(given: object): Recording {
+  const recording = { ...NOT_SAID, ...withoutNulls(given) } as Recording;
+  const { dueBecause, refusedBecause, released, setAside, sentLineShown } = recording as Record<
+    keyof Recording,
+    unknown
+  >;
+  return {
+    ...recording,
+    dueBecause: Array.isArray(dueBecause) ? dueBecause : [],
+    refusedBecause: typeof refusedBecause === 'string' && refusedBecause ? refusedBecause : null,
+    released: released === true,
+    setAside: setAside === true,
+    sentLineShown: sentLineShown === true,
+  };
+}
+
+const NOT_SAID = {
+  meetingTitle: null,
+  waitingFor: null,
+  answerWanted: null,
+  heldBecause: null,
+  made: 'broadcast',
+  beganAt: 0,
+  sentAt: 0,
+  lengthSeconds: null,
+  silenceFilledSeconds: null,
+} satisfies Partial<Recording>;
+
+function withoutNulls(given: object): object {
+  return Object.fromEntries(Object.entries(given).filter(([, value]) => value !== null));
+}
+
+type Answer = { ok: true } | Extract<CaptureAnswer, { ok: false }>;
+
+/** A refusal becomes a failure with its sentence. */
+async function answered<Given extends Answer>(
+  asked: Promise<Given>,
+): Promise<Extract<Given, { ok: true }>> {
+  const answer = await asked;
+  if (!answer.ok) throw new Error(answer.message);
+  return answer as Extract<Given, { ok: true }>;
+}
+
+async function done(asked: Promise<Answer>): Promise<void> {
+  await answered(asked);
+}
+
+function publishTo<To extends Record<keyof PublishTo, string | null>>({
+  publishAddress,
+  publishUser,
+  publishPassword,
+}: To): Pick<To, keyof PublishTo> {
+  return { publishAddress, publishUser, publishPassword };
+}
+
+function whoDecided({ person, name }: WhoDecided): WhoDecided {
+  return { person, name };
+}

@@ -1,0 +1,28 @@
+import type { ReactElement } from 'react';
+import { OutsideLink } from '../kit/index.ts';
+import { safeWebAddress, shortAddressText } from '../vorbels/addresses.ts';
+import type { MakersLink } from './links.tsx';
+
+/** Links that leave the application say so, and where they go. One that can't be opened is left out. */
+export function OutboundLinks({ links }: { links: readonly MakersLink[] }): ReactElement {
+  return (
+    <div>
+      <p className="small">Links here open in your web browser.</p>
+      <ul className="links">
+        {links.map(({ name, address: given }) => {
+          const address = safeWebAddress(given);
+          return (
+            address !== null && (
+              <li key={name}>
+                <OutsideLink address={address}>{name}</OutsideLink>{' '}
+                <span className="small" aria-hidden="true">
+                  {shortAddressText(address)}
+                </span>
+              </li>
+            )
+          );
+        })}
+      </ul>
+    </div>
+  );
+}

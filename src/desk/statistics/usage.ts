@@ -1,0 +1,55 @@
+/** What the council has used: transcription, and room for its files. */
+import { isARecord, textIn } from '../../../protocol/records.ts';
+import { callVorbels } from '../../vorbels/client/callVorbels.ts';
+import { recordsIn } from '../../vorbels/values.ts';
+
+export type TranscriptionUsage = {
+  totalSeconds: number;
+  meetings: number;
+  rows: { event: string; seconds: number }[];
+};
+
+/** The size is in bytes; null stands for what vorbels does not say. */
+export type CouncilFile = { name: string; size: number | null; modified: string | null };
+
+export async function readTranscriptionUsage(
+  token: string,
+  council: string,
+): Promise<TranscriptionUsage> {
+  const path = `/info/transcriptusage/${encodeURIComponent(council)}`;
+  const { usage } = await callVorbels({ method: 'GET', path, token });
+  const rows = recordsIn(usage).map((row) => ({
+    event: textIn(row, 'event') ?? '',
+    seconds: Math.max(0, numberIn(row['audioSeconds']) ?? 0),
+  }));
+  const totalSeconds = rows.reduce((sum, { seconds }) => sum + seconds, 0);
+  return { totalSeconds, meetings: rows.length, rows };
+}
+
+/** The newest first, and those without a time last. */
+export async function listCouncilFiles(token: string, council: string): Promise<CouncilFile[]> {
+  const path = `/info/fetchS3Files/${encodeURIComponent(council)}`;
+  const { data } = await callVorbels({ method: 'GET', path, token });
+  return filesFrom(council, recordsIn(isARecord(data) ? data['Contents'] : null));
+}
+
+export function filesFrom(council: string, contents: Record<string, unknown>[]): CouncilFile[] {
+  const folder = `${council}/`;
+  const files = contents.flatMap((entry) => {
+    const key = textIn(entry, 'Key') ?? '';
+    const name = key.startsWith(folder) ? key.slice(folder.length) : key;
+    const [size, modified] = [numberIn(entry['Size']), textIn(entry, 'LastModified')];
+    return name === '' ? [] : [{ name, size, modified }];
+  });
+  return files.sort((one, other) => (other.modified ?? '').localeCompare(one.modified ?? ''));
+}
+
+export function totalSize(files: readonly CouncilFile[]): number {
+  return files.reduce((sum, { size }) => sum + (size ?? 0), 0);
+}
+
+/** vorbels writes large numbers as text. */
+function numberIn(value: unknown): number | null {
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : null;
+}

@@ -1,0 +1,12 @@
+/** Tells each time that the application is in front again. */
+import { tabletBridge } from './tablet.ts';
+
+export function onActive(listener: () => void): () => void {
+  const tablet = tabletBridge();
+  if (tablet) return tablet.onActive(listener);
+  const whenVisible = () => {
+    if (document.visibilityState === 'visible') listener();
+  };
+  document.addEventListener('visibilitychange', whenVisible);
+  return () => document.removeEventListener('visibilitychange', whenVisible);
+}

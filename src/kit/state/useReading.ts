@@ -1,0 +1,51 @@
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+
+/** What a screen reads when it opens. What was read once stays while it is read again. */
+export type Reading<Value> = { isReading: boolean } & (
+  | { read: 'loading' }
+  /** The failure is that of reading it again. */
+  | { read: 'loaded'; value: Value; failure: unknown }
+  | { read: 'failed'; failure: unknown }
+);
+
+const LOADING = { isReading: true, read: 'loading' } as const;
+
+/**
+ * Reads at once, again whenever `readFor` changes, and whenever `readAgain` is called. An answer that
+ * comes after its question has been overtaken is dropped.
+ */
+export function useReading<Value>(
+  read: () => Promise<Value>,
+  readFor = '',
+): { reading: Reading<Value>; readAgain: () => void } {
+  const [reading, setReading] = useState<Reading<Value>>(LOADING);
+  const [asked, setAsked] = useState(0);
+  const [readingFor, setReadingFor] = useState(readFor);
+  if (readFor !== readingFor) {
+    setReadingFor(readFor);
+    setReading(LOADING);
+  }
+  const readNow = useEffectEvent(read);
+  useEffect(() => {
+    let isWanted = true;
+    const answer = (next: (before: Reading<Value>) => Reading<Value>) => {
+      if (isWanted) setReading(next);
+    };
+    readNow().then(
+      (value) => answer(() => ({ isReading: false, read: 'loaded', value, failure: null })),
+      (failure: unknown) => answer((before) => failed(before, failure)),
+    );
+    return () => void (isWanted = false);
+  }, [readFor, asked]);
+  const readAgain = useCallback(() => {
+    setReading((before) => ({ ...before, isReading: true }));
+    setAsked((times) => times + 1);
+  }, []);
+  return { reading, readAgain };
+}
+
+function failed<Value>(before: Reading<Value>, failure: unknown): Reading<Value> {
+  return before.read === 'loaded'
+    ? { ...before, isReading: false, failure }
+    : { isReading: false, read: 'failed', failure };
+}

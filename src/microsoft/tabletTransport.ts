@@ -1,0 +1,40 @@
+/** A tablet's: the system's browser asks Microsoft, which opens the app again by an address of its own. */
+import { SETTINGS } from '../../protocol/settings.ts';
+import type { OndravalTablet } from '../device/tablet.ts';
+import { createHeldAsk, type MicrosoftTransport } from './microsoftTransport.ts';
+
+const REDIRECT_ADDRESS = `${SETTINGS.tabletAppId}://auth`;
+
+const held = createHeldAsk();
+
+export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
+  return {
+    leavesThePage: false,
+    returnMode: 'query',
+    redirectAddress: async () => REDIRECT_ADDRESS,
+    async ask(address, state) {
+      const answered = held.hold((answer) =>
+        tablet.onOpenedByAddress((opened) => {
+          const returned = queryReturned(opened, state);
+          if (returned === null) return;
+          if (tablet.platform === 'ios') void tablet.closeBrowser().catch(() => {});
+          answer({ kind: 'returned', returned });
+        }),
+      );
+      await tablet.openBrowser(address);
+      return answered;
+    },
+    cancel: async () => held.giveUp(),
+    post: tablet.postForm,
+  };
+}
+
+/** Null for any other address by which the app may be opened. */
+export function queryReturned(opened: string, state: string): string | null {
+  const queryAt = opened.indexOf('?');
+  if (queryAt === -1) return null;
+  const address = opened.slice(0, queryAt);
+  const query = opened.slice(queryAt);
+  const isTheReturn = address === REDIRECT_ADDRESS || address === `${REDIRECT_ADDRESS}/`;
+  return isTheReturn && new URLSearchParams(query).get('state') === state ? query : null;
+}

@@ -1,0 +1,106 @@
+import { type ReactElement, useState } from 'react';
+import { TERMS_OF_USE_LINK } from '../../council/links.tsx';
+import { OutboundLinks } from '../../council/OutboundLinks.tsx';
+import { longDateInWords } from '../../council/words.ts';
+import { Button, FormMessage, Screen, useAction } from '../../kit/index.ts';
+import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { NOT_ACCEPTED_MESSAGE, VorbelsError, messageOf } from '../../vorbels/vorbelsError.ts';
+import { type TermsRecord, readTermsRecord } from '../state/sessionDetails.ts';
+import { SESSION_REQUESTS } from '../state/sessionRequests.ts';
+
+export type TermsScreenProps = {
+  terms: TermsRecord;
+  council: string;
+  onCheckSession: () => Promise<void>;
+  onSignOut: () => Promise<void>;
+};
+
+export function TermsScreen({
+  terms,
+  council,
+  onCheckSession,
+  onSignOut,
+}: TermsScreenProps): ReactElement {
+  const [changedBefore] = useState(terms.acceptedBefore);
+  const [version, setVersion] = useState(terms.version);
+  const [failure, setFailure] = useState<string | null>(null);
+  const { running, run } = useAction();
+
+  async function accept(): Promise<void> {
+    setFailure(null);
+    try {
+      const token = await currentSessionToken();
+      if (token === null) setFailure(NOT_ACCEPTED_MESSAGE);
+      else await SESSION_REQUESTS.acceptTerms(token, version);
+    } catch (error) {
+      if (!(error instanceof VorbelsError && error.status === 401)) {
+        const newer = error instanceof VorbelsError && error.status === 409 && error.answer;
+        const newerTerms = newer && readTermsRecord(newer['terms']);
+        if (newerTerms) setVersion(newerTerms.version);
+        setFailure(messageOf(error));
+        return;
+      }
+    }
+    await onCheckSession();
+  }
+
+  return (
+    <Screen
+      alone
+      title="Terms of use"
+      footer={
+        <Button
+          variant="quiet"
+          isPending={running === 'signOut'}
+          isDisabled={running === 'accept'}
+          onPress={() => run(onSignOut, 'signOut')}
+        >
+          {running === 'signOut' ? 'Signing out…' : 'Sign out'}
+        </Button>
+      }
+    >
+      <div className="form">
+        <TermsText changedBefore={changedBefore} council={council} version={version} />
+        <FormMessage message={failure} />
+        <Button
+          variant="primary"
+          isPending={running === 'accept'}
+          isDisabled={running === 'signOut'}
+          onPress={() => run(accept, 'accept')}
+        >
+          {running === 'accept' ? 'Accepting…' : 'Accept the terms of use'}
+        </Button>
+      </div>
+    </Screen>
+  );
+}
+
+/** What is asked of the person, here and in Teams. */
+export function TermsText({
+  changedBefore,
+  council,
+  version,
+}: {
+  changedBefore: boolean;
+  council: string;
+  version: string;
+}): ReactElement {
+  return (
+    <>
+      <p>
+        {changedBefore
+          ? 'The terms of use have changed since you accepted them. Read them, and accept them to carry on.'
+          : 'Before you use Ondraval, read its terms of use and accept them.'}
+      </p>
+      <p>
+        They say what must never be put into Ondraval, including anything unlawful, abusive,
+        harassing, discriminatory or misleading, and they apply to your account at {council}.
+      </p>
+      <p className="small">
+        The terms of use of {longDateInWords(`${version}T12:00:00Z`)}. Ondraval records that you
+        accepted them, and when.
+      </p>
+      <OutboundLinks links={[{ ...TERMS_OF_USE_LINK, name: 'Read the terms of use' }]} />
+    </>
+  );
+}

@@ -1,0 +1,92 @@
+import type { ReactElement } from 'react';
+import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
+import { SendingNotices, sendingNoticesKey } from '../../broadcast/recordings/SendingNotices.tsx';
+import type { SendingNotice } from '../../broadcast/words/sending.ts';
+import { Button, Notice, Screen, settlingClass, useAction, useSettling } from '../../kit/index.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { SessionDetails } from '../state/sessionDetails.ts';
+import { UpdateDueNotice } from '../updates/UpdateNotices.tsx';
+import { CouncilFigures } from './CouncilFigures.tsx';
+import { NextMeeting } from './NextMeeting.tsx';
+import { SignedInFacts } from './SignedInFacts.tsx';
+import { useHomeFigures } from './useHomeFigures.ts';
+import './home.css';
+
+export type HomeScreenProps = {
+  details: SessionDetails;
+  /** What this device's capture is doing. */
+  capture: CapturePhase;
+  sendingNotices: readonly SendingNotice[];
+  recordingsToLookAt: number;
+  onLookAtTheRecordings: () => void;
+  onBroadcastThis: (meeting: WindowMeeting) => void;
+  onOpenPage: (page: string) => void;
+  onCheckSession: () => void;
+  onSignOut: () => Promise<void>;
+};
+
+const DEVICE_STATES_IN_WORDS: Readonly<Record<Exclude<CapturePhase, 'idle'>, string>> = {
+  prepared:
+    'This device is connected and ready to broadcast. Press Broadcast a meeting to start it or cancel it.',
+  live: 'This device is broadcasting. Press Broadcast a meeting to see it or stop it.',
+  resuming:
+    'This device is recording a meeting it was broadcasting. Press Broadcast a meeting to carry it on or stop it.',
+  recordingOnly:
+    'This device is recording a meeting, and nobody is hearing it. Press Broadcast a meeting to stop it.',
+};
+
+const BEFORE_SIGNING_OUT: Readonly<Record<Exclude<CapturePhase, 'idle'>, string>> = {
+  prepared: 'Cancel the broadcast before signing out.',
+  live: 'Stop the broadcast before signing out.',
+  resuming: 'Stop the broadcast before signing out.',
+  recordingOnly: 'Stop recording before signing out.',
+};
+
+export function HomeScreen(props: HomeScreenProps): ReactElement {
+  const { details, capture, sendingNotices, recordingsToLookAt } = props;
+  const figures = useHomeFigures(details.account.uid, props.onCheckSession);
+  const { running, run } = useAction();
+  const sending = sendingNoticesKey(sendingNotices, recordingsToLookAt);
+  const isSettling = useSettling(`${sending} ${capture} ${figures.meetings.read}`);
+  return (
+    <Screen
+      title={`Signed in as ${details.person.name}`}
+      footer={
+        capture === 'idle' ? (
+          <div className={settlingClass(isSettling)}>
+            <Button isPending={running !== null} onPress={() => run(props.onSignOut)}>
+              {running === null ? 'Sign out' : 'Signing out…'}
+            </Button>
+          </div>
+        ) : (
+          <p>{BEFORE_SIGNING_OUT[capture]}</p>
+        )
+      }
+    >
+      <div className={settlingClass(isSettling, 'home')}>
+        <UpdateDueNotice update={details.update} />
+        <SendingNotices
+          notices={sendingNotices}
+          toLookAt={recordingsToLookAt}
+          onLookAt={props.onLookAtTheRecordings}
+        />
+        {capture !== 'idle' && (
+          <Notice gravity="warning" role="status">
+            {DEVICE_STATES_IN_WORDS[capture]}
+          </Notice>
+        )}
+        <NextMeeting
+          meetings={figures.meetings}
+          mayBroadcast={capture === 'idle'}
+          onBroadcastThis={props.onBroadcastThis}
+          onOpenBroadcast={() => props.onOpenPage('broadcast')}
+        />
+        <SignedInFacts details={details} onOpenPage={props.onOpenPage} />
+        <CouncilFigures figures={figures} />
+        <p className="small">
+          You stay signed in on this device until you sign out, or until it goes 30 days unused.
+        </p>
+      </div>
+    </Screen>
+  );
+}

@@ -1,0 +1,37 @@
+/** How much a council has broadcast, as vorbels counts it. */
+import { callVorbels } from '../../vorbels/client/callVorbels.ts';
+
+export type BroadcastFigures = {
+  /** The day from which on it counts. */
+  since: string;
+  meetingsBroadcast: number;
+  broadcasts: number;
+  secondsBroadcast: number;
+  broadcastsWithoutLength: number;
+};
+
+export async function readBroadcastFigures(
+  token: string,
+  council: string,
+): Promise<BroadcastFigures> {
+  const path = `/info/broadcasts/${encodeURIComponent(council)}`;
+  const answer = await callVorbels({ method: 'GET', path, token });
+  const { since } = answer;
+  if (typeof since !== 'string') throw unreadable();
+  const count = (name: Exclude<keyof BroadcastFigures, 'since'>): number => {
+    const value = Number(answer[name]);
+    if (answer[name] === null || !Number.isSafeInteger(value) || value < 0) throw unreadable();
+    return value;
+  };
+  return {
+    since,
+    meetingsBroadcast: count('meetingsBroadcast'),
+    broadcasts: count('broadcasts'),
+    secondsBroadcast: count('secondsBroadcast'),
+    broadcastsWithoutLength: count('broadcastsWithoutLength'),
+  };
+}
+
+function unreadable(): Error {
+  return new Error("vorbels' broadcast figures could not be read");
+}

@@ -1,0 +1,247 @@
+import { type ReactElement, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import type { BroadcastPageProps } from '../../broadcast/page/BroadcastPage.tsx';
+import type { BroadcastMemory } from '../../broadcast/controller/broadcastMemory.ts';
+import {
+  type SignedInBroadcast,
+  createSignedInBroadcast,
+} from '../../broadcast/signedInBroadcast.ts';
+import { captureForThisDevice, deviceKind, nativeCapture } from '../../capture/nativeCapture.ts';
+import type { OpensMeeting } from '../../desk/deskSection.ts';
+import { deskSectionsFor } from '../../desk/deskSections.ts';
+import { onActive } from '../../device/onActive.ts';
+import { pageTimers } from '../../device/timers.ts';
+import {
+  AppShell,
+  PageRail,
+  type RailPage,
+  useController,
+  useSettling,
+  useStore,
+} from '../../kit/index.ts';
+import { onDemand } from '../../kit/onDemand.tsx';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { HomeScreen } from '../home/HomeScreen.tsx';
+import type { SessionActions } from '../state/appSession.ts';
+import { type SessionDetails, councilTitle } from '../state/sessionDetails.ts';
+import { HOME, createPageHistory } from './pageHistory.ts';
+
+const BROADCAST = 'broadcast';
+const MEETINGS = 'meetings';
+
+const BroadcastPage = onDemand<BroadcastPageProps>(
+  'Broadcast',
+  async () => (await import('../../broadcast/page/BroadcastPage.tsx')).default,
+);
+
+export type SignedInShellProps = {
+  details: SessionDetails;
+  session: SessionActions;
+  memory: BroadcastMemory;
+  /** A Stop asked outside the page. */
+  stopAsked: { asked: boolean; forget(): void };
+  /** The capture was stopped on this device only: the officer sees on the Broadcast page what is left. */
+  startsOnTheBroadcast: boolean;
+  onBroadcastOpened: () => void;
+  opensMeeting: OpensMeeting | null;
+  /** Said above whichever page is open. */
+  notices: ReactElement | null;
+};
+
+/** The pages of the person signed in, and the broadcasts that go on whichever of them is open. */
+export function SignedInShell(props: SignedInShellProps): ReactElement | null {
+  const { details, session, memory, stopAsked } = props;
+  const given = {
+    checkSession: (notice: string | null) => void session.checkAgain(notice),
+    stopAsked,
+    person: { person: details.person.id, name: details.person.name },
+  };
+  const broadcast = useController(() =>
+    createSignedInBroadcast(
+      {
+        council: details.account.uid,
+        capture: captureForThisDevice(),
+        nativeCapture: nativeCapture(),
+        deviceKind: deviceKind(),
+        memory,
+        timers: pageTimers,
+        now: Date.now,
+        monotonicNow: () => performance.now(),
+        onActive,
+      },
+      given,
+    ),
+  );
+  useEffect(() => broadcast?.thisDevice.take(given));
+  return broadcast && <SignedInPages {...props} broadcast={broadcast} />;
+}
+
+function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcast }): ReactElement {
+  const { details, session, broadcast, notices } = props;
+  const { account, person } = details;
+  const sections = deskSectionsFor(person.role);
+  const pages = signedInPages(sections);
+  const { open, openPage, goHome } = usePageHistory(pages);
+  const isSettling = useSettling(open);
+  const [askedFor, setAskedFor] = useState<WindowMeeting | null>(null);
+  const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
+  const [timesReopened, setTimesReopened] = useState(0);
+  const thisDevice = useStore(broadcast.thisDevice);
+  useBringTheBroadcastForward(props, open, () => openPage(BROADCAST));
+
+  const openMeeting = useCallback(
+    (meetingId: number, tab: OpensMeeting['tab']) => {
+      setMeetingToOpen({ meetingId, tab });
+      setTimesReopened((times) => times + 1);
+      openPage(MEETINGS);
+    },
+    [openPage],
+  );
+  const { opensMeeting } = props;
+  const hasOpenedIt = useRef(false);
+  useEffect(() => {
+    if (!opensMeeting || hasOpenedIt.current) return;
+    hasOpenedIt.current = true;
+    openMeeting(opensMeeting.meetingId, opensMeeting.tab);
+  }, [opensMeeting, openMeeting]);
+  if (meetingToOpen && open !== MEETINGS) setMeetingToOpen(null);
+
+  const checkKeepingThePage = (note: string | null = null) =>
+    void session.checkKeepingThePage(note);
+  const section = sections.find(({ name }) => name === open);
+
+  return (
+    <AppShell
+      councilTitle={councilTitle(account)}
+      pages={
+        <PageRail
+          pages={pages}
+          open={open}
+          isSettling={isSettling}
+          onOpen={openPage}
+          onOpenAgain={() => {
+            if (!section) return;
+            setMeetingToOpen(null);
+            setTimesReopened((times) => times + 1);
+          }}
+        />
+      }
+      notices={notices}
+      isSettling={isSettling}
+    >
+      {open === HOME && (
+        <HomeScreen
+          details={details}
+          capture={thisDevice.capture.phase}
+          sendingNotices={thisDevice.sendingNotices}
+          recordingsToLookAt={
+            thisDevice.capture.phase === 'idle' ? thisDevice.recordingsToLookAt : 0
+          }
+          onLookAtTheRecordings={() => {
+            broadcast.thisDevice.actions.showTheRecordings(null);
+            openPage(BROADCAST);
+          }}
+          onBroadcastThis={(meeting) => {
+            setAskedFor(meeting);
+            openPage(BROADCAST);
+          }}
+          onOpenPage={openPage}
+          onCheckSession={checkKeepingThePage}
+          onSignOut={session.signOut}
+        />
+      )}
+      {open === BROADCAST && (
+        <BroadcastPage
+          council={account}
+          broadcast={broadcast}
+          askedFor={askedFor}
+          onAskedForDone={() => setAskedFor(null)}
+          onOpenMeeting={openMeeting}
+          onCheckSession={() => void session.checkAgain()}
+          onBack={goHome}
+        />
+      )}
+      {section && (
+        <section.Screen
+          key={`${section.name} ${timesReopened}`}
+          details={details}
+          opensMeeting={section.name === MEETINGS ? meetingToOpen : null}
+          onCheckSession={checkKeepingThePage}
+          onBack={goHome}
+        />
+      )}
+    </AppShell>
+  );
+}
+
+function signedInPages(sections: readonly RailPage[]): RailPage[] {
+  return [
+    { name: HOME, label: 'Home' },
+    { name: BROADCAST, label: 'Broadcast' },
+    ...sections,
+    { name: 'council', label: 'Council', atTheFoot: true },
+    { name: 'about', label: 'About', atTheFoot: true },
+  ];
+}
+
+function usePageHistory(pages: readonly RailPage[]) {
+  const names = useRef<readonly string[]>([]);
+  names.current = pages.map(({ name }) => name);
+  const [history] = useState(() =>
+    createPageHistory({
+      history: window.history,
+      onMoved(listener) {
+        window.addEventListener('popstate', listener);
+        return () => window.removeEventListener('popstate', listener);
+      },
+      isAPage: (name) => names.current.includes(name),
+    }),
+  );
+  useEffect(() => {
+    history.begin();
+    return history.end;
+  }, [history]);
+  const open = useStore(history);
+  // A role that changed can take the open page away.
+  const isThere = names.current.includes(open);
+  useEffect(() => {
+    if (!isThere) history.goHome();
+  }, [isThere, history]);
+  return useMemo(() => ({ open, openPage: history.open, goHome: history.goHome }), [open, history]);
+}
+
+/** Whatever needs the officer there brings the Broadcast page forward. */
+function useBringTheBroadcastForward(
+  props: SignedInShellProps & { broadcast: SignedInBroadcast },
+  open: string,
+  openTheBroadcast: () => void,
+): void {
+  const { startsOnTheBroadcast, onBroadcastOpened, broadcast } = props;
+  const { capture, lostMeeting, question, stopAsked, problem } = useStore(broadcast.thisDevice);
+  const { phase } = useStore(broadcast.anotherSystem);
+  const isBroadcasting = capture.phase !== 'idle' || phase === 'live';
+  const needsTheOfficer = lostMeeting !== null || question !== null || stopAsked;
+  const before = useRef<{
+    hasBroadcast: boolean;
+    needsTheOfficer: boolean;
+    problem: string | null;
+  }>({
+    hasBroadcast: false,
+    needsTheOfficer: false,
+    problem: null,
+  });
+  useEffect(() => {
+    const last = before.current;
+    const isNeeded =
+      (isBroadcasting && !last.hasBroadcast && open === HOME) ||
+      (needsTheOfficer && !last.needsTheOfficer) ||
+      (problem !== null && problem !== last.problem) ||
+      startsOnTheBroadcast;
+    before.current = {
+      hasBroadcast: last.hasBroadcast || isBroadcasting,
+      needsTheOfficer,
+      problem,
+    };
+    if (isNeeded) openTheBroadcast();
+    if (startsOnTheBroadcast) onBroadcastOpened();
+  });
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { createPageHistory } from './pageHistory.ts';
+
+/** A browser's: it goes back only once it is let. */
+function browserAt(...entries: unknown[]) {
+  let at = entries.length - 1;
+  let moved: (() => void) | null = null;
+  let steps = 0;
+  const history = {
+    get state() {
+      return entries[at];
+    },
+    pushState(state: unknown) {
+      entries.splice(at + 1, Infinity, state);
+      at += 1;
+    },
+    replaceState: (state: unknown) => void (entries[at] = state),
+    back: () => void (steps -= 1),
+  };
+  const pages = createPageHistory({
+    history,
+    onMoved: (listener) => ((moved = listener), () => (moved = null)),
+    isAPage: (name) => ['home', 'broadcast', 'council'].includes(name),
+  });
+  pages.begin();
+  const arrive = (by = steps) => {
+    steps = 0;
+    if (by === 0) return;
+    at += by;
+    moved?.();
+  };
+  return { pages, arrive, entries: () => entries.slice(0, at + 1), history };
+}
+
+test('one entry stands above Home, whichever pages were opened, and Back leads Home', () => {
+  const { pages, arrive, entries } = browserAt(null);
+  pages.open('broadcast');
+  pages.open('council');
+  expect(entries()).toEqual([null, { ondravalPage: 'council' }]);
+  arrive(-1);
+  expect(pages.state()).toBe('home');
+  arrive(1);
+  expect(pages.state()).toBe('council');
+});
+
+test('a page opened while the browser still goes back gets an entry of its own', () => {
+  const { pages, arrive, entries } = browserAt(null);
+  pages.open('council');
+  pages.goHome();
+  pages.open('broadcast');
+  pages.goHome();
+  pages.open('broadcast');
+  arrive();
+  expect([pages.state(), entries()]).toEqual(['broadcast', [null, { ondravalPage: 'broadcast' }]]);
+});
+
+test('a page loaded again begins at Home, and one that is no more leads there', () => {
+  const { pages, entries, history, arrive } = browserAt(null, { ondravalPage: 'council' });
+  expect([pages.state(), entries()]).toEqual(['home', [null, {}]]);
+  pages.open('broadcast');
+  history.replaceState({ ondravalPage: 'settings' });
+  arrive(-1);
+  arrive(1);
+  expect([pages.state(), entries().at(-1)]).toEqual(['home', {}]);
+});
+
+test('its entry is given back when the shell goes', () => {
+  const { pages, arrive, entries } = browserAt(null);
+  pages.open('council');
+  pages.end();
+  arrive();
+  expect(entries()).toEqual([null]);
+});

@@ -1,0 +1,353 @@
+/**
+ * The sign-in, for the life of the page: whether the stored token is still a session, each way to sign
+ * in, and out. Another tab can sign in as somebody else at any time, so every check holds the stored
+ * token of before its request against that of after it.
+ */
+import type { MicrosoftPurpose } from '../../microsoft/authorizeRequest.ts';
+import type { MicrosoftResult, MicrosoftSignIn } from '../../microsoft/microsoftSignIn.ts';
+import { type Readable, createStore } from '../../kit/state/store.ts';
+import { SOMETHING_UNEXPECTED_TEXT, VorbelsError, messageOf } from '../../vorbels/vorbelsError.ts';
+import { type SessionDetails, identityKey } from './sessionDetails.ts';
+import type { CouncilToChoose, NewSession, SessionRequests } from './sessionRequests.ts';
+import {
+  MESSAGE_ACCOUNT_DELETED,
+  MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN,
+  STORAGE_BLOCKED_WORDS,
+  type SignInPlace,
+  nowSignedInAs,
+  signOutOutcome,
+  withNotice,
+} from './sessionWords.ts';
+
+/** As it stands in the form, so that nothing typed is lost between the screens. */
+export type Typed = { council: string; email: string };
+
+export type SessionState =
+  | { status: 'checking' }
+  | {
+      status: 'signedOut';
+      notice: string | null;
+      /** Of a sign-in with Microsoft. */
+      problem: string | null;
+      lastCouncil: string;
+      vorbelsNotAnswering: boolean;
+      typed: Typed | null;
+    }
+  | { status: 'forgotPassword'; lastCouncil: string; typed: Typed | null }
+  | { status: 'joining'; invitation: string; problem: string | null }
+  /** `leaving`: the page itself goes to Microsoft. */
+  | { status: 'microsoftWaiting'; leaving: boolean }
+  | { status: 'choosingCouncil'; councils: readonly CouncilToChoose[] }
+  | { status: 'storageBlocked' }
+  | { status: 'unreachable'; message: string }
+  | { status: 'signedIn'; details: SessionDetails; notice: string | null };
+
+/** An action that gives a text has failed with it. */
+export type SessionActions = {
+  signIn(council: string, email: string, password: string): Promise<string | null>;
+  join(invitation: string, password: string): Promise<string | null>;
+  chooseCouncil(uid: string): Promise<string | null>;
+  signInWithMicrosoft(): void;
+  joinWithMicrosoft(invitation: string): void;
+  cancelMicrosoft(): void;
+  signOut(): Promise<void>;
+  accountDeleted(): Promise<void>;
+  /** Shows that it checks. The notice is for the sign-in screen, should the session be over. */
+  checkAgain(notice?: string | null): Promise<void>;
+  checkKeepingThePage(notice?: string | null): Promise<void>;
+  showJoin(): void;
+  showForgotPassword(typed: Typed): void;
+  showSignIn(): void;
+  backToSignIn(typed: Typed): void;
+};
+
+export type AppSession = Readable<SessionState> & {
+  actions: SessionActions;
+  /** Once in the page's life: more calls do nothing. */
+  begin(): void;
+};
+
+export type AppSessionParts = {
+  place: SignInPlace;
+  requests: SessionRequests;
+  microsoft: MicrosoftSignIn;
+  /** Each operation fails when the device refuses it. */
+  tokens: {
+    read(): Promise<string | null>;
+    keep(token: string): Promise<void>;
+    forget(): Promise<void>;
+  };
+  /** What the page's requests go with. */
+  pinToken(token: string | null): void;
+  councils: { readLast(): Promise<string>; keepLast(council: string): Promise<void> };
+  /** The monotonic clock. */
+  now(): number;
+  onActive(listener: () => void): () => void;
+};
+
+const TRIES_WHILE_THE_TOKEN_CHANGES = 3;
+const QUIET_CHECK_HOLDS_FOR_MILLISECONDS = 30_000;
+
+export function createAppSession(parts: AppSessionParts): AppSession {
+  const { requests, microsoft, tokens, now } = parts;
+  const store = createStore<SessionState>({ status: 'checking' });
+  let signedInAs: string | null = null;
+  let lastQuietCheck: { token: string; at: number } | null = null;
+  let quietCheck: { token: string | null; done: Promise<unknown> } | null = null;
+  let microsoftTokenToChooseFor: string | null = null;
+  let hasBegun = false;
+
+  const storedToken = () => tokens.read().catch(() => null);
+
+  async function toSignedOut(
+    said: { notice?: string | null; problem?: string | null; typed?: Typed } = {},
+  ): Promise<void> {
+    microsoftTokenToChooseFor = null;
+    signedInAs = null;
+    parts.pinToken(null);
+    const lastCouncil = await parts.councils.readLast().catch(() => '');
+    const { notice = null, problem = null, typed = null } = said;
+    store.set({
+      status: 'signedOut',
+      notice,
+      problem,
+      lastCouncil,
+      vorbelsNotAnswering: false,
+      typed,
+    });
+  }
+
+  function toSignedIn(token: string, details: SessionDetails, notice: string | null = null): void {
+    const before = signedInAs;
+    signedInAs = identityKey(details);
+    parts.pinToken(token);
+    const isSomebodyElse = before !== null && before !== signedInAs;
+    store.set({
+      status: 'signedIn',
+      details,
+      notice: isSomebodyElse ? withNotice(nowSignedInAs(details.person.name), notice) : null,
+    });
+  }
+
+  async function signOutALostSession(notice: string | null = null): Promise<void> {
+    await tokens.forget().catch(() => {});
+    await toSignedOut({ notice: withNotice(MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN, notice) });
+  }
+
+  /** True when it is done, false when the token changed meanwhile. */
+  async function checkOnce(notice: string | null, isQuiet: boolean): Promise<boolean> {
+    const show = (state: SessionState) => {
+      if (!isQuiet) store.set(state);
+    };
+    show({ status: 'checking' });
+    let token: string | null;
+    try {
+      token = await tokens.read();
+    } catch {
+      show({ status: 'storageBlocked' });
+      return true;
+    }
+    if (token === null) {
+      await toSignedOut({ notice });
+      return true;
+    }
+    const checked = await resultOf(requests.check(token));
+    if ((await storedToken()) !== token) return false;
+    if (checked.ok) {
+      if (isQuiet) lastQuietCheck = { token, at: now() };
+      toSignedIn(token, checked.value, notice);
+    } else if (isSignedOut(checked.failure)) {
+      await signOutALostSession(notice);
+    } else {
+      show({ status: 'unreachable', message: messageOf(checked.failure) });
+    }
+    return true;
+  }
+
+  async function checkAgain(notice: string | null = null): Promise<void> {
+    for (let tries = 0; tries < TRIES_WHILE_THE_TOKEN_CHANGES; tries += 1) {
+      if (await checkOnce(notice, false)) return;
+    }
+    store.set({ status: 'unreachable', message: SOMETHING_UNEXPECTED_TEXT });
+  }
+
+  /** Many screens ask for it at once: those for one token share a request. */
+  async function checkKeepingThePage(notice: string | null = null): Promise<void> {
+    const token = await storedToken();
+    if (token !== null && lastQuietCheck?.token === token) {
+      if (now() - lastQuietCheck.at < QUIET_CHECK_HOLDS_FOR_MILLISECONDS) return;
+    }
+    const check =
+      quietCheck?.token === token ? quietCheck : { token, done: checkOnce(notice, true) };
+    quietCheck = check;
+    await check.done;
+    if (quietCheck === check) quietCheck = null;
+  }
+
+  async function backInFront(): Promise<void> {
+    const token = await storedToken();
+    if (token === null) return;
+    const checked = await resultOf(requests.check(token));
+    if ((await storedToken()) !== token) return;
+    if (checked.ok) toSignedIn(token, checked.value);
+    else if (isSignedOut(checked.failure)) await signOutALostSession();
+  }
+
+  async function keepTheSession(
+    { token, details }: NewSession,
+    council = details.account.uid,
+  ): Promise<string | null> {
+    try {
+      await tokens.keep(token);
+    } catch {
+      await requests.end(token).catch(() => {});
+      return STORAGE_BLOCKED_WORDS[parts.place];
+    }
+    // It only fills in a field next time.
+    await parts.councils.keepLast(council).catch(() => {});
+    toSignedIn(token, details);
+    return null;
+  }
+
+  async function signIn(council: string, email: string, password: string): Promise<string | null> {
+    try {
+      const session = await requests.signInWithPassword(council, email, password);
+      return await keepTheSession(session, council);
+    } catch (failure) {
+      const state = store.state();
+      if (state.status === 'signedOut') {
+        store.set({ ...state, vorbelsNotAnswering: isNotAnswering(failure) });
+      }
+      return messageOf(failure);
+    }
+  }
+
+  async function join(invitation: string, password: string): Promise<string | null> {
+    try {
+      return await keepTheSession(await requests.joinWithPassword(invitation, password));
+    } catch (failure) {
+      return messageOf(failure);
+    }
+  }
+
+  async function runMicrosoft(purpose: MicrosoftPurpose): Promise<void> {
+    store.set({ status: 'microsoftWaiting', leaving: microsoft.leavesThePage });
+    const result = await microsoft.run(purpose, () => store.set({ status: 'checking' }));
+    await goOnFromMicrosoft(purpose, result);
+  }
+
+  async function goOnFromMicrosoft(
+    purpose: MicrosoftPurpose,
+    result: MicrosoftResult,
+  ): Promise<void> {
+    let problem = result.kind === 'problem' ? result.message : null;
+    if (result.kind === 'token') {
+      problem = await takeTheMicrosoftToken(purpose, result.microsoftToken).catch(messageOf);
+      if (problem === null) return;
+    }
+    if (purpose.kind === 'signIn') await toSignedOut({ problem });
+    else store.set({ status: 'joining', invitation: purpose.invitation, problem });
+  }
+
+  async function takeTheMicrosoftToken(
+    purpose: MicrosoftPurpose,
+    microsoftToken: string,
+  ): Promise<string | null> {
+    if (purpose.kind === 'join') {
+      const session = await requests.joinWithMicrosoft(purpose.invitation, microsoftToken);
+      return keepTheSession(session);
+    }
+    const answer = await requests.signInWithMicrosoft(microsoftToken, null);
+    if (!('councils' in answer)) return keepTheSession(answer);
+    microsoftTokenToChooseFor = microsoftToken;
+    store.set({ status: 'choosingCouncil', councils: answer.councils });
+    return null;
+  }
+
+  async function chooseCouncil(uid: string): Promise<string | null> {
+    if (microsoftTokenToChooseFor === null) {
+      await toSignedOut();
+      return null;
+    }
+    try {
+      const answer = await requests.signInWithMicrosoft(microsoftTokenToChooseFor, uid);
+      if ('councils' in answer) return SOMETHING_UNEXPECTED_TEXT;
+      const problem = await keepTheSession(answer, uid);
+      if (problem === null) microsoftTokenToChooseFor = null;
+      return problem;
+    } catch (failure) {
+      if (!isSignedOut(failure)) return messageOf(failure);
+      await toSignedOut({ problem: messageOf(failure) });
+      return null;
+    }
+  }
+
+  async function signOut(): Promise<void> {
+    const read = await resultOf(tokens.read());
+    const token = read.ok ? read.value : null;
+    const { ok: forgotten } = await resultOf(tokens.forget());
+    const end = token === null ? null : await resultOf(requests.end(token));
+    const ended = end !== null && (end.ok || isSignedOut(end.failure));
+    const outcome = { hadToken: token !== null, unreadable: !read.ok, forgotten, ended };
+    await toSignedOut({ notice: signOutOutcome({ place: parts.place, ...outcome }) });
+  }
+
+  async function start(): Promise<void> {
+    const returned = microsoft.takeTheReturn();
+    if (returned === null || (await storedToken()) !== null) await checkAgain();
+    else await goOnFromMicrosoft(returned.purpose, await returned.finish());
+  }
+
+  return {
+    state: store.state,
+    subscribe: store.subscribe,
+    begin() {
+      if (hasBegun) return;
+      hasBegun = true;
+      parts.onActive(() => void backInFront());
+      void start();
+    },
+    actions: {
+      signIn,
+      join,
+      chooseCouncil,
+      signInWithMicrosoft: () => void runMicrosoft({ kind: 'signIn' }),
+      joinWithMicrosoft: (invitation) => void runMicrosoft({ kind: 'join', invitation }),
+      cancelMicrosoft: microsoft.cancel,
+      signOut,
+      async accountDeleted() {
+        await tokens.forget().catch(() => {});
+        await toSignedOut({ notice: MESSAGE_ACCOUNT_DELETED });
+      },
+      checkAgain,
+      checkKeepingThePage,
+      showJoin: () => store.set({ status: 'joining', invitation: '', problem: null }),
+      showForgotPassword(typed) {
+        const state = store.state();
+        const lastCouncil = state.status === 'signedOut' ? state.lastCouncil : '';
+        store.set({ status: 'forgotPassword', lastCouncil, typed });
+      },
+      showSignIn: () => void toSignedOut(),
+      backToSignIn: (typed) => void toSignedOut({ typed }),
+    },
+  };
+}
+
+type Result<Value> = { ok: true; value: Value } | { ok: false; failure: unknown };
+
+async function resultOf<Value>(promise: Promise<Value>): Promise<Result<Value>> {
+  try {
+    return { ok: true, value: await promise };
+  } catch (failure) {
+    return { ok: false, failure };
+  }
+}
+
+/** A version that is too old has not lost its session. */
+function isSignedOut(failure: unknown): boolean {
+  return failure instanceof VorbelsError && failure.status === 401;
+}
+
+function isNotAnswering(failure: unknown): boolean {
+  return failure instanceof VorbelsError && (failure.status === null || failure.status >= 500);
+}

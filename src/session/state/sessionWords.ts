@@ -1,0 +1,57 @@
+/** What the sign-in says when the device stands in its way. */
+
+/** What the screens run in, as far as these sentences differ. */
+export type SignInPlace = 'mac' | 'computer' | 'tablet' | 'browser';
+
+export const STORAGE_BLOCKED_WORDS: Readonly<Record<SignInPlace, string>> = {
+  mac: 'This device would not let Ondraval keep your sign-in in its secure storage. If your Mac asks whether Ondraval may use it, choose Always Allow, then try again. If it does not ask, open Keychain Access (search for it with Spotlight), double-click “Ondraval Safe Storage”, and on its Access Control tab press + and add Ondraval from Applications. Press Save Changes, then quit Ondraval and open it again. If it still says this, contact your IT team.',
+  computer:
+    'This device would not let Ondraval keep your sign-in in its secure storage. Restart this device, then try again. If it happens again, contact your IT team.',
+  tablet:
+    'This device would not let Ondraval keep your sign-in in its secure storage. Restart the device, then try again. If it happens again, contact Ondraval support.',
+  browser:
+    'This browser is blocking the storage Ondraval needs to keep you signed in. Allow this site to keep data, then try again.',
+};
+
+export const MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN =
+  'You have been signed out. Sign in again to carry on.';
+export const MESSAGE_ACCOUNT_DELETED = 'Your account is deleted.';
+
+const MESSAGE_MAY_STILL_BE_SIGNED_IN_IT_TEAM =
+  'This device would not let Ondraval remove your sign-in, so it may still be signed in next time it opens. Sign out again then, or contact your IT team.';
+const MESSAGE_MAY_STILL_BE_SIGNED_IN_SUPPORT =
+  'This device would not let Ondraval remove your sign-in, so it may still be signed in next time it opens. Sign out again then, or contact Ondraval support.';
+const MESSAGE_ENDS_BY_ITSELF =
+  'Signed out on this device. Ondraval could not be told just now, so the sign-in will end by itself after 30 days unused.';
+
+export function nowSignedInAs(name: string): string {
+  return `This browser is now signed in as ${name}, from another tab or window. Any page you had open has closed, and nothing more was sent as you.`;
+}
+
+/** What a sign-out came to: null when all of it worked. */
+export function signOutOutcome({
+  place,
+  hadToken,
+  unreadable,
+  forgotten,
+  ended,
+}: {
+  place: SignInPlace;
+  hadToken: boolean;
+  /** Whether there was a token could not be told. */
+  unreadable: boolean;
+  forgotten: boolean;
+  /** vorbels no longer takes the token. */
+  ended: boolean;
+}): string | null {
+  if (!forgotten && !ended) {
+    return place === 'mac' || place === 'computer'
+      ? MESSAGE_MAY_STILL_BE_SIGNED_IN_IT_TEAM
+      : MESSAGE_MAY_STILL_BE_SIGNED_IN_SUPPORT;
+  }
+  return (hadToken && !ended) || unreadable ? MESSAGE_ENDS_BY_ITSELF : null;
+}
+
+export function withNotice(sentence: string, notice: string | null): string {
+  return notice ? `${sentence} ${notice}` : sentence;
+}

@@ -1,0 +1,42 @@
+/** A page that a server gives, and that a reload brings up to date. */
+import { desktopBridge } from '../../device/desktop.ts';
+import { onActive } from '../../device/onActive.ts';
+import { isTabletApp } from '../../device/tablet.ts';
+import { pageTimers } from '../../device/timers.ts';
+import { pageUpdate, theUpdateIsReady } from '../../kit/updates/holdTheUpdate.ts';
+import { createPageUpdateWatch } from './pageUpdateWatch.ts';
+
+const PAGE_ADDRESS = '/index.html';
+
+let isWatching = false;
+
+export function isWebPage(): boolean {
+  return desktopBridge() === null && !isTabletApp();
+}
+
+export function reloadThePage(): void {
+  window.location.reload();
+}
+
+/** One watch, however often it is asked for. */
+export function watchForPageUpdates(): void {
+  // A development server changes the page by itself.
+  if (import.meta.env.DEV || isWatching || pageUpdate.state().isReady || !isWebPage()) return;
+  const scripts = [...document.querySelectorAll('script[type="module"][src]')];
+  const ours = scripts.flatMap((script) => script.getAttribute('src') ?? []);
+  if (ours.length === 0) return;
+  isWatching = true;
+  createPageUpdateWatch({
+    ours,
+    readThePage,
+    whenSeen: onActive,
+    timers: pageTimers,
+    now: Date.now,
+    onNewer: theUpdateIsReady,
+  });
+}
+
+async function readThePage(): Promise<string | null> {
+  const response = await fetch(PAGE_ADDRESS, { cache: 'no-cache', credentials: 'same-origin' });
+  return response.ok ? response.text() : null;
+}

@@ -1,0 +1,151 @@
+/**
+ * The screens as they are built, in a real browser, with the practice council behind them:
+ *
+ *     const screens = await startScreens();
+ *     const page = await screens.open({ signedInAs: 1 });           // a Playwright page
+ *     await page.getByRole('button', { name: 'Sign out' }).click();
+ *     expect(await screens.faultsOf(page)).toEqual([]);             // axe's findings, the console's lines
+ *     await screens.close();
+ *
+ * `desktop` plays the computer's bridge, with this device's capture in any state; without it the page
+ * is a browser's.
+ */
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, type Page, chromium } from 'playwright-core';
+import { build } from 'vite';
+import { COUNCIL } from '../../practice/council/example.ts';
+import { type PracticeCouncil, startPracticeCouncil } from '../../practice/council/council.ts';
+import { type CaptureStatus, NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
+import { serveTheScreens } from './screensServer.ts';
+import { playTheDesktop } from './standInDesktop.ts';
+
+export type ScreensOptions = {
+  /** The id of one of the council's people. Nobody is signed in without it. */
+  signedInAs?: number;
+  width?: number;
+  height?: number;
+  /** On a computer, whose capture says this. */
+  desktop?: {
+    platform?: 'mac' | 'windows';
+    status?: Partial<CaptureStatus>;
+    recordings?: readonly Recording[];
+  };
+  /** The page's address, from its path on. */
+  at?: string;
+  /** Another tab of this page's browser. */
+  besides?: Page;
+};
+
+export type Screens = {
+  readonly council: PracticeCouncil;
+  readonly address: string;
+  open(options?: ScreensOptions): Promise<Page>;
+  /** What axe finds serious, and what the console was told, each in a line. */
+  faultsOf(page: Page): Promise<string[]>;
+  close(): Promise<void>;
+};
+
+const PROJECT = join(import.meta.dirname, '..', '..');
+const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium';
+const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
+
+export async function startScreens(): Promise<Screens> {
+  const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
+  const council = await startPracticeCouncil({ folder });
+  const built = join(folder, 'screens');
+  await buildTheScreens(built, join(folder, 'settings.json'), council);
+  const server = await serveTheScreens(built, council.settings);
+  const browser = await chromium.launch({
+    executablePath: CHROMIUM,
+    args: [...council.browserArguments],
+  });
+  const said = new WeakMap<Page, string[]>();
+
+  function signIn(id: number): string {
+    const token = randomBytes(12).toString('base64url');
+    council.store.signedIn.set(token, { id, council: COUNCIL });
+    return token;
+  }
+
+  async function contextFor(options: ScreensOptions): Promise<BrowserContext> {
+    const { signedInAs, width = 1280, height = 800, desktop } = options;
+    const context = await browser.newContext({
+      viewport: { width, height },
+      locale: 'en-GB',
+      timezoneId: 'Europe/London',
+    });
+    const token = signedInAs === undefined ? null : signIn(signedInAs);
+    if (desktop) {
+      await context.addInitScript(playTheDesktop, {
+        vorbelsUrl: council.settings.vorbelsUrl ?? '',
+        token,
+        platform: desktop.platform ?? 'windows',
+        idle: NOT_CAPTURING,
+        status: desktop.status ?? {},
+        recordings: desktop.recordings ?? [],
+      });
+    } else if (token !== null) {
+      const { origin } = new URL(server.address);
+      const localStorage = [{ name: 'session-token', value: token }];
+      await context.setStorageState({ cookies: [], origins: [{ origin, localStorage }] });
+    }
+    return context;
+  }
+
+  return {
+    council,
+    address: server.address,
+    async open(options = {}) {
+      const context = options.besides?.context() ?? (await contextFor(options));
+      const page = await context.newPage();
+      const lines: string[] = [];
+      said.set(page, lines);
+      page.on('console', (line) => lines.push(`${line.type()}: ${line.text()}`));
+      page.on('pageerror', (error) => lines.push(`failed: ${error.message}`));
+      await page.goto(server.address + (options.at ?? '/'));
+      return page;
+    },
+    async faultsOf(page) {
+      // The page's policy would not let a script in from outside.
+      await page.evaluate(readFileSync(AXE, 'utf8'));
+      const found = await page.evaluate<string[]>(AXE_FINDINGS);
+      return [...found, ...(said.get(page) ?? [])];
+    },
+    async close() {
+      await browser.close();
+      await Promise.all([server.close(), council.close()]);
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Small findings count too: none is allowed to stay. */
+const AXE_FINDINGS = `axe.run({ resultTypes: ['violations'] }).then(({ violations }) =>
+  violations.flatMap(({ impact, help, nodes }) =>
+    nodes.map(({ target }) => 'axe, ' + impact + ': ' + help + ' at ' + target.join(' '))))`;
+
+async function buildTheScreens(
+  outDir: string,
+  settingsFile: string,
+  { settings }: PracticeCouncil,
+): Promise<void> {
+  writeFileSync(settingsFile, JSON.stringify(settings));
+  const before = process.env.ONDRAVAL_SETTINGS;
+  process.env.ONDRAVAL_SETTINGS = settingsFile;
+  try {
+    await build({
+      configFile: join(PROJECT, 'vite.screens.config.ts'),
+      root: join(PROJECT, 'src'),
+      logLevel: 'error',
+      build: { outDir },
+    });
+  } finally {
+    if (before === undefined) delete process.env.ONDRAVAL_SETTINGS;
+    else process.env.ONDRAVAL_SETTINGS = before;
+  }
+}

@@ -1,0 +1,54 @@
+/** Serves the built screens as the application does: every answer carries its policy. */
+import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { extname, join, resolve, sep } from 'node:path';
+import type { Settings } from '../../protocol/settings.ts';
+import { SETTINGS } from '../../protocol/settings.ts';
+import { listenOnThisComputer } from '../../practice/http/listen.ts';
+import { contentSecurityPolicy } from '../../shell/desktop/window/appProtocol.ts';
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.mp3': 'audio/mpeg',
+};
+
+export async function serveTheScreens(
+  folder: string,
+  settings: Partial<Settings>,
+): Promise<{ address: string; close: () => Promise<void> }> {
+  const policy = policyWith(settings);
+  const server = createServer((request, response) => {
+    void (async () => {
+      const { pathname } = new URL(request.url ?? '/', 'http://localhost');
+      const file = resolve(join(folder, pathname === '/' ? 'index.html' : pathname));
+      const isInside = file.startsWith(resolve(folder) + sep);
+      const content = isInside ? await readFile(file).catch(() => null) : null;
+      response.setHeader('Content-Security-Policy', policy);
+      response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
+      response.writeHead(content === null ? 404 : 200).end(content ?? '');
+    })();
+  });
+  const port = await listenOnThisComputer(server, 0);
+  return {
+    address: `http://localhost:${port}`,
+    async close() {
+      server.closeAllConnections();
+      await new Promise((closed) => server.close(closed));
+    },
+  };
+}
+
+/** A browser's page asks Microsoft itself, and reads its own page afresh. */
+function policyWith(settings: Partial<Settings>): string {
+  const { vorbelsUrl, microsoftLoginUrl } = { ...SETTINGS, ...settings };
+  let policy = contentSecurityPolicy(vorbelsUrl);
+  for (const name of ['archiveUrl', 'transcriptionUrl', 'livePictureUrl'] as const) {
+    const given = settings[name];
+    if (given) policy = policy.replaceAll(new URL(SETTINGS[name]).origin, new URL(given).origin);
+  }
+  const asks = `connect-src 'self' ${new URL(microsoftLoginUrl).origin} `;
+  return policy.replace('connect-src ', asks);
+}

@@ -1,0 +1,23 @@
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import { builtInSettings } from './scripts/builtInSettings.ts';
+
+/** The screens, as every web view and browser that they run in is served them. */
+export default defineConfig({
+  root: 'src',
+  plugins: [react()],
+  define: builtInSettings(),
+  // What isn't built would be fetched by its path, which the desktop's policy forbids.
+  publicDir: false,
+  build: {
+    outDir: join(import.meta.dirname, 'out', 'screens'),
+    emptyOutDir: true,
+    target: 'chrome111',
+    sourcemap: true,
+    // One sheet: the layers' order must stand before the first rule, whatever is loaded when.
+    cssCodeSplit: false,
+    // The scripts' preloading needs none of it from Chromium 66 on, and it fetches.
+    modulePreload: { polyfill: false },
+  },
+});
