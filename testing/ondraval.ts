@@ -167,7 +167,7 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
   };
 }
 
-/** Its ffmpegs are in its group. */
+/** The programs that it started are in it. */
 function endTheGroupOf(processId: number | null): void {
   try {
     if (processId !== null) process.kill(-processId, 'SIGKILL');

@@ -3,23 +3,23 @@ import { stat } from 'node:fs/promises';
 import type { Pages } from '../runtime/desktopRuntime.ts';
 import { APP_SCHEME, appFileFor } from './appProtocol.ts';
 
+const POLICY_HEADER = 'Content-Security-Policy';
+
 export function serveScreens(
   pages: Pick<Pages, 'serve' | 'readFile'>,
   screensFolder: string,
   policy: string,
 ): void {
   pages.serve(APP_SCHEME, async (address) => {
-    const headers = { 'Content-Security-Policy': policy };
     const file = appFileFor(screensFolder, address);
     if (file === null || !(await isAPlainFile(file))) {
-      return new Response('Not found', { status: 404, headers });
+      return new Response('Not found', { status: 404, headers: { [POLICY_HEADER]: policy } });
     }
     const read = await pages.readFile(file);
     // On every file, as a disk can reach the same page by other spellings of its name.
-    return new Response(read.body, {
-      status: read.status,
-      headers: { ...Object.fromEntries(read.headers), ...headers },
-    });
+    const headers = new Headers(read.headers);
+    headers.set(POLICY_HEADER, policy);
+    return new Response(read.body, { status: read.status, headers });
   });
 }
 

@@ -12,6 +12,7 @@ export type DevToolsSession = Pick<CDPSession, 'send' | 'on'>;
 export type Browser = DevToolsSession & {
   /** Where others reach it. */
   readonly address: string;
+  readonly processId: number | null;
   readonly attachTo: (targetId: string) => Promise<DevToolsSession>;
   readonly end: () => void;
   readonly ended: Promise<void>;
@@ -103,6 +104,7 @@ export async function startABrowser(
   return {
     ...whole,
     address: await address.promise,
+    processId: child.pid ?? null,
     async attachTo(targetId) {
       const { sessionId } = await whole.send('Target.attachToTarget', { targetId, flatten: true });
       return sessionOf(sessionId);

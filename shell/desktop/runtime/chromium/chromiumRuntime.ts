@@ -30,6 +30,8 @@ export type ChromiumRuntimeSettings = {
   readonly browserArguments: readonly string[];
   readonly bridgeScriptFile: string;
   readonly version: string;
+  /** Somebody works the computer. */
+  readonly isAttended: boolean;
   readonly changed: () => void;
   /** All that was started has ended. */
   readonly exit: () => void;
@@ -53,6 +55,7 @@ export type ChromiumRuntime = DesktopRuntime & {
 export type SeenFromOutside = Seen & {
   /** Where others reach the window's browser; null before there is one. */
   readonly browser: string | null;
+  /** Each leads a group with the programs that it started. */
   readonly processes: readonly { readonly name: string; readonly processId: number | null }[];
 };
 
@@ -87,7 +90,7 @@ const ALWAYS_PERMITTED = ['localNetworkAccess', 'localNetwork', 'loopbackNetwork
 export function createChromiumRuntime(settings: ChromiumRuntimeSettings): ChromiumRuntime {
   const { platform, changed } = settings;
   const life = createListeners<ApplicationEvents>();
-  const atHand = createComputerAtHand(changed);
+  const atHand = createComputerAtHand(settings.isAttended, changed);
   const children = createChildProcesses();
   const answers = new Map<string, Parameters<AnswerRequests>[1]>();
   let name = 'Ondraval';
@@ -165,7 +168,10 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
       ...atHand.seen(),
       window: appWindow?.looks() ?? null,
       browser: browser?.address ?? null,
-      processes: children.running(),
+      processes: [
+        ...children.running(),
+        ...(browser ? [{ name: 'Chromium', processId: browser.processId }] : []),
+      ],
     }),
     act: (act) => ('do' in act ? deeds[act.do]() : atHand.act(act)),
 

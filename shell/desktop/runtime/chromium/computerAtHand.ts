@@ -69,7 +69,8 @@ export type ComputerAtHand = Joined & {
 
 const NOTIFICATIONS_KEPT = 20;
 
-export function createComputerAtHand(changed: () => void): ComputerAtHand {
+/** Unattended, nobody is there to close an error. */
+export function createComputerAtHand(isAttended: boolean, changed: () => void): ComputerAtHand {
   const power = createListeners<PowerMonitorEvents>();
   let condition: Condition = {
     isOnBattery: false,
@@ -143,7 +144,8 @@ export function createComputerAtHand(changed: () => void): ComputerAtHand {
           changed();
         }),
       async showAnError(message, detail) {
-        await ask({ message, detail, buttons: ['OK'], defaultButton: 0 }, null);
+        console.error(`${message}\n${detail}`);
+        if (isAttended) await ask({ message, detail, buttons: ['OK'], defaultButton: 0 }, null);
       },
     },
     power: {

@@ -26,6 +26,7 @@ const runtime = createChromiumRuntime({
   browserArguments: [...process.argv.slice(2), ...(HAS_A_DISPLAY ? [] : ['--headless'])],
   bridgeScriptFile: join(PROGRAMS, 'bridge.cjs'),
   version: packageFile.version,
+  isAttended: process.send !== undefined || process.stdin.isTTY,
   changed: () => process.send?.(runtime.seen()),
   exit: () => process.exit(),
 });

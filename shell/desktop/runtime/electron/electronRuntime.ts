@@ -2,7 +2,7 @@
  * The platform as Electron gives it. Each operation here is one of Electron's, so that reading it is
  * proof; whatever decides anything stands outside, where tests run it over the other runtime.
  */
-import type * as fs from 'node:fs';
+import * as fs from 'node:fs';
 import { createRequire } from 'node:module';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -144,7 +144,11 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
     application: {
       name: () => app.getName(),
       setName: (name) => app.setName(name),
-      setDataFolder: (folder) => app.setPath('userData', folder),
+      setDataFolder(folder) {
+        // It takes none that isn't there.
+        fs.mkdirSync(folder, { recursive: true });
+        app.setPath('userData', folder);
+      },
       takeTheOneCopyLock: () => app.requestSingleInstanceLock(),
       whenReady: () => app.whenReady(),
       on: (event, listener) => void listenForTheApplications[event](listener),
