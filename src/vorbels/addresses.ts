@@ -47,6 +47,11 @@ export function safeWebAddress(value: unknown): string | null {
   return url?.protocol === 'https:' ? url.href : null;
 }
 
+/** The desktop's window shows a meeting's picture from there alone. */
+export function isALivePictureAddress(address: string): boolean {
+  return readTheAddress(address)?.origin === new URL(SETTINGS.livePictureUrl).origin;
+}
+
 /** What stands beside a link's name. */
 export function shortAddressText(address: string): string {
   const { host, pathname, search } = new URL(address);

@@ -9,17 +9,20 @@ export type ModalDialogProps = {
   children: ReactNode;
   /** On Escape. Without it, only the buttons inside answer. */
   onClose?: () => void;
+  /** On a press beside it too. */
+  closesOutside?: boolean;
   /** The ids of what is read with the title. */
   describedBy?: string;
 };
 
 /** Over everything else, and holding the focus, for as long as it is drawn. */
 export function ModalDialog(props: ModalDialogProps): ReactElement {
-  const { title, children, onClose, describedBy } = props;
+  const { title, children, onClose, closesOutside = false, describedBy } = props;
   return (
     <ModalOverlay
       className="backdrop"
       isOpen
+      isDismissable={closesOutside}
       isKeyboardDismissDisabled={onClose === undefined}
       onOpenChange={(isOpen) => !isOpen && onClose?.()}
     >

@@ -1,0 +1,48 @@
+/** How many listen to the meeting on air, and since it began. */
+import { mostListeners } from '../listeners/listenerHistory.ts';
+import { londonClock } from './times.ts';
+
+export const LISTENERS_WORDS = {
+  /** Spoken after the count. */
+  showThem: 'listeners now. Show the listeners since the start',
+  sinceTheStart: 'Listeners since the start',
+  now: 'now',
+  close: 'Close',
+  marks: 'The numbers under the line are the agenda items, where each was started.',
+} as const;
+
+export function minutesAgo(minutes: number): string {
+  return `${minutes} min ago`;
+}
+
+type Counted = {
+  first: number;
+  last: number;
+  began: number;
+  most: { viewers: number; at: number };
+};
+
+export function nowAndMostLine({ last, most }: Counted): string {
+  return `Now ${last} · Most ${most.viewers}, at ${londonClock(most.at)}`;
+}
+
+/** The chart for those who can't see it. */
+export function listenersDescribed({ began, first, last, most }: Counted): string {
+  return `Listeners since ${londonClock(began)}: ${first} at the start, ${most.viewers} at most at ${londonClock(most.at)}, ${last} now.`;
+}
+
+const TREND_MINUTES = 10;
+
+/** Such as "Up 5 in the last 10 minutes · most 38". */
+export function listenersTrend(trend: readonly { viewers: number }[]): string | null {
+  const last = trend.at(-1);
+  if (last === undefined) return null;
+  const most = mostListeners(trend).viewers;
+  const minutes = Math.min(TREND_MINUTES, trend.length - 1);
+  const then = trend.at(-1 - minutes);
+  if (minutes === 0 || then === undefined) return `Most ${most}`;
+  const change = last.viewers - then.viewers;
+  const moved = change === 0 ? 'No change' : `${change > 0 ? 'Up' : 'Down'} ${Math.abs(change)}`;
+  const since = minutes === 1 ? 'in the last 1 minute' : `in the last ${minutes} minutes`;
+  return `${moved} ${since} · most ${most}`;
+}
