@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { MeetingOnYouTube, YouTubeSend } from '../../vorbels/youTube.ts';
+import { createMeetingYouTube } from './meetingYouTube.ts';
+
+const DONE: YouTubeSend = {
+  state: 'done',
+  privacy: 'unlisted',
+  videoId: 'v1',
+  chapters: 3,
+  failure: null,
+};
+
+async function openTheSection(first: Partial<MeetingOnYouTube> = {}) {
+  let now = 0;
+  const timers = createHandTimers();
+  const meeting: MeetingOnYouTube = {
+    send: DONE,
+    onYouTube: { videoId: 'v1', privacy: 'unlisted' },
+    otherVersion: false,
+    earlierShowing: 0,
+    liveVideo: null,
+    ...first,
+  };
+  const vorbels = {
+    readYouTubeConnection: vi.fn(async () => ({ available: true, channel: null })),
+    readMeetingOnYouTube: vi.fn(async () => ({ ...meeting })),
+    sendToYouTube: vi.fn(async () => {}),
+    setYouTubePrivacy: vi.fn(async () => {}),
+  };
+  const section = createMeetingYouTube({
+    council: 'northwick',
+    meetingId: 7,
+    currentSessionToken: async () => 'token',
+    vorbels,
+    checkSession: () => {},
+    timers,
+    monotonicNow: () => now,
+  });
+  async function pass(milliseconds: number): Promise<void> {
+    now += milliseconds;
+    timers.pass(milliseconds);
+    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+  }
+  await pass(0);
+  return { section, meeting, vorbels, pass };
+}
+
+test("the officer's choice of privacy outlives the reads while an earlier video shows", async () => {
+  const { section, meeting, vorbels, pass } = await openTheSection({ earlierShowing: 1 });
+  expect(section.state().privacyChosen).toBe('unlisted');
+  section.choosePrivacy('private');
+  await pass(5000);
+  expect(vorbels.readMeetingOnYouTube).toHaveBeenCalledTimes(2);
+  section.change('send');
+  await pass(0);
+  expect(vorbels.sendToYouTube.mock.lastCall).toEqual(['token', 'northwick', 7, 'private']);
+  // Somebody else changed the video.
+  meeting.send = { ...DONE, privacy: 'public' };
+  await pass(5000);
+  expect(section.state().privacyChosen).toBe('public');
+});
+
+test('a failed read keeps a send under way in sight, and nothing else', async () => {
+  const { section, meeting, vorbels, pass } = await openTheSection({
+    send: { ...DONE, state: 'processing' },
+  });
+  vorbels.readMeetingOnYouTube.mockRejectedValueOnce(new VorbelsError(null, 'Not reached.'));
+  await pass(5000);
+  expect(section.state().read).toMatchObject({ is: 'read', send: { state: 'processing' } });
+  meeting.send = DONE;
+  await pass(5000);
+  vorbels.readMeetingOnYouTube.mockRejectedValueOnce(new VorbelsError(null, 'Not reached.'));
+  section.readAgain();
+  await pass(0);
+  expect(section.state().read).toEqual({ is: 'failed', message: 'Not reached.' });
+});
+
+test('an earlier video is overdue after two minutes, which begin once the broadcast has ended', async () => {
+  const { section, meeting, pass } = await openTheSection({
+    earlierShowing: 1,
+    liveVideo: { privacy: 'public', ended: false },
+  });
+  const isOverdue = async (milliseconds: number) => {
+    for (let passed = 0; passed < milliseconds; passed += 5000) await pass(5000);
+    return section.state().read;
+  };
+  expect(await isOverdue(150_000)).toMatchObject({ earlierOverdue: false });
+  meeting.liveVideo = { privacy: 'public', ended: true };
+  expect(await isOverdue(120_000)).toMatchObject({ earlierOverdue: false });
+  expect(await isOverdue(5000)).toMatchObject({ earlierOverdue: true });
+});

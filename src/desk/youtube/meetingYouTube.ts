@@ -1,0 +1,173 @@
+/** A meeting on YouTube: how its recording's send goes, and what is asked of it. */
+import type { Timers } from '../../device/timers.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import type {
+  MeetingOnYouTube,
+  YouTubeConnection,
+  YouTubePrivacy,
+  YouTubeSend,
+} from '../../vorbels/youTube.ts';
+import {
+  type ChangesRun,
+  createChangeRunner,
+  tokenOrNotAccepted,
+} from '../changes/changeRunner.ts';
+import { failureText } from '../changes/failureText.ts';
+
+export type MeetingYouTubeRead = YouTubeConnection &
+  MeetingOnYouTube & {
+    /** An earlier video has stayed in sight for long. */
+    earlierOverdue: boolean;
+  };
+
+export type MeetingYouTubeState = {
+  read:
+    | { is: 'reading' }
+    | { is: 'failed'; message: string }
+    | ({ is: 'read' } & MeetingYouTubeRead);
+  /** What the officer wants for the video, told to vorbels with the next press. */
+  privacyChosen: YouTubePrivacy;
+  changes: ChangesRun;
+};
+
+export type YouTubeChange = 'send' | 'privacy' | 'hide';
+
+export type MeetingYouTubeController = Readable<MeetingYouTubeState> & {
+  readAgain(): void;
+  choosePrivacy(privacy: YouTubePrivacy): void;
+  change(what: YouTubeChange): void;
+  end(): void;
+};
+
+export type MeetingYouTubeParts = {
+  council: string;
+  meetingId: number;
+  currentSessionToken(): Promise<string | null>;
+  vorbels: {
+    readYouTubeConnection(token: string, council: string): Promise<YouTubeConnection>;
+    readMeetingOnYouTube(
+      token: string,
+      council: string,
+      meeting: number,
+    ): Promise<MeetingOnYouTube>;
+    sendToYouTube: ChangesTheVideo;
+    setYouTubePrivacy: ChangesTheVideo;
+  };
+  checkSession(): void;
+  timers: Timers;
+  monotonicNow(): number;
+};
+type ChangesTheVideo = (
+  token: string,
+  council: string,
+  meeting: number,
+  privacy: YouTubePrivacy,
+) => Promise<void>;
+
+const READ_AGAIN_EVERY_MILLISECONDS = 5000;
+const EARLIER_VIDEO_OVERDUE_AFTER_MILLISECONDS = 120_000;
+
+const NOT_ON_YOUTUBE: MeetingOnYouTube = {
+  send: null,
+  onYouTube: null,
+  otherVersion: false,
+  earlierShowing: 0,
+  liveVideo: null,
+};
+
+export function isUnderWay(send: YouTubeSend | null): boolean {
+  return send !== null && send.state !== 'done' && send.state !== 'failed';
+}
+
+export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTubeController {
+  const { council, meetingId, vorbels, timers } = parts;
+  const runner = createChangeRunner(parts);
+  const shown = createStore<MeetingYouTubeState>({
+    read: { is: 'reading' },
+    privacyChosen: 'unlisted',
+    changes: runner.state(),
+  });
+  let reads = 0;
+  let cancelTheNextRead: (() => void) | null = null;
+  /** By the monotonic clock, since when an earlier video was seen in sight. */
+  let earlierSeenAt: number | null = null;
+  /** That of the last video seen done. */
+  let privacySeen: YouTubePrivacy | null = null;
+
+  const change = (changed: Partial<MeetingYouTubeState>) =>
+    shown.set({ ...shown.state(), ...changed });
+  const stopFollowing = runner.subscribe(() => change({ changes: runner.state() }));
+
+  function readLater(): void {
+    cancelTheNextRead = timers.after(READ_AGAIN_EVERY_MILLISECONDS, () => void read());
+  }
+
+  async function read(): Promise<void> {
+    cancelTheNextRead?.();
+    reads += 1;
+    const number = reads;
+    try {
+      const token = await tokenOrNotAccepted(parts);
+      const connection = await vorbels.readYouTubeConnection(token, council);
+      const meeting = connection.available
+        ? await vorbels.readMeetingOnYouTube(token, council, meetingId)
+        : NOT_ON_YOUTUBE;
+      if (number === reads) take({ ...connection, ...meeting });
+    } catch (failure) {
+      if (number === reads) takeTheFailure(failure);
+    }
+  }
+
+  function take(found: YouTubeConnection & MeetingOnYouTube): void {
+    const { send, earlierShowing } = found;
+    change({ read: { is: 'read', ...found, earlierOverdue: isTheEarlierOverdue(found) } });
+    // The officer's own choice stays while the video is as it was.
+    const privacy = send?.state === 'done' ? send.privacy : null;
+    if (privacy !== null && privacy !== privacySeen) change({ privacyChosen: privacy });
+    privacySeen = privacy;
+    if (isUnderWay(send) || earlierShowing > 0) readLater();
+  }
+
+  function takeTheFailure(failure: unknown): void {
+    const { read } = shown.state();
+    if (read.is === 'read' && isUnderWay(read.send)) {
+      if (isSessionLost(failure)) parts.checkSession();
+      readLater();
+    } else {
+      change({ read: { is: 'failed', message: failureText(failure, parts.checkSession) } });
+    }
+  }
+
+  function isTheEarlierOverdue({ earlierShowing, liveVideo }: MeetingOnYouTube): boolean {
+    const isStillLive = liveVideo !== null && !liveVideo.ended;
+    const now = parts.monotonicNow();
+    earlierSeenAt = earlierShowing === 0 || isStillLive ? null : (earlierSeenAt ?? now);
+    return (
+      earlierSeenAt !== null && now - earlierSeenAt >= EARLIER_VIDEO_OVERDUE_AFTER_MILLISECONDS
+    );
+  }
+
+  void read();
+  return {
+    state: shown.state,
+    subscribe: shown.subscribe,
+    readAgain() {
+      change({ read: { is: 'reading' } });
+      void read();
+    },
+    choosePrivacy: (privacy) => change({ privacyChosen: privacy }),
+    change(what) {
+      const privacy = what === 'hide' ? 'private' : shown.state().privacyChosen;
+      const tell = what === 'send' ? vorbels.sendToYouTube : vorbels.setYouTubePrivacy;
+      const changeIt = (token: string) => tell(token, council, meetingId, privacy);
+      runner.run(what, changeIt, () => void read());
+    },
+    end() {
+      reads += 1;
+      cancelTheNextRead?.();
+      stopFollowing();
+      runner.end();
+    },
+  };
+}
