@@ -2,11 +2,12 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { builtInSettings } from './scripts/builtInSettings.ts';
+import { openSourceLicences } from './scripts/licences.ts';
 
 /** The screens, as every web view and browser that they run in is served them. */
 export default defineConfig({
   root: 'src',
-  plugins: [react()],
+  plugins: [react(), openSourceLicences(import.meta.dirname)],
   define: builtInSettings(),
   // What isn't built would be fetched by its path, which the desktop's policy forbids.
   publicDir: false,

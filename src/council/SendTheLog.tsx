@@ -3,7 +3,7 @@ import type { LogToSupport } from '../../protocol/finishProtocol.ts';
 import { londonClock } from '../broadcast/words/times.ts';
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
 import { nativeCapture } from '../capture/nativeCapture.ts';
-import { Button, FormMessage, Status, useAction, useReading } from '../kit/index.ts';
+import { Button, FormMessage, useAction, useReading } from '../kit/index.ts';
 
 /** Only a device with a capture of its own has a log. */
 export function SendTheLog(): ReactElement | null {
@@ -45,7 +45,9 @@ function OfTheCapture({ capture }: { capture: DeviceCapture }): ReactElement {
       {hasFailed ? (
         <FormMessage message="This device could not note the log to send. Try again." />
       ) : (
-        <Status>{log && whatBecameOf(log, pressedAt)}</Status>
+        <p className="status small" role="status">
+          {log && whatBecameOf(log, pressedAt)}
+        </p>
       )}
     </div>
   );

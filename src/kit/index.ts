@@ -16,7 +16,7 @@
  * - **A picture** of it is taken in each state and at three sizes, and held beside its neighbours,
  *   before it is called done.
  */
-export { AskFirstButton, useFocusFollowing } from './buttons/AskFirstButton.tsx';
+export { AskFirstButton } from './buttons/AskFirstButton.tsx';
 export { Button } from './buttons/Button.tsx';
 export { Fold } from './buttons/Fold.tsx';
 export { OutsideLink } from './buttons/OutsideLink.tsx';
@@ -31,9 +31,11 @@ export { AppShell } from './frame/AppShell.tsx';
 export { MoreBelow } from './frame/MoreBelow.tsx';
 export { PageRail, type RailPage } from './frame/PageRail.tsx';
 export { Screen } from './frame/Screen.tsx';
+export { ReportThis } from './report/ReportThis.tsx';
 export { createStore, type Readable, type Store } from './state/store.ts';
 export { useAction } from './state/useAction.ts';
 export { useController } from './state/useController.ts';
+export { useFocusFollowing } from './state/useFocusFollowing.ts';
 export { useNarrowScreen } from './state/useNarrowScreen.ts';
 export { useReading, type Reading } from './state/useReading.ts';
 export { settlingClass, useSettling } from './state/useSettling.ts';

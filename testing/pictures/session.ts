@@ -33,4 +33,14 @@ export const pictures: Pictures = {
   home: { signedInAs: 1, desktop: {} },
   'home-in-a-browser': { signedInAs: 3 },
   'home-live': { signedInAs: 1, desktop: { status: { phase: 'live', onAir: 'onAir' } } },
+  council: {
+    signedInAs: 1,
+    desktop: {},
+    goThere: (page) => page.getByRole('button', { name: 'Council', exact: true }).click(),
+  },
+  about: {
+    signedInAs: 1,
+    desktop: {},
+    goThere: (page) => page.getByRole('button', { name: 'About', exact: true }).click(),
+  },
 };

@@ -1,4 +1,5 @@
-import { type ReactElement, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactElement, useLayoutEffect, useRef, useState } from 'react';
+import { useFocusFollowing } from '../state/useFocusFollowing.ts';
 import { settlingClass, useSettling } from '../state/useSettling.ts';
 import { Button } from './Button.tsx';
 
@@ -90,19 +91,6 @@ export function AskFirstButton(props: AskFirstButtonProps): ReactElement {
       </div>
     </div>
   );
-}
-
-/** Into the question as soon as it is asked, and back to the button when that is over. */
-export function useFocusFollowing(isAsking: boolean) {
-  const askButton = useRef<HTMLButtonElement>(null);
-  const question = useRef<HTMLParagraphElement>(null);
-  const wasAsking = useRef(false);
-  useEffect(() => {
-    if (isAsking) question.current?.focus();
-    else if (wasAsking.current) askButton.current?.focus();
-    wasAsking.current = isAsking;
-  }, [isAsking]);
-  return { askButton, question };
 }
 
 function useTellOfChanges(

@@ -6,6 +6,8 @@ import {
   createSignedInBroadcast,
 } from '../../broadcast/signedInBroadcast.ts';
 import { captureForThisDevice, deviceKind, nativeCapture } from '../../capture/nativeCapture.ts';
+import { CouncilScreen } from '../../council/CouncilScreen.tsx';
+import type { AboutScreenProps } from '../../council/about/AboutScreen.tsx';
 import type { OpensMeeting } from '../../desk/deskSection.ts';
 import { deskSectionsFor } from '../../desk/deskSections.ts';
 import { onActive } from '../../device/onActive.ts';
@@ -31,6 +33,11 @@ const MEETINGS = 'meetings';
 const BroadcastPage = onDemand<BroadcastPageProps>(
   'Broadcast',
   async () => (await import('../../broadcast/page/BroadcastPage.tsx')).default,
+);
+
+const AboutScreen = onDemand<AboutScreenProps>(
+  'About Ondraval',
+  async () => (await import('../../council/about/AboutScreen.tsx')).default,
 );
 
 export type SignedInShellProps = {
@@ -86,7 +93,9 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
   const [timesReopened, setTimesReopened] = useState(0);
   const thisDevice = useStore(broadcast.thisDevice);
-  useBringTheBroadcastForward(props, open, () => openPage(BROADCAST));
+  const isBroadcasting =
+    useStore(broadcast.anotherSystem).phase === 'live' || thisDevice.capture.phase !== 'idle';
+  useBringTheBroadcastForward(props, open, isBroadcasting, () => openPage(BROADCAST));
 
   const openMeeting = useCallback(
     (meetingId: number, tab: OpensMeeting['tab']) => {
@@ -160,6 +169,28 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
           onBack={goHome}
         />
       )}
+      {open === 'council' && (
+        <CouncilScreen
+          council={account}
+          onBack={goHome}
+          onImported={(recording) => {
+            broadcast.thisDevice.actions.showTheRecordings(recording);
+            broadcast.thisDevice.actions.chooseItsMeeting(recording);
+            openPage(BROADCAST);
+          }}
+        />
+      )}
+      {open === 'about' && (
+        <AboutScreen
+          council={account.uid}
+          councilName={councilTitle(account)}
+          sending={isBroadcasting}
+          onDeleted={() => void session.accountDeleted()}
+          onSessionGone={(note) => void session.checkAgain(note)}
+          onTokenChanged={checkKeepingThePage}
+          onBack={goHome}
+        />
+      )}
       {section && (
         <section.Screen
           key={`${section.name} ${timesReopened}`}
@@ -213,12 +244,11 @@ function usePageHistory(pages: readonly RailPage[]) {
 function useBringTheBroadcastForward(
   props: SignedInShellProps & { broadcast: SignedInBroadcast },
   open: string,
+  isBroadcasting: boolean,
   openTheBroadcast: () => void,
 ): void {
   const { startsOnTheBroadcast, onBroadcastOpened, broadcast } = props;
-  const { capture, lostMeeting, question, stopAsked, problem } = useStore(broadcast.thisDevice);
-  const { phase } = useStore(broadcast.anotherSystem);
-  const isBroadcasting = capture.phase !== 'idle' || phase === 'live';
+  const { lostMeeting, question, stopAsked, problem } = useStore(broadcast.thisDevice);
   const needsTheOfficer = lostMeeting !== null || question !== null || stopAsked;
   const before = useRef<{
     hasBroadcast: boolean;

@@ -1,0 +1,57 @@
+/**
+ * Puts into the screens the list of the open-source packages that they hold, with their licences. It
+ * is made from the modules that are really in the build, so it can't be forgotten.
+ */
+import { readFileSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Plugin } from 'vite';
+import type { Licences } from '../src/council/about/licenceData.ts';
+
+const PLACE = /(["'`])%OPEN_SOURCE_LICENCES%\1/;
+const A_LICENCE = /^(licen[cs]e|copying)(\.|-|$)/i;
+const IN_A_PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//;
+
+/** The window that the screens are shown in. */
+const SHIPS_AROUND_THE_SCREENS = ['electron'];
+
+export function openSourceLicences(project: string): Plugin {
+  return {
+    name: 'open-source-licences',
+    apply: 'build',
+    renderChunk(code, _chunk, _options, { chunks }) {
+      if (!PLACE.test(code)) return null;
+      const folders = new Set(
+        SHIPS_AROUND_THE_SCREENS.map((name) => join(project, 'node_modules', name)),
+      );
+      for (const { modules } of Object.values(chunks)) {
+        for (const [id, { renderedLength }] of Object.entries(modules)) {
+          const [folder] = IN_A_PACKAGE.exec(id) ?? [];
+          if (folder !== undefined && renderedLength > 0) folders.add(folder);
+        }
+      }
+      const list = JSON.stringify(licencesOf([...folders]));
+      return { code: code.replace(PLACE, () => JSON.stringify(list)), map: null };
+    },
+  };
+}
+
+function licencesOf(folders: readonly string[]): Licences {
+  const texts: string[] = [];
+  const packages = folders
+    .map((folder) => {
+      const { name, version, license } = JSON.parse(
+        readFileSync(join(folder, 'package.json'), 'utf8'),
+      ) as Record<'name' | 'version' | 'license', string>;
+      const file = readdirSync(folder).find((entry) => A_LICENCE.test(entry));
+      const text = file === undefined ? null : readFileSync(join(folder, file), 'utf8').trim();
+      return { name, version, licence: license, text };
+    })
+    .toSorted((one, other) => one.name.localeCompare(other.name));
+  return {
+    packages: packages.map(({ text, ...entry }) => {
+      if (text !== null && !texts.includes(text)) texts.push(text);
+      return { ...entry, text: text === null ? null : texts.indexOf(text) };
+    }),
+    texts,
+  };
+}

@@ -1,0 +1,138 @@
+import { type ReactElement, useId, useState } from 'react';
+import { SETTINGS } from '../../../protocol/settings.ts';
+import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
+import { type Reported, reportToSupport } from '../../vorbels/supportReport.ts';
+import { messageOf } from '../../vorbels/vorbelsError.ts';
+import { Button } from '../buttons/Button.tsx';
+import { TextField } from '../fields/TextField.tsx';
+import { useAction } from '../state/useAction.ts';
+import { useFocusFollowing } from '../state/useFocusFollowing.ts';
+import { FormMessage } from '../telling/FormMessage.tsx';
+import { Status } from '../telling/Status.tsx';
+import { useHoldTheUpdate } from '../updates/holdTheUpdate.ts';
+
+export type ReportThisProps = {
+  council: string;
+  /** The text of the button that opens the form. */
+  ask: string;
+  /** A sentence that says what is reported; null for a person, whose name is asked for. */
+  shown: string | null;
+  report: (name: string) => Reported;
+  isDisabled?: boolean;
+  /** Told of every failure. */
+  onSessionProblem: (failure: unknown) => void;
+};
+
+const LONGEST_NAME = 128;
+const LONGEST_NOTE = 2000;
+const ROWS = 4;
+
+const MESSAGE_SENT =
+  'Sent to Ondraval support, who will look into it. They may reply to you by email.';
+const MESSAGE_KEPT = `Your report is kept, but its email to Ondraval support did not go. Please email ${SETTINGS.supportEmail} as well.`;
+
+/** Reports something to the maker's support. */
+export function ReportThis(props: ReportThisProps): ReactElement {
+  const { ask, shown, isDisabled = false } = props;
+  const [isOpen, setOpen] = useState(false);
+  const [name, setName] = useState('');
+  const [note, setNote] = useState('');
+  const [notice, setNotice] = useState<string | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const { running, run } = useAction();
+  const { askButton } = useFocusFollowing(isOpen);
+  const label = useId();
+  const isSending = running !== null;
+  useHoldTheUpdate(isOpen && name + note !== '');
+
+  async function send(): Promise<void> {
+    const [who, wrong] = [name.trim(), note.trim()];
+    const missing = whatIsMissing(shown === null ? who : null, wrong);
+    setFailure(missing);
+    if (missing !== null) return;
+    try {
+      const token = await tokenOrNotAccepted();
+      const { emailed } = await reportToSupport(token, props.council, props.report(who), wrong);
+      setNotice(emailed ? MESSAGE_SENT : MESSAGE_KEPT);
+      setName('');
+      setNote('');
+      setOpen(false);
+    } catch (error) {
+      props.onSessionProblem(error);
+      setFailure(messageOf(error));
+    }
+  }
+
+  return (
+    <div className="form form--near">
+      {isOpen ? (
+        <div className="ask" role="group" aria-labelledby={label}>
+          <p id={label} className="ask__question">
+            {ask}
+          </p>
+          {shown && <p>{shown}</p>}
+          <p className="small">
+            Say what is wrong with it: for example abuse, harassment, something discriminatory or
+            misleading, or something unlawful. Ondraval support reads every report and may reply to
+            you by email.
+          </p>
+          {shown === null && (
+            <TextField
+              label="Their name"
+              autoFocus
+              maxLength={LONGEST_NAME}
+              value={name}
+              onChange={setName}
+              isDisabled={isSending}
+            />
+          )}
+          <TextField
+            label="What is wrong"
+            autoFocus={shown !== null}
+            rows={ROWS}
+            maxLength={LONGEST_NOTE}
+            value={note}
+            onChange={setNote}
+            isDisabled={isSending}
+          />
+          <FormMessage message={failure} />
+          <div className="buttons">
+            <Button variant="primary" isPending={isSending} onPress={() => run(send)}>
+              {isSending ? 'Sending…' : 'Send the report'}
+            </Button>
+            <Button
+              isDisabled={isSending}
+              onPress={() => {
+                setOpen(false);
+                setFailure(null);
+              }}
+            >
+              Cancel
+            </Button>
+          </div>
+        </div>
+      ) : (
+        <div>
+          <Button
+            ref={askButton}
+            isDisabled={isDisabled}
+            onPress={() => {
+              setNotice(null);
+              setFailure(null);
+              setOpen(true);
+            }}
+          >
+            {ask}
+          </Button>
+        </div>
+      )}
+      <Status>{notice}</Status>
+    </div>
+  );
+}
+
+/** The name is null where none is asked for. */
+function whatIsMissing(name: string | null, note: string): string | null {
+  if (note === '') return 'Say what is wrong, then send the report.';
+  return name === '' ? 'Say who you are reporting, then send the report.' : null;
+}
