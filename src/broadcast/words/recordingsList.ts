@@ -10,6 +10,26 @@ export const MESSAGE_NOT_NOTED = 'This device could not note that. Try again.';
 export const MESSAGE_WHICH_MEETING_FILE = 'Which meeting is this file of?';
 export const MESSAGE_MEETING_NOT_KEPT = 'This device could not keep the meeting chosen. Try again.';
 
+export const RECORDINGS_WORDS = {
+  madeWithoutOndraval: 'Recorded on this device while Ondraval was not answering.',
+  sentByHand: 'A file sent by hand from this device.',
+  itsThisCouncils: "It is this council's recording",
+  leaveIt: 'Leave it',
+  sendItAnyway: 'Send it anyway',
+  sendIt: 'Send it',
+  doNotSendIt: 'Do not send it',
+  chooseItsMeeting: 'Choose its meeting',
+  takeItOff: 'Take it off this list',
+  takeItOffYes: 'Take it off',
+  keepItOn: 'Keep it on the list',
+  thisMeeting: 'This meeting',
+  meetingsNotRead: 'The meetings could not be read. Try again.',
+  noMeetingsForTheFile:
+    'Ondraval has no meetings of this council, so none can be chosen for this file.',
+  noMeetingsForTheRecording:
+    'Ondraval has no meetings of this council, so none can be chosen for this recording.',
+} as const;
+
 export function groupHeading(name: string, n: number): string {
   return n === 1 ? `${name}, ${n} recording` : `${name}, ${n} recordings`;
 }
@@ -73,6 +93,12 @@ export function meetingDayWords(day: string): string {
   return `${dayOfTheMonth} ${MONTHS[(month ?? 0) - 1] ?? ''}`;
 }
 
-export function thisMeetingLabel(meeting: { title: string; day: string; time: string }): string {
-  return `This meeting: ${meeting.title}, ${meetingDayWords(meeting.day)} at ${meeting.time}`;
+type MeetingToChoose = { title: string; day: string; time: string };
+
+export function meetingAndItsDay(meeting: MeetingToChoose): string {
+  return `${meeting.title}, ${meetingDayWords(meeting.day)} at ${meeting.time}`;
+}
+
+export function thisMeetingLabel(meeting: MeetingToChoose): string {
+  return `This meeting: ${meetingAndItsDay(meeting)}`;
 }

@@ -1,0 +1,132 @@
+import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
+import type { MeetingChosen, Recording } from '../../../protocol/finishProtocol.ts';
+import {
+  Button,
+  CouldNotRead,
+  FormMessage,
+  Status,
+  useAction,
+  useFocusFollowing,
+  useReading,
+} from '../../kit/index.ts';
+import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { dayInLondon } from '../../vorbels/londonMoment.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
+import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import {
+  meetingAndItsDay,
+  MESSAGE_MEETING_NOT_KEPT,
+  MESSAGE_WHICH_MEETING_FILE,
+  RECORDINGS_WORDS as WORDS,
+  sendAnywayQuestion,
+  thisMeetingLabel,
+  whichMeetingQuestion,
+} from '../words/recordingsList.ts';
+import { sortForChoosing } from './recordingGroups.ts';
+
+export type ChooseRecordingsMeetingProps = {
+  recording: Recording;
+  council: string;
+  /** `release`: it is to take the place of the recording that the meeting has. */
+  onChosen: (meeting: MeetingChosen, release: boolean) => Promise<boolean>;
+  onMoved: (what: string) => void;
+  onCheckSession: () => void;
+};
+
+export function ChooseRecordingsMeeting(props: ChooseRecordingsMeetingProps): ReactElement {
+  const { recording, council, onChosen } = props;
+  const { beganAt, made } = recording;
+  const { reading, readAgain } = useReading(
+    async () => readAllMeetings(await currentSessionToken(), council),
+    council,
+  );
+  const [askingAbout, setAskingAbout] = useState<Meeting | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const { running, run } = useAction();
+  const { question } = useFocusFollowing(askingAbout !== null);
+  const isNoting = running !== null;
+
+  const moved = [reading.read, askingAbout?.id, problem].join();
+  const tellOfIt = useEffectEvent(props.onMoved);
+  useEffect(() => tellOfIt(moved), [moved]);
+  const isSessionOver = reading.read === 'failed' && isSessionLost(reading.failure);
+  const checkSession = useEffectEvent(props.onCheckSession);
+  useEffect(() => {
+    if (isSessionOver) checkSession();
+  }, [isSessionOver]);
+
+  const note = ({ id, title }: Meeting, release: boolean) =>
+    run(async () => {
+      setProblem(null);
+      const isKept = await onChosen({ meetingId: id, meetingTitle: title }, release);
+      if (isKept) setAskingAbout(null);
+      else setProblem(MESSAGE_MEETING_NOT_KEPT);
+    });
+
+  function meetings(): ReactElement {
+    if (reading.read === 'loading') return <Status>…</Status>;
+    if (reading.read === 'failed') {
+      return (
+        <CouldNotRead
+          message={WORDS.meetingsNotRead}
+          onTryAgain={readAgain}
+          isPending={reading.isReading}
+        />
+      );
+    }
+    if (reading.value.length === 0) {
+      return (
+        <p>{made === 'imported' ? WORDS.noMeetingsForTheFile : WORDS.noMeetingsForTheRecording}</p>
+      );
+    }
+    if (askingAbout) {
+      return (
+        <div className="ask">
+          <p ref={question} className="ask__question" role="alert" tabIndex={-1}>
+            {sendAnywayQuestion(askingAbout.title)}
+          </p>
+          <div className="buttons">
+            <Button variant="primary" isPending={isNoting} onPress={() => note(askingAbout, true)}>
+              {WORDS.sendIt}
+            </Button>
+            <Button isDisabled={isNoting} onPress={() => setAskingAbout(null)}>
+              {WORDS.doNotSendIt}
+            </Button>
+          </div>
+        </div>
+      );
+    }
+    return (
+      <ul className="rows recording__meetings">
+        {sortForChoosing(reading.value, beganAt > 0 ? dayInLondon(beganAt) : null).map(
+          (meeting) => (
+            <li key={meeting.id} className="chosen">
+              <span>{meetingAndItsDay(meeting)}</span>
+              <Button
+                aria-label={thisMeetingLabel(meeting)}
+                isDisabled={isNoting}
+                onPress={() =>
+                  meeting.hasRecording ? setAskingAbout(meeting) : note(meeting, false)
+                }
+              >
+                {WORDS.thisMeeting}
+              </Button>
+            </li>
+          ),
+        )}
+      </ul>
+    );
+  }
+
+  return (
+    <div className="recording__choice">
+      <h4>
+        {made === 'imported' || beganAt <= 0
+          ? MESSAGE_WHICH_MEETING_FILE
+          : whichMeetingQuestion(beganAt)}
+      </h4>
+      {meetings()}
+      <FormMessage message={problem} />
+    </div>
+  );
+}
