@@ -1,0 +1,18 @@
+/**
+ * Builds the whole application with addresses that lead nowhere. Each run with a practice council of
+ * its own starts a copy that has the council's in their place.
+ */
+import { join } from 'node:path';
+import { build } from 'vite';
+
+const PROJECT = join(import.meta.dirname, '..');
+const BUILT = join(PROJECT, 'run', 'built-for-practice');
+
+process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
+for (const [config, outDir] of [
+  ['vite.config.ts', BUILT],
+  ['vite.bridge.config.ts', BUILT],
+  ['vite.screens.config.ts', join(BUILT, 'screens')],
+] as const) {
+  await build({ configFile: join(PROJECT, config), logLevel: 'warn', build: { outDir } });
+}
