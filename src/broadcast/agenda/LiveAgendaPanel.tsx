@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
 import { settlingClass, Status } from '../../kit/index.ts';
-import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
+import { Panel } from '../console/Panel.tsx';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 import { AgendaLine } from './AgendaLine.tsx';
 import type { LiveAgenda } from './useLiveAgenda.ts';
@@ -31,13 +31,17 @@ export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
       <AgendaItems agenda={agenda} tagsOff={tagsOff} />
     </>
   );
+  if (asAPanel) {
+    return (
+      <Panel heading={AGENDA_WORDS.heading} isWide isSettling={isSettling}>
+        {list}
+      </Panel>
+    );
+  }
   return (
-    <section
-      className={settlingClass(isSettling, asAPanel ? 'panel panel--wide' : '')}
-      aria-labelledby={heading}
-    >
+    <section className={settlingClass(isSettling)} aria-labelledby={heading}>
       <h3 id={heading}>{AGENDA_WORDS.heading}</h3>
-      {asAPanel ? <ScrollingRegion label={AGENDA_WORDS.heading}>{list}</ScrollingRegion> : list}
+      {list}
     </section>
   );
 }
