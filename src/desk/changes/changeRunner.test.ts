@@ -2,10 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 import { createChangeRunner } from './changeRunner.ts';
 
-function newRunner(token: string | null = 'token') {
+function newRunner(tokenOrNotAccepted = () => Promise.resolve('token')) {
   const checkSession = vi.fn();
-  const currentSessionToken = () => Promise.resolve(token);
-  return { checkSession, runner: createChangeRunner({ currentSessionToken, checkSession }) };
+  return { checkSession, runner: createChangeRunner({ tokenOrNotAccepted, checkSession }) };
 }
 
 async function settle(): Promise<void> {
@@ -44,7 +43,7 @@ test.each([
 
 test('nothing is sent without a token, and nobody is told once the screen is gone', async () => {
   const change = vi.fn(() => Promise.resolve());
-  const signedOut = newRunner(null);
+  const signedOut = newRunner(() => Promise.reject(new VorbelsError(401, 'Signed out')));
   signedOut.runner.run('save', change);
   await settle();
   expect([change.mock.calls, signedOut.checkSession.mock.calls.length]).toEqual([[], 1]);

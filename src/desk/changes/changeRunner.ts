@@ -2,7 +2,7 @@
  * Runs a screen's changes at vorbels, one at a time: a change asked for while another is under way is
  * dropped. A refusal keeps the name of its change, so that it is shown beside that change's button.
  */
-import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
 import { failureText } from './failureText.ts';
 
 export type ChangesRun = {
@@ -13,10 +13,7 @@ export type ChangesRun = {
   done: number;
 };
 
-export type ChangeRunner = {
-  /** The same record until something changes. */
-  state(): ChangesRun;
-  subscribe(listener: () => void): () => void;
+export type ChangeRunner = Readable<ChangesRun> & {
   run(name: string, change: (token: string) => Promise<void>, afterDone?: () => void): void;
   /** Takes an old refusal away from beside a new attempt. */
   forget(): void;
@@ -25,28 +22,17 @@ export type ChangeRunner = {
 };
 
 export type ChangeRunnerParts = {
-  currentSessionToken(): Promise<string | null>;
+  tokenOrNotAccepted(): Promise<string>;
   checkSession(): void;
 };
 
-export async function tokenOrNotAccepted({
-  currentSessionToken,
-}: Pick<ChangeRunnerParts, 'currentSessionToken'>): Promise<string> {
-  const token = await currentSessionToken();
-  if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
-  return token;
-}
-
 export function createChangeRunner(parts: ChangeRunnerParts): ChangeRunner {
-  const listeners = new Set<() => void>();
-  let state: ChangesRun = { working: null, refusal: null, done: 0 };
+  const { state, subscribe, set } = createStore<ChangesRun>({
+    working: null,
+    refusal: null,
+    done: 0,
+  });
   let hasEnded = false;
-
-  function set(change: Partial<ChangesRun>): void {
-    if (hasEnded) return;
-    state = { ...state, ...change };
-    for (const listener of listeners) listener();
-  }
 
   async function make(
     name: string,
@@ -54,30 +40,28 @@ export function createChangeRunner(parts: ChangeRunnerParts): ChangeRunner {
     afterDone?: () => void,
   ): Promise<void> {
     try {
-      await change(await tokenOrNotAccepted(parts));
+      await change(await parts.tokenOrNotAccepted());
       if (hasEnded) return;
-      set({ done: state.done + 1 });
+      set({ ...state(), done: state().done + 1 });
       afterDone?.();
     } catch (failure) {
       if (hasEnded) return;
-      set({ refusal: { change: name, message: failureText(failure, parts.checkSession) } });
+      const message = failureText(failure, parts.checkSession);
+      set({ ...state(), refusal: { change: name, message } });
     }
-    set({ working: null });
+    set({ ...state(), working: null });
   }
 
   return {
-    state: () => state,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    state,
+    subscribe,
     run(name, change, afterDone) {
-      if (state.working !== null || hasEnded) return;
-      set({ working: name, refusal: null });
+      if (state().working !== null || hasEnded) return;
+      set({ ...state(), working: name, refusal: null });
       void make(name, change, afterDone);
     },
     forget() {
-      if (state.refusal !== null) set({ refusal: null });
+      if (state().refusal !== null) set({ ...state(), refusal: null });
     },
     end() {
       hasEnded = true;

@@ -21,12 +21,16 @@ export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | '
     errorMessage?: string | null;
     /** Makes it a field of several lines. */
     rows?: number;
+    /** Stands at the field's end, and fills it in. */
+    button?: ReactNode;
   };
 
 export function TextField(props: TextFieldProps): ReactElement {
-  const { label, description, plainText, monospace, errorMessage, rows, ...field } = props;
+  const { label, description, plainText, monospace, errorMessage, rows, button, ...field } = props;
   const plain = plainText ? { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } : {};
-  const input = { ...plain, className: monospace ? 'input input--code' : 'input' };
+  const inputProps = { ...plain, className: monospace ? 'input input--code' : 'input' };
+  const input =
+    rows === undefined ? <Input {...inputProps} /> : <TextArea {...inputProps} rows={rows} />;
   return (
     <PlainTextField {...(errorMessage && { isInvalid: true })} {...field} className="field">
       <Label className="field__label">{label}</Label>
@@ -35,7 +39,14 @@ export function TextField(props: TextFieldProps): ReactElement {
           {description}
         </Text>
       )}
-      {rows === undefined ? <Input {...input} /> : <TextArea {...input} rows={rows} />}
+      {button ? (
+        <div className="with-button">
+          {input}
+          {button}
+        </div>
+      ) : (
+        input
+      )}
       <FieldError className="field__error">{errorMessage || undefined}</FieldError>
     </PlainTextField>
   );

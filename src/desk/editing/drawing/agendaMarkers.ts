@@ -1,0 +1,29 @@
+/** Where the agenda's markers stand below the waveform. */
+
+/**
+ * `places` are fractions of the recording, in rising order. Gives each marker's left offset, as near to
+ * its place as the others leave room for; null when they don't fit on one line.
+ */
+export function layOutAgendaMarkers(
+  places: readonly number[],
+  width: number,
+  markerWidth: number,
+  gap: number,
+): number[] | null {
+  const step = markerWidth + gap;
+  if (places.length * step - gap > width) return null;
+  const offsets: number[] = [];
+  for (const place of places) {
+    offsets.push(Math.max(place * width, (offsets.at(-1) ?? -step) + step));
+  }
+  // Those that were pushed past the end push back.
+  let furthest = width - markerWidth;
+  return offsets
+    .toReversed()
+    .map((offset) => {
+      const placed = Math.min(offset, furthest);
+      furthest = placed - step;
+      return placed;
+    })
+    .toReversed();
+}

@@ -1,0 +1,189 @@
+/**
+ * What the officer has changed and not yet saved: where the new version starts and ends, the pieces to
+ * cut out and the pauses ticked. All in the time of the version in use, but the pauses.
+ */
+import { checkTheMarks, inOrder, whatIsWrongWithTheCuts, type Refusal } from '../model/cutRules.ts';
+import { markAt, markTyped, millisecondsOf, type Mark } from '../model/editingTimes.ts';
+import { joinTouching, toVersionTime, type KeptPieces, type Stretch } from '../model/keptPieces.ts';
+import { whatThePauseRunsInto } from '../model/pauses.ts';
+import { movedNote, type Moved } from '../model/planTheVersion.ts';
+
+export type CutToMake = Stretch & {
+  /** Says that its end was moved to where the picture can be cut. */
+  movedNote: string | null;
+};
+
+export type ChangesMade = {
+  startsAt: Mark;
+  endsAt: Mark;
+  marksNote: string | null;
+  /** In rising order; none touches the next. */
+  cuts: readonly CutToMake[];
+  /** The cut that is being typed. */
+  cutFrom: Mark;
+  cutTo: Mark;
+  /** Why the last cut was not added, or the last pause not ticked. */
+  cutMessage: string | null;
+  /** In the original's time. */
+  pausesTicked: readonly Stretch[];
+  /** By `keyOf` the pause. */
+  pauseNotes: ReadonlyMap<string, string>;
+};
+
+/** What the changes are made to. */
+export type ChangedVersion = {
+  kept: KeptPieces;
+  /** As the player read it. */
+  lengthMs: number | null;
+};
+
+export type TimeField = 'startsAt' | 'endsAt' | 'cutFrom' | 'cutTo';
+
+const CUTS_AT_MOST = 99;
+const NO_NOTES: ReadonlyMap<string, string> = new Map();
+
+export const NO_CHANGES: ChangesMade = {
+  startsAt: markAt(0),
+  endsAt: markTyped(''),
+  marksNote: null,
+  cuts: [],
+  cutFrom: markTyped(''),
+  cutTo: markTyped(''),
+  cutMessage: null,
+  pausesTicked: [],
+  pauseNotes: NO_NOTES,
+};
+
+export function keyOf({ from, to }: Stretch): string {
+  return `${from}-${to}`;
+}
+
+export function isTicked({ pausesTicked }: ChangesMade, pause: Stretch): boolean {
+  return pausesTicked.some((ticked) => keyOf(ticked) === keyOf(pause));
+}
+
+export function setTime(changes: ChangesMade, field: TimeField, mark: Mark): ChangesMade {
+  const isOfTheVersion = field === 'startsAt' || field === 'endsAt';
+  return { ...changes, [field]: mark, ...(isOfTheVersion && { marksNote: null }) };
+}
+
+/** With its milliseconds: without them, each save would trim the end of the recording. */
+export function fillInTheEnd(changes: ChangesMade, lengthMs: number): ChangesMade {
+  return changes.endsAt.text === '' ? { ...changes, endsAt: markAt(lengthMs) } : changes;
+}
+
+export function addTheCut(changes: ChangesMade, version: ChangedVersion): ChangesMade {
+  const cut = readTheCut(changes, version);
+  if ('refusal' in cut) return { ...changes, cutMessage: cut.refusal };
+  return {
+    ...changes,
+    cuts: joinTouching([...changes.cuts, cut].toSorted(inOrder)).map(withoutANote),
+    cutFrom: markTyped(''),
+    cutTo: markTyped(''),
+    cutMessage: null,
+    pauseNotes: NO_NOTES,
+  };
+}
+
+export function removeTheCut(changes: ChangesMade, cut: Stretch): ChangesMade {
+  const cuts = changes.cuts.filter((made) => keyOf(made) !== keyOf(cut));
+  return withoutMovedNotes({ ...changes, cuts });
+}
+
+export function untickThePause(changes: ChangesMade, pause: Stretch): ChangesMade {
+  const pausesTicked = changes.pausesTicked.filter((ticked) => keyOf(ticked) !== keyOf(pause));
+  return withoutMovedNotes({ ...changes, pausesTicked });
+}
+
+/** One that runs into a mark is ticked all the same: its sentence stands beside it. */
+export function tickThePause(
+  changes: ChangesMade,
+  pause: Stretch,
+  version: ChangedVersion,
+): ChangesMade {
+  const before = withoutMovedNotes(changes);
+  const marks = checkTheMarks(changes.startsAt, changes.endsAt, version.lengthMs, version.kept);
+  if ('refusal' in marks) return { ...before, cutMessage: marks.refusal };
+  const { startMs, endMs } = marks;
+  if (whatThePauseRunsInto(pause, version.kept, startMs, endMs) === null) {
+    const cuts = [...cutsWithin(changes, version, marks), inVersionTime(pause, version.kept)];
+    const wrong = whatIsWrongWithTheCuts(startMs, endMs, cuts, version.kept);
+    if (wrong !== null) return { ...before, cutMessage: wrong };
+  }
+  return { ...before, pausesTicked: [...changes.pausesTicked, pause].toSorted(inOrder) };
+}
+
+/** Shows what was moved to where the picture can be cut. */
+export function takeWhatMoved(changes: ChangesMade, { marks, cuts, pauses }: Moved): ChangesMade {
+  const ends = new Map(cuts.map(({ cut, to }) => [keyOf(cut), to]));
+  return {
+    ...changes,
+    ...(marks !== null && {
+      startsAt: markAt(marks.startMs),
+      endsAt: markAt(marks.endMs),
+      marksNote: movedNote(marks.startMs),
+    }),
+    cuts: changes.cuts
+      .map((cut) => {
+        const to = ends.get(keyOf(cut));
+        return to === undefined ? cut : { ...cut, to, movedNote: movedNote(to) };
+      })
+      // One that follows a pause may be moved over as a whole.
+      .filter(({ from, to }) => from < to),
+    pauseNotes: new Map([
+      ...changes.pauseNotes,
+      ...pauses.map(({ pause, to }) => [keyOf(pause), movedNote(to)] as const),
+    ]),
+  };
+}
+
+export function hasUnsavedChanges(changes: ChangesMade, lengthMs: number | null): boolean {
+  const { startsAt, endsAt, cuts, pausesTicked } = changes;
+  const endMs = millisecondsOf(endsAt);
+  const endIsChanged =
+    endMs === null ? endsAt.text.trim() !== '' : lengthMs !== null && endMs !== lengthMs;
+  return (
+    millisecondsOf(startsAt) !== 0 || endIsChanged || cuts.length > 0 || pausesTicked.length > 0
+  );
+}
+
+export function inVersionTime({ from, to }: Stretch, kept: KeptPieces): Stretch {
+  return { from: toVersionTime(from, kept), to: toVersionTime(to, kept) };
+}
+
+function readTheCut(changes: ChangesMade, version: ChangedVersion): Stretch | Refusal {
+  const marks = checkTheMarks(changes.startsAt, changes.endsAt, version.lengthMs, version.kept);
+  if ('refusal' in marks) return marks;
+  const from = millisecondsOf(changes.cutFrom);
+  if (from === null)
+    return { refusal: 'Give where the cut starts as hours, minutes and seconds, such as 0:12:30.' };
+  const to = millisecondsOf(changes.cutTo);
+  if (to === null)
+    return { refusal: 'Give where the cut ends as hours, minutes and seconds, such as 0:12:45.' };
+  if (changes.cuts.length >= CUTS_AT_MOST)
+    return { refusal: `A recording can have at most ${CUTS_AT_MOST} cuts.` };
+  const cuts = [...cutsWithin(changes, version, marks), { from, to }];
+  const wrong = whatIsWrongWithTheCuts(marks.startMs, marks.endMs, cuts, version.kept);
+  return wrong === null ? { from, to } : { refusal: wrong };
+}
+
+/** The cuts and the ticked pauses that run into no mark. */
+function cutsWithin(
+  { cuts, pausesTicked }: ChangesMade,
+  { kept }: ChangedVersion,
+  { startMs, endMs }: { startMs: number; endMs: number },
+): Stretch[] {
+  const pauses = pausesTicked.filter(
+    (pause) => whatThePauseRunsInto(pause, kept, startMs, endMs) === null,
+  );
+  return [...cuts, ...pauses.map((pause) => inVersionTime(pause, kept))];
+}
+
+function withoutMovedNotes(changes: ChangesMade): ChangesMade {
+  const cuts = changes.cuts.map(withoutANote);
+  return { ...changes, cuts, cutMessage: null, pauseNotes: NO_NOTES };
+}
+
+function withoutANote({ from, to }: Stretch): CutToMake {
+  return { from, to, movedNote: null };
+}

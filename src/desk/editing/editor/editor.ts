@@ -1,0 +1,97 @@
+/** What every module of the recording editor is given. */
+import type { Timers } from '../../../device/timers.ts';
+import { isLiveFor, type CtrlState } from '../../../vorbels/ctrlState.ts';
+import type { Meeting } from '../../../vorbels/meetings.ts';
+import type { fetchPeaks } from '../../../vorbels/peaks.ts';
+import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import type { ChangeRunner } from '../../changes/changeRunner.ts';
+import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
+import type { EditingService } from '../service/editingService.ts';
+import type { AvailableRecording } from '../service/records.ts';
+import { recordingIn, type RecordingEditorState } from './editorState.ts';
+import type { Lifetime } from './lifetime.ts';
+import type { Playing } from './playing.ts';
+import type { SentencePlayer, SpokenSentence } from './spokenSentence.ts';
+
+export type RecordingEditorParts = {
+  council: string;
+  meeting: Meeting;
+  service: EditingService;
+  vorbels: {
+    tokenOrNotAccepted(): Promise<string>;
+    readCtrlState(council: string): Promise<CtrlState>;
+    readAllMeetings(token: string, council: string): Promise<Meeting[]>;
+    fetchPeaks: typeof fetchPeaks;
+  };
+  makeSentencePlayer(): SentencePlayer;
+  timers: Timers;
+  /** The calendar clock. */
+  now(): number;
+  checkSession(): void;
+  /** Another version is in use, or the recording was split. */
+  recordingChanged(): void;
+};
+
+export type Editor = {
+  readonly parts: RecordingEditorParts;
+  readonly lifetime: Lifetime;
+  readonly playing: Playing;
+  readonly sentence: SpokenSentence;
+  readonly versionsRunner: ChangeRunner;
+  readonly pausesRunner: ChangeRunner;
+  readonly memory: EditorMemory;
+  state(): RecordingEditorState;
+  set(change: Partial<RecordingEditorState>): void;
+};
+
+/** What nobody is shown. */
+export type EditorMemory = {
+  /** The "Edit the recording" tab has been opened. */
+  editingWasShown: boolean;
+  /** Null until vorbels was asked whether the meeting is on air; false when it could not say. */
+  onAirIsKnown: boolean | null;
+  pausesWereConsidered: boolean;
+  /** Counted, so that an answer that was overtaken is dropped. */
+  versionsReads: number;
+  editWatched: number | null;
+  /** In the original's time; null until vorbels gave them. */
+  keyFrames: readonly number[] | null;
+  preview: { end(): void; returnToMs: number } | null;
+};
+
+export function newMemory(): EditorMemory {
+  return {
+    editingWasShown: false,
+    onAirIsKnown: null,
+    pausesWereConsidered: false,
+    versionsReads: 0,
+    editWatched: null,
+    keyFrames: null,
+    preview: null,
+  };
+}
+
+/** Ends a change: its sentence is shown beside its button. */
+export function refuse(sentence: string): never {
+  throw new VorbelsError(200, sentence);
+}
+
+export function recordingOrRefuse(editor: Editor): AvailableRecording {
+  return recordingIn(editor.state()) ?? refuse(MESSAGE_NO_RECORDING_TO_PLAY);
+}
+
+export async function isTheMeetingOnAir({ parts }: Editor): Promise<boolean> {
+  return isLiveFor(await parts.vorbels.readCtrlState(parts.council), parts.meeting.id);
+}
+
+/** A piece that begins a hair before a key frame would begin at the one before it. */
+export function inWholeMilliseconds(keyFrames: readonly number[] | null): readonly number[] {
+  return (keyFrames ?? []).map(Math.ceil);
+}
+
+export const MESSAGE_ON_AIR =
+  'This meeting is on air. Its recording can be edited once it has stopped.';
+
+export async function refuseEditingWhileOnAir(editor: Editor): Promise<void> {
+  if (await isTheMeetingOnAir(editor)) refuse(MESSAGE_ON_AIR);
+}

@@ -1,0 +1,38 @@
+/** Timers and waits that end together with what they were begun for. */
+import type { Timers } from '../../../device/timers.ts';
+
+export type Lifetime = Timers & {
+  isOver(): boolean;
+  /** Never settles once the lifetime is over, so that what follows it isn't done. */
+  wait(milliseconds: number): Promise<void>;
+  end(): void;
+};
+
+export function createLifetime(timers: Timers): Lifetime {
+  const cancels = new Set<() => void>();
+  let isOver = false;
+
+  function after(milliseconds: number, callback: () => void): () => void {
+    if (isOver) return () => {};
+    const cancelTimer = timers.after(milliseconds, () => {
+      cancels.delete(cancel);
+      callback();
+    });
+    function cancel(): void {
+      cancels.delete(cancel);
+      cancelTimer();
+    }
+    cancels.add(cancel);
+    return cancel;
+  }
+
+  return {
+    after,
+    isOver: () => isOver,
+    wait: (milliseconds) => new Promise((resolve) => void after(milliseconds, resolve)),
+    end() {
+      isOver = true;
+      for (const cancel of cancels) cancel();
+    },
+  };
+}

@@ -1,0 +1,184 @@
+/** Makes new versions: plans them with what vorbels knows of the picture, plays them, and saves them. */
+import { dayInLondon } from '../../../vorbels/londonMoment.ts';
+import { failureText } from '../../changes/failureText.ts';
+import { checkTheSplit, readTheSplitPoint, type SplitWanted } from '../model/checkTheSplit.ts';
+import type { Refusal } from '../model/cutRules.ts';
+import { markAt } from '../model/editingTimes.ts';
+import { keptPiecesBetween } from '../model/keptPieces.ts';
+import {
+  movedNote,
+  planTheVersion,
+  whereTheSentencePlays,
+  type VersionPlan,
+  type VersionWanted,
+} from '../model/planTheVersion.ts';
+import { findTheKeyFrames } from '../service/jobs.ts';
+import { takeWhatMoved } from './changesMade.ts';
+import {
+  inWholeMilliseconds,
+  recordingOrRefuse,
+  refuse,
+  refuseEditingWhileOnAir,
+  type Editor,
+} from './editor.ts';
+import { recordingIn } from './editorState.ts';
+import { readyTheSentence, startThePreview } from './previewing.ts';
+import { meetingsForTheSecondPart, type SplitToMake } from './splitting.ts';
+import { runVersionsChange, watchTheEdit } from './versions.ts';
+
+const SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS = 5000;
+
+export function previewTheChanges(editor: Editor): void {
+  readyTheSentence(editor);
+  runVersionsChange(editor, 'preview', async (token) => {
+    const { pieces, sentenceAfter, ranges } = (await planIt(editor, token)).plan;
+    const returnToMs = ranges[0]?.from ?? 0;
+    startThePreview(editor, { pieces, sentenceAfter, returnToMs, ofSplit: false });
+  });
+}
+
+export function saveTheNewVersion(editor: Editor): void {
+  const { service } = editor.parts;
+  runVersionsChange(editor, 'save', async (token) => {
+    await refuseEditingWhileOnAir(editor);
+    const { plan, assetId } = await planIt(editor, token);
+    const { ranges, pauses } = plan;
+    const [only, ...others] = ranges;
+    const { id } =
+      only !== undefined && others.length === 0
+        ? await service.trimTheRecording(token, assetId, only)
+        : await service.keepThePieces(token, assetId, ranges, pauses);
+    editor.set({ successNote: null, outcome: null });
+    void watchTheEdit(editor, id);
+  });
+}
+
+/** Keeps the split's point, for the question that is then asked. */
+export function checkTheSplitPoint(editor: Editor): void {
+  runVersionsChange(editor, 'split check', async (token) => {
+    const checked = await checkTheSplitNow(editor, token);
+    setTheSplit(editor, { checked });
+  });
+}
+
+export function previewTheSplit(editor: Editor): void {
+  readyTheSentence(editor);
+  runVersionsChange(editor, 'split preview', async (token) => {
+    const { atMs, endMs } = await checkTheSplitNow(editor, token);
+    const { kept, sentencePauses } = recordingOrRefuse(editor).current;
+    const pieces = keptPiecesBetween(
+      Math.max(0, atMs - SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS),
+      Math.min(endMs, atMs + SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS),
+      kept,
+    );
+    const sentenceAfter = whereTheSentencePlays(pieces, sentencePauses);
+    startThePreview(editor, { pieces, sentenceAfter, returnToMs: atMs, ofSplit: true });
+  });
+}
+
+export function splitTheMeeting(editor: Editor): void {
+  runVersionsChange(editor, 'split', async (token) => {
+    await refuseEditingWhileOnAir(editor);
+    const { current } = recordingOrRefuse(editor);
+    const { checked, secondMeeting } = editor.state().split;
+    if (checked === null) return;
+    // What was cut since the point was checked would be lost without a word.
+    orRefuse(readTheSplitPoint(splitWanted(editor)));
+    const to =
+      secondMeeting === null ? { newMeeting: true as const } : { eventId: secondMeeting.id };
+    const { id } = await editor.parts.service.splitTheRecording(token, current.assetId, {
+      ...checked,
+      to,
+    });
+    setTheSplit(editor, { checked: null });
+    editor.set({ successNote: null, outcome: null, dialog: null });
+    void watchTheEdit(editor, id);
+  });
+}
+
+export async function readTheMeetingsOffered(editor: Editor): Promise<void> {
+  const { lifetime, parts } = editor;
+  const { read } = editor.state().split.meetings;
+  if (read === 'reading' || read === 'read') return;
+  const reading = { read: 'reading' } as const;
+  setTheSplit(editor, { meetings: reading });
+  let meetings: SplitToMake['meetings'];
+  try {
+    const all = await parts.vorbels.readAllMeetings(
+      await parts.vorbels.tokenOrNotAccepted(),
+      parts.council,
+    );
+    const today = dayInLondon(parts.now());
+    meetings = { read: 'read', meetings: meetingsForTheSecondPart(all, parts.meeting, today) };
+  } catch (failure) {
+    if (lifetime.isOver()) return;
+    failureText(failure, parts.checkSession);
+    meetings = { read: 'failed' };
+  }
+  // Another version came into use meanwhile: the split begins afresh.
+  if (editor.state().split.meetings === reading) setTheSplit(editor, { meetings });
+}
+
+export function setTheSplit(editor: Editor, change: Partial<SplitToMake>): void {
+  editor.set({ split: { ...editor.state().split, ...change } });
+}
+
+/** `assetId` is the version that it is planned from. */
+async function planIt(
+  editor: Editor,
+  token: string,
+): Promise<{ plan: VersionPlan; assetId: number }> {
+  editor.set({ changes: { ...editor.state().changes, cutMessage: null } });
+  // Finding the key frames can take minutes: what can't be made without them is refused first.
+  orRefuse(planTheVersion(versionWanted(editor), null));
+  const keyFrames = await keyFramesOf(editor, token);
+  const { plan, moved } = orRefuse(planTheVersion(versionWanted(editor), keyFrames));
+  editor.set({ changes: takeWhatMoved(editor.state().changes, moved) });
+  return { plan, assetId: recordingOrRefuse(editor).current.assetId };
+}
+
+async function checkTheSplitNow(
+  editor: Editor,
+  token: string,
+): Promise<{ atMs: number; endMs: number }> {
+  orRefuse(readTheSplitPoint(splitWanted(editor)));
+  const keyFrames = await keyFramesOf(editor, token);
+  const { atMs, endMs, moved } = orRefuse(checkTheSplit(splitWanted(editor), keyFrames));
+  if (moved) setTheSplit(editor, { splitAt: markAt(atMs), movedNote: movedNote(atMs) });
+  return { atMs, endMs };
+}
+
+function orRefuse<Value extends object>(value: Value | Refusal): Value {
+  return 'refusal' in value ? refuse(value.refusal) : value;
+}
+
+/** Null for a recording without a picture, which can be cut anywhere. */
+async function keyFramesOf(editor: Editor, token: string): Promise<readonly number[] | null> {
+  const { lifetime, memory, parts } = editor;
+  if (editor.state().played.hasPicture !== true) return null;
+  if (memory.keyFrames !== null) return memory.keyFrames;
+  editor.set({ isFindingKeyFrames: true });
+  try {
+    const found = await findTheKeyFrames(parts.service, token, lifetime.wait);
+    memory.keyFrames = inWholeMilliseconds(found);
+    return memory.keyFrames;
+  } finally {
+    editor.set({ isFindingKeyFrames: false });
+  }
+}
+
+function versionWanted(editor: Editor): VersionWanted {
+  const { changes, versionLengthMs } = editor.state();
+  return {
+    version: recordingIn(editor.state())?.current ?? null,
+    startsAt: changes.startsAt,
+    endsAt: changes.endsAt,
+    playerLength: versionLengthMs,
+    cuts: changes.cuts,
+    pauses: changes.pausesTicked,
+  };
+}
+
+function splitWanted(editor: Editor): SplitWanted {
+  return { ...versionWanted(editor), splitAt: editor.state().split.splitAt };
+}

@@ -1,0 +1,118 @@
+/**
+ * The page's player: it plays the version in use, or the original while a preview of another version
+ * needs what that one no longer has.
+ */
+import type { ArchivedRecording } from '../service/records.ts';
+
+export type MediaPlayer = Pick<
+  HTMLMediaElement,
+  'currentTime' | 'duration' | 'load' | 'pause' | 'paused' | 'play'
+> & {
+  /** Only of an element that can show a picture. */
+  videoWidth?: number;
+};
+
+export type Played = {
+  recording: ArchivedRecording | null;
+  isTheOriginalForAPreview: boolean;
+  /** Null until the player has read the recording's head. */
+  hasPicture: boolean | null;
+  lengthSeconds: number | null;
+  problem: string | null;
+};
+
+export type Playing = {
+  state(): Played;
+  player(): MediaPlayer | null;
+  attach(player: MediaPlayer | null): void;
+  playVersion(version: ArchivedRecording | null): void;
+  playTheOriginal(original: ArchivedRecording): void;
+  /** Goes there as soon as the player can. */
+  seek(seconds: number, play: boolean): void;
+  isSeekPending(): boolean;
+  /** The player has read the head of the recording with this asset id. */
+  headRead(assetId: number): void;
+  failed(): void;
+  /** Loads the recording again, and stands where it failed. */
+  tryAgain(): void;
+  /** Another version is in use: nothing is known of its recording yet. */
+  forget(): void;
+};
+
+const MESSAGE_NOT_PLAYED = 'The recording could not be played. Check the connection and try again.';
+
+export function createPlaying(changed: () => void): Playing {
+  let state: Played = {
+    recording: null,
+    isTheOriginalForAPreview: false,
+    hasPicture: null,
+    lengthSeconds: null,
+    problem: null,
+  };
+  let player: MediaPlayer | null = null;
+  let headReadOf: number | null = null;
+  let pendingSeek: { seconds: number; play: boolean } | null = null;
+
+  function set(change: Partial<Played>): void {
+    state = { ...state, ...change };
+    changed();
+  }
+
+  function load(recording: ArchivedRecording | null, isTheOriginalForAPreview: boolean): void {
+    if (recording?.assetId !== state.recording?.assetId) headReadOf = null;
+    set({ recording, isTheOriginalForAPreview });
+  }
+
+  function applyThePendingSeek(): void {
+    if (player === null || pendingSeek === null || headReadOf === null) return;
+    const { seconds, play } = pendingSeek;
+    pendingSeek = null;
+    player.currentTime = seconds;
+    if (play) player.play().catch(tellWhatIsNotSupported);
+    else player.pause();
+  }
+
+  /** Any other refusal is that of a pause or a seek which came at once after. */
+  function tellWhatIsNotSupported(refusal: unknown): void {
+    if (refusal instanceof DOMException && refusal.name === 'NotSupportedError') failed();
+  }
+
+  function failed(): void {
+    set({ problem: MESSAGE_NOT_PLAYED });
+  }
+
+  return {
+    state: () => state,
+    player: () => player,
+    attach(next) {
+      player = next;
+      if (next === null) headReadOf = null;
+    },
+    playVersion: (version) => load(version, false),
+    playTheOriginal: (original) => load(original, true),
+    seek(seconds, play) {
+      pendingSeek = { seconds, play };
+      applyThePendingSeek();
+    },
+    isSeekPending: () => pendingSeek !== null,
+    headRead(assetId) {
+      // The head of what it played before can still arrive.
+      if (player === null || assetId !== state.recording?.assetId) return;
+      headReadOf = assetId;
+      const { duration, videoWidth = 0 } = player;
+      const isKnown = Number.isFinite(duration) && duration > 0;
+      const lengthSeconds = isKnown ? duration : null;
+      set({ hasPicture: videoWidth > 0, lengthSeconds, problem: null });
+      applyThePendingSeek();
+    },
+    failed,
+    tryAgain() {
+      if (player === null) return;
+      headReadOf = null;
+      pendingSeek ??= { seconds: player.currentTime, play: false };
+      player.load();
+      set({ problem: null });
+    },
+    forget: () => set({ hasPicture: null, problem: null }),
+  };
+}

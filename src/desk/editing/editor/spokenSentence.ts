@@ -1,0 +1,66 @@
+/** The sentence that listeners hear in place of a pause, with half a second of silence on either side. */
+import type { Timers } from '../../../device/timers.ts';
+import { createLifetime, type Lifetime } from './lifetime.ts';
+
+export type SentencePlayer = {
+  /** Some devices let a page play only a sound that was started by a press: starts it, and stops it. */
+  unlock(): void;
+  /** From its start. Settles when it has ended, and fails when it can't be played. */
+  play(): Promise<void>;
+  stop(): void;
+};
+
+export type SpokenSentence = {
+  isPlaying(): boolean;
+  /** To be called at the press that leads to the sentence. */
+  ready(): void;
+  play(ended: (wasPlayed: boolean) => void): void;
+  /** Stops it without telling. */
+  cancel(): void;
+};
+
+const SILENCE_MILLISECONDS = 500;
+
+export function createSpokenSentence(
+  timers: Timers,
+  makePlayer: () => SentencePlayer,
+): SpokenSentence {
+  let player: SentencePlayer | null = null;
+  let playing: Lifetime | null = null;
+
+  function cancel(): void {
+    if (playing === null) return;
+    playing.end();
+    playing = null;
+    player?.stop();
+  }
+
+  return {
+    isPlaying: () => playing !== null,
+    ready() {
+      player ??= makePlayer();
+      player.unlock();
+    },
+    play(ended) {
+      const thisTime = createLifetime(timers);
+      playing = thisTime;
+      const finish = (wasPlayed: boolean) => {
+        if (thisTime.isOver()) return;
+        cancel();
+        ended(wasPlayed);
+      };
+      const sentence = player;
+      if (sentence === null) {
+        finish(false);
+        return;
+      }
+      thisTime.after(SILENCE_MILLISECONDS, () => {
+        sentence.play().then(
+          () => thisTime.after(SILENCE_MILLISECONDS, () => finish(true)),
+          () => finish(false),
+        );
+      });
+    },
+    cancel,
+  };
+}

@@ -1,0 +1,176 @@
+/** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
+import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import { failureText } from '../../changes/failureText.ts';
+import { versionName } from '../model/versionWords.ts';
+import { RECORDING_HAS_CHANGED_TEXT } from '../service/editingService.ts';
+import { followTheEdit } from '../service/jobs.ts';
+import type { EditRecord, RecordingVersion, VersionsRecord } from '../service/records.ts';
+import { NO_CHANGES } from './changesMade.ts';
+import {
+  inWholeMilliseconds,
+  recordingOrRefuse,
+  refuseEditingWhileOnAir,
+  type Editor,
+} from './editor.ts';
+import { recordingIn, type RecordingEditorState } from './editorState.ts';
+import { forgetThePreview, stopThePreview } from './previewing.ts';
+import { NO_SPLIT } from './splitting.ts';
+
+type Outcome = NonNullable<RecordingEditorState['outcome']>;
+
+const NOT_FOUND = 404;
+
+const MESSAGE_NOT_MADE = 'The new version could not be made. Try again.';
+const MESSAGE_NO_LONGER_WATCHED =
+  'This page could not keep watching the new version. It may still be made: open this page again to see.';
+
+export async function readTheVersionsAgain(editor: Editor): Promise<void> {
+  const { lifetime, memory, parts } = editor;
+  memory.versionsReads += 1;
+  const thisRead = memory.versionsReads;
+  const isOvertaken = () => lifetime.isOver() || thisRead !== memory.versionsReads;
+  if (editor.state().versions.read === 'failed') editor.set({ versions: { read: 'reading' } });
+  try {
+    const versions = await parts.service.readTheVersions(
+      await editor.parts.vorbels.tokenOrNotAccepted(),
+    );
+    if (!isOvertaken()) takeTheVersions(editor, versions);
+  } catch (failure) {
+    if (isOvertaken()) return;
+    const message = failureText(failure, parts.checkSession);
+    if (editor.state().versions.read === 'read') {
+      editor.set({ readAgainProblem: `The versions could not be read again. ${message}` });
+    } else {
+      editor.set({ versions: { read: 'failed', message } });
+    }
+  }
+}
+
+/** A change of the versions: one made from a version that is no longer in use has them read again. */
+export function runVersionsChange(
+  editor: Editor,
+  name: string,
+  change: (token: string) => Promise<void>,
+  afterDone?: () => void,
+): void {
+  const changeOrReadAgain = async (token: string) => {
+    try {
+      await change(token);
+    } catch (failure) {
+      if (failure instanceof VorbelsError && failure.message === RECORDING_HAS_CHANGED_TEXT) {
+        void readTheVersionsAgain(editor);
+      }
+      throw failure;
+    }
+  };
+  editor.versionsRunner.run(name, changeOrReadAgain, afterDone);
+}
+
+export async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
+  const { lifetime, memory, parts } = editor;
+  if (memory.editWatched === editId || lifetime.isOver()) return;
+  memory.editWatched = editId;
+  editor.set({ isMaking: true });
+  const isOver = () => lifetime.isOver() || memory.editWatched !== editId;
+  const end = (outcome: Outcome, isSaved: boolean) => {
+    memory.editWatched = null;
+    editor.set({ isMaking: false, outcome, ...(isSaved && { changesAreSaved: true }) });
+  };
+
+  let edit: EditRecord;
+  try {
+    const read = async () =>
+      parts.service.readTheEdit(await editor.parts.vorbels.tokenOrNotAccepted(), editId);
+    edit = await followTheEdit(read, lifetime.wait, parts.checkSession);
+  } catch (failure) {
+    if (isOver()) return;
+    const isGone = failure instanceof VorbelsError && failure.status === NOT_FOUND;
+    end({ text: isGone ? failure.message : MESSAGE_NO_LONGER_WATCHED, failed: true }, false);
+    if (isGone) void readTheVersionsAgain(editor);
+    return;
+  }
+  const outcome = await outcomeOf(editor, edit);
+  if (isOver()) return;
+  const isDone = edit.state === 'done';
+  if (isDone) editor.set({ successNote: null });
+  end(outcome, isDone);
+  void readTheVersionsAgain(editor);
+  if (isDone) parts.recordingChanged();
+}
+
+export function putTheVersionBack(editor: Editor, version: RecordingVersion, place: number): void {
+  const { parts } = editor;
+  const putBack = async (token: string) => {
+    await refuseEditingWhileOnAir(editor);
+    const { current } = recordingOrRefuse(editor);
+    await parts.service.putAVersionBack(token, version.assetId, current.assetId);
+  };
+  runVersionsChange(editor, putBackChange(version), putBack, () => {
+    stopThePreview(editor, null);
+    const name = place === 0 ? 'The original' : versionName(place);
+    editor.set({
+      successNote: `${name} is back in use.`,
+      dialog: null,
+      outcome: null,
+      changes: { ...editor.state().changes, marksNote: null },
+    });
+    void readTheVersionsAgain(editor);
+    parts.recordingChanged();
+  });
+}
+
+export function putBackChange({ assetId }: RecordingVersion): string {
+  return `restore ${assetId}`;
+}
+
+function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
+  const { memory, playing } = editor;
+  const before = recordingIn(editor.state());
+  if (versions.available) {
+    const { keyframes } = versions.original;
+    if (keyframes.state === 'done') memory.keyFrames = inWholeMilliseconds(keyframes.keyframesMs);
+    const { busy } = versions;
+    const isAnEdit = busy !== null && busy.kind !== 'keyframes';
+    if (isAnEdit && (busy.state === 'waiting' || busy.state === 'running')) {
+      void watchTheEdit(editor, busy.editId);
+    }
+  }
+  const isAnother = !versions.available || versions.current.assetId !== before?.current.assetId;
+  if (isAnother) forgetThePreview(editor);
+  editor.set({
+    versions: { read: 'read', versions },
+    readAgainProblem: null,
+    changesAreSaved: false,
+    ...(isAnother && { changes: NO_CHANGES, split: NO_SPLIT, versionLengthMs: null }),
+  });
+  if (!isAnother) return;
+  playing.forget();
+  playing.playVersion(versions.available ? versions.current : null);
+}
+
+async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
+  const { failure, secondEventId, state } = edit;
+  if (state !== 'done') return { text: failure ?? MESSAGE_NOT_MADE, failed: true };
+  if (failure !== null) return { text: failure, failed: true };
+  if (secondEventId === null) return { text: 'The new version is in use.', failed: false };
+  const title = await readTheSecondMeetingTitle(editor, secondEventId);
+  const where = title ?? 'a meeting of its own';
+  return {
+    text: `The recording is split. This meeting keeps the first part. The second part is in ${where}.`,
+    failed: false,
+  };
+}
+
+/** Null when it isn't listed, or the list can't be read. */
+async function readTheSecondMeetingTitle(editor: Editor, id: number): Promise<string | null> {
+  const { council, vorbels } = editor.parts;
+  try {
+    const meetings = await vorbels.readAllMeetings(
+      await editor.parts.vorbels.tokenOrNotAccepted(),
+      council,
+    );
+    return meetings.find((meeting) => meeting.id === id)?.title ?? null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,33 @@
+/** What is done to the whole recording: a split, an earlier version put back, a report. */
+import { useId, type ReactElement } from 'react';
+import { Button, ReportThis } from '../../../kit/index.ts';
+import type { OpenEditorProps } from './openEditor.ts';
+import { SplitDialog } from './SplitDialog.tsx';
+import { VersionsDialog } from './VersionsDialog.tsx';
+
+export function OtherActions(props: OpenEditorProps): ReactElement {
+  const { council, meeting, editor, state, recording } = props;
+  const heading = useId();
+  const { open } = editor.actions;
+  const versions = recording.versions.length;
+  return (
+    <section aria-labelledby={heading}>
+      <h3 id={heading}>Other actions</h3>
+      <div className="buttons">
+        <Button onPress={() => open('split')}>Split into two meetings…</Button>
+        <Button aria-label={`Earlier versions, ${versions}`} onPress={() => open('versions')}>
+          Earlier versions ({versions})
+        </Button>
+        <ReportThis
+          council={council}
+          ask="Report this recording"
+          shown={`The recording of ${meeting.title}.`}
+          report={() => ({ what: 'recording', meeting: meeting.id })}
+          onSessionProblem={() => props.onCheckSession(null)}
+        />
+      </div>
+      {state.dialog === 'split' && <SplitDialog {...props} />}
+      {state.dialog === 'versions' && <VersionsDialog {...props} />}
+    </section>
+  );
+}

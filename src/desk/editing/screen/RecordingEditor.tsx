@@ -1,0 +1,155 @@
+/**
+ * The recording editor within a meeting's page: its player stands at the top of the page, its tools in
+ * the tab "Edit the recording". The page is laid out by the one who shows it.
+ */
+import {
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactElement,
+  type ReactNode,
+} from 'react';
+import {
+  CouldNotRead,
+  Status,
+  useController,
+  useHoldTheUpdate,
+  useStore,
+} from '../../../kit/index.ts';
+import { pageTimers } from '../../../device/timers.ts';
+import type { AgendaItem } from '../../../vorbels/agenda.ts';
+import { readCtrlState } from '../../../vorbels/broadcastReads.ts';
+import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
+import { tokenOrNotAccepted } from '../../../vorbels/client/currentSessionToken.ts';
+import { readAllMeetings, type Meeting } from '../../../vorbels/meetings.ts';
+import { fetchPeaks } from '../../../vorbels/peaks.ts';
+import {
+  holdsUnsavedChanges,
+  recordingIn,
+  type RecordingEditorState,
+} from '../editor/editorState.ts';
+import {
+  createRecordingEditor,
+  type RecordingEditor as Editor,
+} from '../editor/recordingEditor.ts';
+import type { KeptPieces } from '../model/keptPieces.ts';
+import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
+import { createEditingService } from '../service/editingService.ts';
+import { EditingTools } from './EditingTools.tsx';
+import { PlayerArea } from './PlayerArea.tsx';
+import { createSentencePlayer } from './sentencePlayer.ts';
+
+/** How the meeting's page and the editor are tied together. */
+export type InlineEditor = {
+  /** The tab "Edit the recording" has been opened. */
+  editingShown: boolean;
+  /** Draws the page with the editor's player, or nothing, and its tools. */
+  layout: (player: ReactNode, tools: ReactNode) => ReactNode;
+  /** Null until it was read. */
+  agenda: readonly AgendaItem[] | null;
+  onUnsavedChange: (isUnsaved: boolean) => void;
+  /** Given once the editor is open, and null when it closes. In seconds of the version in use. */
+  setPlayFrom: (playFrom: PlayFrom | null) => void;
+  /** In seconds of the original. */
+  setPlayFromOriginal: (playFrom: PlayFrom | null) => void;
+  onKeptInUse: (kept: KeptPieces) => void;
+};
+
+export type PlayFrom = (seconds: number) => void;
+
+export type RecordingEditorProps = {
+  council: string;
+  meeting: Meeting;
+  /** A new version or a split is in use, or an earlier version was put back. */
+  onChanged: () => void;
+  onCheckSession: (notice: string | null) => void;
+  inline: InlineEditor;
+};
+
+export function RecordingEditor(props: RecordingEditorProps): ReactElement {
+  const { council, meeting, inline } = props;
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+  const editor = useController(
+    () =>
+      createRecordingEditor({
+        council,
+        meeting,
+        service: createEditingService(callVorbels, council, meeting.id),
+        vorbels: { tokenOrNotAccepted, readCtrlState, readAllMeetings, fetchPeaks },
+        makeSentencePlayer: createSentencePlayer,
+        timers: pageTimers,
+        now: Date.now,
+        checkSession: () => latest.current.onCheckSession(null),
+        recordingChanged: () => latest.current.onChanged(),
+      }),
+    `${council} ${meeting.id}`,
+  );
+  const [video, setVideo] = useState<HTMLMediaElement | null>(null);
+  const state = useStore<RecordingEditorState | null>(editor ?? NOT_OPEN);
+  useLinks(editor, state, inline);
+  // The same element each time: the page that is laid out must not begin afresh.
+  return <>{inline.layout(...playerAndTools(props, editor, state, [video, setVideo]))}</>;
+}
+
+const NOT_OPEN = { state: () => null, subscribe: () => () => {} };
+
+function playerAndTools(
+  { council, meeting, inline, onCheckSession }: RecordingEditorProps,
+  editor: Editor | null,
+  state: RecordingEditorState | null,
+  [video, onVideo]: [HTMLMediaElement | null, (video: HTMLMediaElement | null) => void],
+): [player: ReactNode, tools: ReactNode] {
+  if (editor === null || state === null || state.versions.read === 'reading') {
+    return [null, <Status>Getting the recording…</Status>];
+  }
+  if (state.versions.read === 'failed') {
+    const { message } = state.versions;
+    const tryAgain = editor.actions.readTheVersionsAgain;
+    return [null, <CouldNotRead message={message} onTryAgain={tryAgain} />];
+  }
+  const recording = recordingIn(state);
+  if (recording === null) return [null, <p>{MESSAGE_NO_RECORDING_TO_PLAY}</p>];
+  const shown = { council, meeting, editor, state, recording, video, onCheckSession };
+  return [
+    <PlayerArea {...shown} agenda={inline.agenda} onVideo={onVideo} />,
+    <EditingTools {...shown} />,
+  ];
+}
+
+/** Tells the page what it needs of the editor, and the editor what the page shows. */
+function useLinks(
+  editor: Editor | null,
+  state: RecordingEditorState | null,
+  inline: InlineEditor,
+): void {
+  const { editingShown } = inline;
+  const isUnsaved = state !== null && holdsUnsavedChanges(state);
+  const kept = (state && recordingIn(state)?.current.kept) ?? null;
+  const tellOfUnsavedChanges = useEffectEvent(inline.onUnsavedChange);
+  const tellOfTheKept = useEffectEvent(inline.onKeptInUse);
+  const givePlayFrom = useEffectEvent((actions: Editor['actions'] | null) => {
+    inline.setPlayFrom(actions?.playFrom ?? null);
+    inline.setPlayFromOriginal(actions?.playFromOriginal ?? null);
+  });
+  useHoldTheUpdate(
+    state !== null && state.changes.cuts.length + state.changes.pausesTicked.length > 0,
+  );
+  useEffect(() => {
+    if (editor !== null && editingShown) editor.actions.showEditing();
+  }, [editor, editingShown]);
+  useEffect(() => {
+    tellOfUnsavedChanges(isUnsaved);
+    return () => tellOfUnsavedChanges(false);
+  }, [isUnsaved]);
+  useEffect(() => tellOfTheKept(kept), [kept]);
+  useEffect(() => {
+    if (editor === null) return undefined;
+    givePlayFrom(editor.actions);
+    return () => givePlayFrom(null);
+  }, [editor]);
+}

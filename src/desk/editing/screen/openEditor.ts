@@ -1,0 +1,15 @@
+/** What every part of the editor's screen is given, once a recording is known. */
+import type { Meeting } from '../../../vorbels/meetings.ts';
+import type { RecordingEditorState } from '../editor/editorState.ts';
+import type { RecordingEditor } from '../editor/recordingEditor.ts';
+import type { AvailableRecording } from '../service/records.ts';
+
+export type OpenEditorProps = {
+  council: string;
+  meeting: Meeting;
+  editor: RecordingEditor;
+  state: RecordingEditorState;
+  recording: AvailableRecording;
+  video: HTMLMediaElement | null;
+  onCheckSession: (notice: string | null) => void;
+};

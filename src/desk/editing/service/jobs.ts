@@ -1,0 +1,120 @@
+/**
+ * vorbels's slow work, followed until it has ended: an edit, a search for pauses, the key frames, a
+ * waveform. `wait` never settles once nobody waits any more.
+ */
+import type { fetchPeaks, Waveform } from '../../../vorbels/peaks.ts';
+import { isSessionLost, VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import type { Stretch } from '../model/keptPieces.ts';
+import type { EditingService } from './editingService.ts';
+import type { EditRecord, JobState, PauseSearch } from './records.ts';
+import { retryWhileTheServerIsInTrouble } from './retrying.ts';
+
+export type Wait = (milliseconds: number) => Promise<void>;
+
+const ASKED_EVERY_MILLISECONDS = 2000;
+const WAVEFORM_ASKED_EVERY_MILLISECONDS = 10_000;
+const WAVEFORM_ASKS_AT_MOST = 90;
+/** vorbels can say that the file is made before the archive gives it. */
+const WAVEFORM_READS_ONCE_MADE = 6;
+
+const MESSAGE_PAUSES_NOT_LOOKED_FOR = 'Ondraval could not look for the pauses. Try again.';
+const MESSAGE_KEY_FRAMES_NOT_FOUND =
+  'Ondraval could not find where the picture can be cut. Try again.';
+
+export function hasEnded({ state }: { state: JobState }): boolean {
+  return state === 'done' || state === 'failed';
+}
+
+/** A lost session is told once, and may be mended meanwhile. Fails when it can't follow any more. */
+export async function followTheEdit(
+  read: () => Promise<EditRecord>,
+  wait: Wait,
+  checkSession: () => void,
+): Promise<EditRecord> {
+  let sessionWasChecked = false;
+  for (;;) {
+    await wait(ASKED_EVERY_MILLISECONDS);
+    try {
+      const edit = await patiently(read, wait);
+      if (hasEnded(edit)) return edit;
+    } catch (failure) {
+      if (sessionWasChecked || !isSessionLost(failure)) throw failure;
+      sessionWasChecked = true;
+      checkSession();
+    }
+  }
+}
+
+export async function lookForPauses(
+  service: EditingService,
+  token: string,
+  wait: Wait,
+): Promise<Stretch[]> {
+  const readTheEdit = (editId: number) => patiently(() => service.readTheEdit(token, editId), wait);
+  let search: PauseSearch & { failure?: string | null } = await patiently(
+    () => service.findThePauses(token),
+    wait,
+  );
+  const { editId } = search;
+  while (!hasEnded(search)) {
+    if (editId === null) throw new VorbelsError(200, MESSAGE_PAUSES_NOT_LOOKED_FOR);
+    await wait(ASKED_EVERY_MILLISECONDS);
+    search = { ...(await readTheEdit(editId)), editId };
+  }
+  if (search.state === 'done' && search.pausesMs !== null) return search.pausesMs;
+  let failure = search.state === 'failed' ? search.failure : null;
+  if (search.state === 'failed' && !failure && editId !== null) {
+    failure = (await readTheEdit(editId)).failure;
+  }
+  throw new VorbelsError(200, failure ?? MESSAGE_PAUSES_NOT_LOOKED_FOR);
+}
+
+/** Where the picture can be cut; empty when vorbels knows no such place. */
+export async function findTheKeyFrames(
+  service: EditingService,
+  token: string,
+  wait: Wait,
+): Promise<number[]> {
+  for (;;) {
+    const { state, keyframesMs } = await patiently(() => service.askForTheKeyFrames(token), wait);
+    if (state === 'done') return keyframesMs ?? [];
+    if (state === 'failed') throw new VorbelsError(200, MESSAGE_KEY_FRAMES_NOT_FOUND);
+    await wait(ASKED_EVERY_MILLISECONDS);
+  }
+}
+
+export type WaveformParts = {
+  fetchPeaks: typeof fetchPeaks;
+  askForTheWaveform(assetId: number): Promise<JobState>;
+  wait: Wait;
+};
+
+/** Null when it can't be had: a recording plays without one. */
+export async function loadTheWaveform(
+  { fetchPeaks, askForTheWaveform, wait }: WaveformParts,
+  council: string,
+  { assetId, file }: { assetId: number; file: string },
+): Promise<Waveform | null> {
+  let read = await fetchPeaks(council, file, false);
+  let readsOnceMade = 0;
+  for (let asks = 0; read.missing && asks < WAVEFORM_ASKS_AT_MOST; asks += 1) {
+    if (asks > 0) await wait(WAVEFORM_ASKED_EVERY_MILLISECONDS);
+    const state = await askForTheWaveform(assetId).catch(stateOfAFailure);
+    if (state === 'failed') return null;
+    if (state !== 'done') continue;
+    read = await fetchPeaks(council, file, true);
+    readsOnceMade += 1;
+    if (readsOnceMade === WAVEFORM_READS_ONCE_MADE) break;
+  }
+  return read.waveform;
+}
+
+/** Only a refusal says that asking again is of no use. */
+function stateOfAFailure(failure: unknown): JobState {
+  const status = failure instanceof VorbelsError ? (failure.status ?? 0) : 0;
+  return status >= 400 && status < 500 ? 'failed' : 'waiting';
+}
+
+function patiently<Result>(request: () => Promise<Result>, wait: Wait): Promise<Result> {
+  return retryWhileTheServerIsInTrouble(request, () => wait(ASKED_EVERY_MILLISECONDS));
+}

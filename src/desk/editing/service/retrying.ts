@@ -1,0 +1,24 @@
+/** Asks again while vorbels is in trouble: a long edit must not end because one read of it failed. */
+import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+
+const TRIES_AT_MOST = 15;
+const SERVERS_OWN_TROUBLE = 500;
+
+export async function retryWhileTheServerIsInTrouble<Result>(
+  request: () => Promise<Result>,
+  wait: () => Promise<void>,
+): Promise<Result> {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await request();
+    } catch (error) {
+      if (tries === TRIES_AT_MOST || !isItsOwnTrouble(error)) throw error;
+    }
+    await wait();
+  }
+}
+
+function isItsOwnTrouble(error: unknown): boolean {
+  if (!(error instanceof VorbelsError)) return false;
+  return error.status === null || error.status >= SERVERS_OWN_TROUBLE;
+}
