@@ -1,0 +1,127 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { COUNCIL, FORUM } from '../../practice/council/example.ts';
+import { openTheEditor } from './recordingEditor/openTheEditor.ts';
+
+/** Four minutes with a picture, which can be cut every ten seconds. */
+const WITH_A_PICTURE = FORUM - 1;
+
+/** For what real files and a real player take. */
+const WITHIN = { timeout: 15_000 };
+const TEST_TAKES_AT_MOST_MILLISECONDS = 90_000;
+
+type Media = { currentTime: number; duration: number };
+
+function onThe(page: Page) {
+  const player = page.locator('audio, video');
+  return {
+    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    fill: (name: string, text: string) =>
+      page.getByRole('textbox', { name, exact: true }).fill(text),
+    isSaid: (text: string | RegExp) => page.getByText(text).waitFor(WITHIN),
+    /** While the page's clock runs ahead, so that nobody waits for what is asked now and then. */
+    async isSaidInTime(text: string) {
+      const count = async () => {
+        await page.clock.runFor(2000);
+        return page.getByText(text).count();
+      };
+      await expect.poll(count, WITHIN).toBe(1);
+    },
+    goTo: (seconds: number) =>
+      player.evaluate((element: Media, to) => void (element.currentTime = to), seconds),
+    position: () => player.evaluate((element: Media) => element.currentTime),
+    /** In whole seconds. */
+    length: () => player.evaluate((element: Media) => Math.round(element.duration)),
+  };
+}
+
+test(
+  'a recording with a picture is cut, previewed, saved, put back and split',
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const { council, page, problems } = await openTheEditor(WITH_A_PICTURE);
+    const { press, fill, isSaid, isSaidInTime, goTo, position, length } = onThe(page);
+    await isSaid('Ends 0:04:00');
+    await fill('Starts at', '0:00:12');
+    await fill('From', '0:01:00');
+    await fill('To', '0:01:35');
+    await press('Add');
+
+    await press('Preview');
+    await isSaid('Playing the preview. It stops at the end mark.');
+    expect(await page.getByText('where the picture can be cut.').allTextContents()).toEqual([
+      'Moved to 0:00:10, where the picture can be cut.',
+      'Moved to 0:01:30, where the picture can be cut.',
+    ]);
+    expect(await position()).toBeGreaterThan(9.99);
+    await goTo(59.8);
+    await expect.poll(position, WITHIN).toBeGreaterThan(89.99);
+    await press('Stop preview');
+
+    let refused = 0;
+    council.vorbels.script('GET /editing/edit/:council/:edit', {
+      answer() {
+        refused += 1;
+        if (refused === 14) council.vorbels.script('GET /editing/edit/:council/:edit', null);
+        return { status: 503, body: {} };
+      },
+    });
+    await press('Save as a new version');
+    await isSaid('Making the new version.');
+    await isSaidInTime('The new version is in use.');
+    expect(refused).toBe(14);
+    await expect.poll(length, WITHIN).toBe(200);
+
+    await press('Earlier versions, 2');
+    await press('Put this version back, Original');
+    await press('Put it back');
+    await isSaid('The original is back in use.');
+    await expect.poll(length, WITHIN).toBe(240);
+
+    await press('Split into two meetings…');
+    await fill('Split at', '0:02:05');
+    await press('Split');
+    await isSaid('This meeting will keep the recording up to 0:02:00');
+    await press('Split it');
+    await isSaidInTime('The second part is in Planning Committee (part 2).');
+    await expect.poll(length, WITHIN).toBe(120);
+    expect(problems).toEqual([]);
+  },
+);
+
+test(
+  'a pause gives way to the spoken sentence, and a waveform that never comes is not missed',
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const { council, page, problems } = await openTheEditor(FORUM, ({ store, vorbels }) => {
+      store.files.delete(`/${COUNCIL}/${COUNCIL}_${FORUM}.peaks`);
+      vorbels.script('POST /editing/waveform/:council/:meeting', {
+        answer: { body: { success: 1, waveform: { state: 'waiting' } } },
+      });
+    });
+    const { press, isSaid, goTo, position } = onThe(page);
+    await isSaid('Ends 1:37:10');
+    await page
+      .getByRole('checkbox', { name: 'Cut the pause from 0:45:11 to 0:47:26' })
+      .check(WITHIN);
+    await press('Preview');
+    await isSaid('Playing the preview. It stops at the end mark.');
+    await goTo(45 * 60 + 10.8);
+    await expect.poll(position, WITHIN).toBeGreaterThan(47 * 60 + 25.9);
+    expect(await page.getByText('The spoken sentence could not be played here').count()).toBe(0);
+    await press('Stop preview');
+
+    const asked = () =>
+      council.vorbels.asked.filter(({ path }) => path.startsWith('/editing/waveform/')).length;
+    const askedInTime = async () => {
+      await page.clock.runFor(10_000);
+      return asked();
+    };
+    await expect.poll(askedInTime, { timeout: 60_000, interval: 10 }).toBe(90);
+    await page.clock.runFor(60_000);
+    expect(asked()).toBe(90);
+    expect(await page.locator('.waveform').count()).toBe(0);
+    expect(await page.getByRole('alert').count()).toBe(0);
+    expect(problems).toEqual([]);
+  },
+);
