@@ -54,11 +54,12 @@ const PROJECT = join(import.meta.dirname, '..', '..');
 const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium';
 const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 
-export async function startScreens(): Promise<Screens> {
+/** `page` is the folder of another page than the application's own: one with a part of it alone. */
+export async function startScreens(page = join(PROJECT, 'src')): Promise<Screens> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
   const council = await startPracticeCouncil({ folder });
   const built = join(folder, 'screens');
-  await buildTheScreens(built, join(folder, 'settings.json'), council);
+  await buildTheScreens(page, built, join(folder, 'settings.json'), council);
   const server = await serveTheScreens(built, council.settings);
   const browser = await chromium.launch({
     executablePath: CHROMIUM,
@@ -130,6 +131,7 @@ const AXE_FINDINGS = `axe.run({ resultTypes: ['violations'] }).then(({ violation
     nodes.map(({ target }) => 'axe, ' + impact + ': ' + help + ' at ' + target.join(' '))))`;
 
 async function buildTheScreens(
+  root: string,
   outDir: string,
   settingsFile: string,
   { settings }: PracticeCouncil,
@@ -140,7 +142,7 @@ async function buildTheScreens(
   try {
     await build({
       configFile: join(PROJECT, 'vite.screens.config.ts'),
-      root: join(PROJECT, 'src'),
+      root,
       logLevel: 'error',
       build: { outDir },
     });

@@ -1,7 +1,9 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../practice/council/example.ts';
-import { openTheEditor } from './recordingEditor/openTheEditor.ts';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { startScreens } from '../../testing/screens/screens.ts';
 
 /** Four minutes with a picture, which can be cut every ten seconds. */
 const WITH_A_PICTURE = FORUM - 1;
@@ -9,6 +11,23 @@ const WITH_A_PICTURE = FORUM - 1;
 /** For what real files and a real player take. */
 const WITHIN = { timeout: 15_000 };
 const TEST_TAKES_AT_MOST_MILLISECONDS = 90_000;
+
+async function openTheEditor(
+  meetingId: number,
+  prepare: (council: PracticeCouncil) => void = () => {},
+) {
+  const screens = await startScreens(join(import.meta.dirname, 'recordingEditor'));
+  onTestFinished(() => screens.close());
+  prepare(screens.council);
+  const page = await screens.open({ signedInAs: 1, at: `/?meeting=${meetingId}` });
+  await page.clock.install();
+  return { council: screens.council, page, faults };
+  /** But those of the answers that this test is about. */
+  async function faults(): Promise<string[]> {
+    const found = await screens.faultsOf(page);
+    return found.filter((fault) => !/^info:|Failed to load resource/.test(fault));
+  }
+}
 
 type Media = { currentTime: number; duration: number };
 
@@ -39,7 +58,7 @@ test(
   'a recording with a picture is cut, previewed, saved, put back and split',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
   async () => {
-    const { council, page, problems } = await openTheEditor(WITH_A_PICTURE);
+    const { council, page, faults } = await openTheEditor(WITH_A_PICTURE);
     const { press, fill, isSaid, isSaidInTime, goTo, position, length } = onThe(page);
     await isSaid('Ends 0:04:00');
     await fill('Starts at', '0:00:12');
@@ -85,7 +104,7 @@ test(
     await press('Split it');
     await isSaidInTime('The second part is in Planning Committee (part 2).');
     await expect.poll(length, WITHIN).toBe(120);
-    expect(problems).toEqual([]);
+    expect(await faults()).toEqual([]);
   },
 );
 
@@ -93,7 +112,7 @@ test(
   'a pause gives way to the spoken sentence, and a waveform that never comes is not missed',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
   async () => {
-    const { council, page, problems } = await openTheEditor(FORUM, ({ store, vorbels }) => {
+    const { council, page, faults } = await openTheEditor(FORUM, ({ store, vorbels }) => {
       store.files.delete(`/${COUNCIL}/${COUNCIL}_${FORUM}.peaks`);
       vorbels.script('POST /editing/waveform/:council/:meeting', {
         answer: { body: { success: 1, waveform: { state: 'waiting' } } },
@@ -122,6 +141,6 @@ test(
     expect(asked()).toBe(90);
     expect(await page.locator('.waveform').count()).toBe(0);
     expect(await page.getByRole('alert').count()).toBe(0);
-    expect(problems).toEqual([]);
+    expect(await faults()).toEqual([]);
   },
 );

@@ -10,7 +10,7 @@ import {
   useController,
   useStore,
 } from '../../kit/index.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
 import * as youTube from '../../vorbels/youTube.ts';
 import type { YouTubeChannel, YouTubeSend } from '../../vorbels/youTube.ts';
@@ -46,7 +46,7 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
       createMeetingYouTube({
         council,
         meetingId,
-        currentSessionToken,
+        tokenOrNotAccepted,
         vorbels: youTube,
         checkSession: onCheckSession,
         timers: pageTimers,

@@ -32,7 +32,7 @@ async function openTheSection(first: Partial<MeetingOnYouTube> = {}) {
   const section = createMeetingYouTube({
     council: 'northwick',
     meetingId: 7,
-    currentSessionToken: async () => 'token',
+    tokenOrNotAccepted: async () => 'token',
     vorbels,
     checkSession: () => {},
     timers,

@@ -8,11 +8,7 @@ import type {
   YouTubePrivacy,
   YouTubeSend,
 } from '../../vorbels/youTube.ts';
-import {
-  type ChangesRun,
-  createChangeRunner,
-  tokenOrNotAccepted,
-} from '../changes/changeRunner.ts';
+import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
 
 export type MeetingYouTubeRead = YouTubeConnection &
@@ -43,7 +39,7 @@ export type MeetingYouTubeController = Readable<MeetingYouTubeState> & {
 export type MeetingYouTubeParts = {
   council: string;
   meetingId: number;
-  currentSessionToken(): Promise<string | null>;
+  tokenOrNotAccepted(): Promise<string>;
   vorbels: {
     readYouTubeConnection(token: string, council: string): Promise<YouTubeConnection>;
     readMeetingOnYouTube(
@@ -108,7 +104,7 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
     reads += 1;
     const number = reads;
     try {
-      const token = await tokenOrNotAccepted(parts);
+      const token = await parts.tokenOrNotAccepted();
       const connection = await vorbels.readYouTubeConnection(token, council);
       const meeting = connection.available
         ? await vorbels.readMeetingOnYouTube(token, council, meetingId)

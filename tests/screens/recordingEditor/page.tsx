@@ -3,6 +3,7 @@
 import '../../../src/kit/look/look.css';
 import { StrictMode, useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import { COUNCIL } from '../../../practice/council/example.ts';
 import { RecordingEditor } from '../../../src/desk/editing/screen/RecordingEditor.tsx';
 import { AppShell, Screen, Tabs } from '../../../src/kit/index.ts';
 import '../../../src/desk/meeting.css';
@@ -10,9 +11,7 @@ import { readAgendaItems, type AgendaItem } from '../../../src/vorbels/agenda.ts
 import { tokenOrNotAccepted } from '../../../src/vorbels/client/currentSessionToken.ts';
 import { readAllMeetings, type Meeting } from '../../../src/vorbels/meetings.ts';
 
-const asked = new URLSearchParams(window.location.search);
-const COUNCIL = asked.get('council') ?? '';
-const MEETING = Number(asked.get('meeting'));
+const MEETING = Number(new URLSearchParams(window.location.search).get('meeting'));
 
 function Page() {
   const [meeting, setMeeting] = useState<Meeting | null>(null);
