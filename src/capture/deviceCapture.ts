@@ -114,7 +114,9 @@ export type DeviceCaptureStatus = Omit<CaptureStatus, 'inputs'> & {
 /** A tablet adds its recent values. */
 export type DeviceCaptureLevel = CaptureLevel & { peaks?: number[]; averages?: number[] };
 
-export type CaptureFormat = { channels: 1 | 2; bitRate: 65_536 | 131_072 | 196_608 };
+/** In bits a second, as they are offered. */
+export const CAPTURE_BIT_RATES = [65_536, 131_072, 196_608] as const;
+export type CaptureFormat = { channels: 1 | 2; bitRate: (typeof CAPTURE_BIT_RATES)[number] };
 export const DEFAULT_CAPTURE_FORMAT: CaptureFormat = { channels: 1, bitRate: 65_536 };
 
 /** A broadcast or its farewell is just over. */

@@ -38,7 +38,7 @@ export { useController } from './state/useController.ts';
 export { useFocusFollowing } from './state/useFocusFollowing.ts';
 export { useNarrowScreen } from './state/useNarrowScreen.ts';
 export { useReading, type Reading } from './state/useReading.ts';
-export { settlingClass, useSettling } from './state/useSettling.ts';
+export { settlingClass, useSettling, useSettlingAtFirst } from './state/useSettling.ts';
 export { useStore } from './state/useStore.ts';
 export { Tabs } from './tabs/Tabs.tsx';
 export { CouldNotRead } from './telling/CouldNotRead.tsx';

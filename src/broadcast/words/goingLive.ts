@@ -1,6 +1,7 @@
 /** Going live with five seconds to change one's mind, and cancelling instead. */
 
 export const LABEL_GO_LIVE = 'Go live';
+export const LABEL_CANCEL_GOING_LIVE = 'Cancel';
 export const MESSAGE_COUNTDOWN_CONNECTION_LOST =
   'Countdown stopped: the connection was lost. Nothing from the room has been sent.';
 export const MESSAGE_COUNTDOWN_IN_BACKGROUND =

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useId } from 'react';
 import { Dialog } from 'react-aria-components/Dialog';
 import { Heading } from 'react-aria-components/Heading';
 import { Modal, ModalOverlay } from 'react-aria-components/Modal';
@@ -13,11 +13,14 @@ export type ModalDialogProps = {
   closesOutside?: boolean;
   /** The ids of what is read with the title. */
   describedBy?: string;
+  /** The id of what belongs to its name: more reliably read than a description. */
+  namedWith?: string;
 };
 
 /** Over everything else, and holding the focus, for as long as it is drawn. */
 export function ModalDialog(props: ModalDialogProps): ReactElement {
-  const { title, children, onClose, closesOutside = false, describedBy } = props;
+  const { title, children, onClose, closesOutside = false, describedBy, namedWith } = props;
+  const heading = useId();
   return (
     <ModalOverlay
       className="backdrop"
@@ -27,8 +30,12 @@ export function ModalDialog(props: ModalDialogProps): ReactElement {
       onOpenChange={(isOpen) => !isOpen && onClose?.()}
     >
       <Modal className="dialog__place">
-        <Dialog className="dialog" {...(describedBy && { 'aria-describedby': describedBy })}>
-          <Heading slot="title" level={2}>
+        <Dialog
+          className="dialog"
+          {...(describedBy && { 'aria-describedby': describedBy })}
+          {...(namedWith && { 'aria-labelledby': `${heading} ${namedWith}` })}
+        >
+          <Heading slot="title" level={2} id={heading}>
             {title}
           </Heading>
           {children}

@@ -6,7 +6,8 @@ import './fields.css';
 import './choices.css';
 
 export type ChoicesProps = {
-  label: string;
+  /** Or the id of what stands before them and names them. */
+  label: string | { id: string };
   choices: readonly Choice[];
   selected: string | null;
   onChange: (id: string) => void;
@@ -19,8 +20,14 @@ export type ChoicesProps = {
 export function Choices(props: ChoicesProps): ReactElement {
   const { label, choices, selected, onChange, isDisabled = false, across = false } = props;
   return (
-    <RadioGroup className="field" value={selected} onChange={onChange} isDisabled={isDisabled}>
-      <Label className="field__label">{label}</Label>
+    <RadioGroup
+      className="field"
+      value={selected}
+      onChange={onChange}
+      isDisabled={isDisabled}
+      {...(typeof label !== 'string' && { 'aria-labelledby': label.id })}
+    >
+      {typeof label === 'string' && <Label className="field__label">{label}</Label>}
       <div
         className={across ? 'choices choices--across' : 'choices'}
         data-disabled={isDisabled || undefined}

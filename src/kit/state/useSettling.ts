@@ -15,6 +15,13 @@ export function useSettling(value: unknown): boolean {
   return !Object.is(settled, value);
 }
 
+/** Yes for a moment after the component was first drawn. */
+export function useSettlingAtFirst(): boolean {
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => setDrawn(true), []);
+  return useSettling(isDrawn) || !isDrawn;
+}
+
 /** To be put on the area: `<div className={settlingClass(isSettling, 'buttons')}>`. */
 export function settlingClass(isSettling: boolean, className = ''): string {
   return isSettling ? `${className} settling`.trim() : className;

@@ -1,0 +1,94 @@
+import { type ReactElement, type ReactNode, useId } from 'react';
+import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
+import { type DeviceCaptureStatus, formatChoiceFor } from '../../capture/deviceCapture.ts';
+import { deviceKind } from '../../capture/nativeCapture.ts';
+import { settlingClass, useSettling } from '../../kit/index.ts';
+import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
+import { Panel } from '../console/Panel.tsx';
+import { comingFromLine, SOUND_WORDS } from '../words/sound.ts';
+import { microphoneNames } from '../words/warnings.ts';
+import { LevelMeter } from './LevelMeter.tsx';
+import { MicrophoneChooser } from './MicrophoneChooser.tsx';
+import { SoundFormatChoice, type SoundFormatChoiceProps } from './SoundFormatChoice.tsx';
+
+export type SoundPanelProps = {
+  status: DeviceCaptureStatus;
+  onChooseInput: (input: number) => void;
+  /** Changes with whatever stands above it and can move it. */
+  aboveIt: string;
+  heading?: string;
+  /** Those of the status, unless some are said elsewhere. */
+  warnings?: readonly CaptureWarning[];
+  format?: SoundFormatChoiceProps;
+  meterFirst?: boolean;
+  /** One of the console's, beside others. */
+  asAPanel?: boolean;
+  before?: ReactNode;
+  after?: ReactNode;
+};
+
+/** Which microphone the room is heard by, and how well. */
+export function SoundPanel(props: SoundPanelProps): ReactElement {
+  const { status, aboveIt, heading = SOUND_WORDS.heading, asAPanel = false } = props;
+  const id = useId();
+  const isSettling = useSettling(`${aboveIt} ${status.inputs.map((input) => input.id).join()}`);
+  if (asAPanel) {
+    return (
+      <Panel heading={heading} isSettling={isSettling}>
+        <Sound {...props} />
+      </Panel>
+    );
+  }
+  return (
+    <section className={settlingClass(isSettling, 'sound')} aria-labelledby={id}>
+      <h3 id={id}>{heading}</h3>
+      <Sound {...props} />
+    </section>
+  );
+}
+
+function Sound(props: SoundPanelProps): ReactElement {
+  const { status, onChooseInput, warnings = status.warnings, format, meterFirst = false } = props;
+  const { inputs, inputInUse } = status;
+  const kind = deviceKind();
+  const names = microphoneNames(inputs, kind);
+  const microphones = inputs.map((input, place) => ({ id: input.id, name: names[place] ?? '' }));
+  const inUse = microphones.find((microphone) => microphone.id === inputInUse);
+  const offersAFormat =
+    kind === 'tablet' && status.phase === 'prepared' && formatChoiceFor(status) === 'any';
+  const meter = <MeterOf status={status} />;
+  return (
+    <>
+      {meterFirst && meter}
+      {props.before}
+      {inputs.length > 0 && (
+        <MicrophoneChooser
+          microphones={microphones}
+          chosen={status.warnings.includes('inputUnplugged') ? null : status.inputChosen}
+          onChoose={onChooseInput}
+          deviceKind={kind}
+        />
+      )}
+      {inUse && <p className="small">{comingFromLine(inUse.name)}</p>}
+      {format && offersAFormat && <SoundFormatChoice {...format} />}
+      {!meterFirst && meter}
+      <CaptureWarnings warnings={warnings} />
+      {props.after}
+    </>
+  );
+}
+
+function MeterOf({ status }: { status: DeviceCaptureStatus }): ReactElement {
+  const isSendingATest = status.test !== null && status.test.stage !== 'over';
+  return (
+    <div>
+      <LevelMeter />
+      {status.phase === 'prepared' && (
+        <p className="small">
+          {SOUND_WORDS.meterShowsTheRoom}
+          {!isSendingATest && ` ${SOUND_WORDS.nothingIsSent}`}
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,13 @@
+import type { ReactElement } from 'react';
+import { Scale } from './Scale.tsx';
+import { useCaptureLevel } from './useCaptureLevel.ts';
+
+/** In the title of a phone's tab: the sound stays in sight, whichever tab is open. */
+export function TabMeter(): ReactElement {
+  const level = useCaptureLevel();
+  return (
+    <span aria-hidden="true">
+      <Scale peak={level?.peak ?? null} />
+    </span>
+  );
+}

@@ -1,0 +1,13 @@
+import type { DeviceCaptureLevel } from '../../capture/deviceCapture.ts';
+import { captureForThisDevice } from '../../capture/nativeCapture.ts';
+import { pageTimers } from '../../device/timers.ts';
+import { createStore, useController, useStore } from '../../kit/index.ts';
+import { createCaptureLevel } from './captureLevel.ts';
+
+const NO_READING = createStore<DeviceCaptureLevel | null>(null);
+
+/** Null while the capture says nothing of its level. */
+export function useCaptureLevel(): DeviceCaptureLevel | null {
+  const level = useController(() => createCaptureLevel(captureForThisDevice(), pageTimers));
+  return useStore(level ?? NO_READING);
+}
