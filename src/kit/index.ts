@@ -30,6 +30,7 @@ export { TickBox } from './fields/TickBox.tsx';
 export { AppShell } from './frame/AppShell.tsx';
 export { MoreBelow } from './frame/MoreBelow.tsx';
 export { PageRail, type RailPage } from './frame/PageRail.tsx';
+export { Reserved } from './frame/Reserved.tsx';
 export { Screen } from './frame/Screen.tsx';
 export { ReportThis } from './report/ReportThis.tsx';
 export { createStore, type Readable, type Store } from './state/store.ts';

@@ -11,7 +11,7 @@ export type SwitchProps = {
   isDisabled?: boolean;
   isReadOnly?: boolean;
   /** What the press led to: its line is always kept, so that nothing moves when it speaks. */
-  status?: string | null;
+  status?: ReactNode;
   hasFailed?: boolean;
 };
 

@@ -1,0 +1,34 @@
+import { type ReactElement, useState } from 'react';
+import { Reserved, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { YouTubeLiveChoice, type YouTubeLiveChoiceProps } from './YouTubeLiveChoice.tsx';
+
+export type YouTubeLiveSwitchProps = YouTubeLiveChoiceProps & {
+  /** Then nothing may move any more. */
+  isGoLiveOffered: boolean;
+};
+
+/** The choice, for a council that has it. Room is kept until that is known. */
+export function YouTubeLiveSwitch(props: YouTubeLiveSwitchProps): ReactElement | null {
+  const { isGoLiveOffered, ...shown } = props;
+  const { offered, hadNone } = props.choice;
+  const [isRoomKept, setRoomKept] = useState(offered === null);
+  const isNotNeeded = offered === null ? hadNone : !offered && !isGoLiveOffered;
+  if (isRoomKept && isNotNeeded) setRoomKept(false);
+  if (offered) {
+    return isRoomKept ? <YouTubeLiveChoice {...shown} /> : <ComingLate {...shown} />;
+  }
+  if (!isRoomKept) return null;
+  return (
+    <Reserved>
+      <YouTubeLiveChoice {...shown} isLocked />
+    </Reserved>
+  );
+}
+
+function ComingLate(props: YouTubeLiveChoiceProps): ReactElement {
+  return (
+    <div className={settlingClass(useSettlingAtFirst())}>
+      <YouTubeLiveChoice {...props} />
+    </div>
+  );
+}

@@ -1,0 +1,147 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import type { YouTubeLive, YouTubeLiveRecord, YouTubePrivacy } from '../../vorbels/youTube.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import {
+  liveOfThisBroadcast,
+  youTubeAfterTheStopLine,
+  youTubeLiveEndedSentence,
+  youTubeLiveIsSettled,
+} from './liveRecord.ts';
+import { createYouTubeLive, type YouTubeLiveOptions } from './youTubeLive.ts';
+
+const NOT_CHOSEN: YouTubeLiveRecord = {
+  chosen: false,
+  privacy: null,
+  state: null,
+  startedAt: null,
+  sentence: null,
+  videoId: null,
+};
+const LIVE: YouTubeLiveRecord = {
+  chosen: true,
+  privacy: 'public',
+  state: 'live',
+  startedAt: 1000,
+  sentence: 'It is live.',
+  videoId: 'v',
+};
+
+function bench(options: YouTubeLiveOptions & { hadNone?: boolean } = {}) {
+  const timers = createHandTimers();
+  const sent: (YouTubePrivacy | null)[] = [];
+  const vorbels = {
+    reads: 0,
+    sessionsChecked: 0,
+    token: async () => 'token',
+    live: NOT_CHOSEN,
+    async readYouTubeLive(): Promise<YouTubeLive> {
+      vorbels.reads += 1;
+      return { available: true, connected: true, live: vorbels.live };
+    },
+    async setYouTubeLive(_token: string, _council: string, _id: number, to: YouTubePrivacy | null) {
+      sent.push(to);
+      vorbels.live = { ...NOT_CHOSEN, chosen: to !== null, privacy: to };
+      return { available: true, connected: true, live: vorbels.live };
+    },
+  };
+  const controller = createYouTubeLive({
+    ...options,
+    council: 'northwick',
+    meetingId: 7,
+    vorbels,
+    councilHasNoYouTube: async () => options.hadNone ?? false,
+    keepCouncilHasNoYouTube: async () => {},
+    checkSession: () => void (vorbels.sessionsChecked += 1),
+    timers,
+  });
+  onTestFinished(controller.end);
+  const pass = async (milliseconds = 0) => {
+    timers.pass(milliseconds);
+    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+  };
+  return { controller, vorbels, sent, pass };
+}
+
+test('the privacy goes to vorbels once the meeting is to go live there', async () => {
+  const { controller, sent, pass } = bench();
+  await pass();
+  controller.setPrivacy('private');
+  expect(controller.state().privacy).toBe('private');
+  await pass();
+  expect(sent).toEqual([]);
+  controller.setOn(true);
+  // One change at a time.
+  controller.setOn(false);
+  await pass();
+  controller.setPrivacy('public');
+  await pass();
+  controller.setOn(false);
+  await pass();
+  expect(sent).toEqual(['private', 'public', null]);
+});
+
+test('a read that a change has overtaken does not put the old choice back', async () => {
+  const { controller, vorbels, pass } = bench();
+  await pass();
+  const late = Promise.withResolvers<YouTubeLive>();
+  const { readYouTubeLive } = vorbels;
+  vorbels.readYouTubeLive = () => late.promise;
+  vorbels.setYouTubeLive = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
+  controller.setOn(true);
+  await pass();
+  // It may have been done.
+  expect(controller.state()).toMatchObject({ on: null, problem: null, changing: false });
+  vorbels.readYouTubeLive = readYouTubeLive;
+  vorbels.setYouTubeLive = async () => ({ available: true, connected: true, live: LIVE });
+  controller.setOn(true);
+  await pass();
+  late.resolve({ available: true, connected: true, live: NOT_CHOSEN });
+  await pass();
+  expect(controller.state()).toMatchObject({ on: true, privacy: 'public' });
+});
+
+test('a refusal is said, and what vorbels has is read again', async () => {
+  const { controller, vorbels, pass } = bench();
+  await pass();
+  vorbels.setYouTubeLive = () => Promise.reject(new VorbelsError(409, 'Not while it is live.'));
+  controller.setOn(true);
+  await pass();
+  expect(controller.state()).toMatchObject({ on: false, problem: 'Not while it is live.' });
+  expect(vorbels.reads).toBe(2);
+});
+
+test('it is read until it is settled, through failures, and not without a session', async () => {
+  const { vorbels, pass } = bench({ readEveryMs: 15_000, isFinal: youTubeLiveIsSettled });
+  vorbels.live = LIVE;
+  await pass();
+  const { readYouTubeLive } = vorbels;
+  vorbels.readYouTubeLive = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+  await pass(15_000);
+  vorbels.readYouTubeLive = readYouTubeLive;
+  await pass(5000);
+  expect(vorbels.reads).toBe(2);
+  vorbels.live = { ...LIVE, state: 'ended' };
+  await pass(15_000);
+  await pass(60_000);
+  expect(vorbels.reads).toBe(3);
+
+  const signedOut = bench({ readEveryMs: 15_000 });
+  await signedOut.pass();
+  signedOut.vorbels.token = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+  await signedOut.pass(15_000);
+  await signedOut.pass(60_000);
+  expect(signedOut.vorbels).toMatchObject({ reads: 1, sessionsChecked: 1 });
+});
+
+test('a live video of before this broadcast is none of its own', () => {
+  expect(liveOfThisBroadcast(LIVE, 1001)).toBeNull();
+  expect(liveOfThisBroadcast(LIVE, 1000)).toBe(LIVE);
+  expect(liveOfThisBroadcast({ ...LIVE, startedAt: null }, 1001)).not.toBeNull();
+  expect(youTubeAfterTheStopLine(LIVE, 1001)).toBeNull();
+  expect(youTubeAfterTheStopLine(LIVE, null)).toBe('It is live.');
+  expect(youTubeAfterTheStopLine({ ...LIVE, state: null }, null)).toContain('in Meetings');
+  expect(youTubeLiveEndedSentence({ ...LIVE, state: 'failed', videoId: null })).toContain(
+    'did not show',
+  );
+});
