@@ -6,12 +6,18 @@ import { nativeCapture } from '../capture/nativeCapture.ts';
 import { Button, FormMessage, useAction, useReading } from '../kit/index.ts';
 
 /** Only a device with a capture of its own has a log. */
-export function SendTheLog(): ReactElement | null {
+export function SendTheLog({ asWideAsItsForm = false }): ReactElement | null {
   const capture = nativeCapture();
-  return capture && <OfTheCapture capture={capture} />;
+  return capture && <OfTheCapture capture={capture} isWide={asWideAsItsForm} />;
 }
 
-function OfTheCapture({ capture }: { capture: DeviceCapture }): ReactElement {
+function OfTheCapture({
+  capture,
+  isWide,
+}: {
+  capture: DeviceCapture;
+  isWide: boolean;
+}): ReactElement {
   const { reading, readAgain } = useReading(() => capture.logToSupport());
   const [pressedAt, setPressedAt] = useState<number | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
@@ -34,7 +40,7 @@ function OfTheCapture({ capture }: { capture: DeviceCapture }): ReactElement {
 
   const log = reading.read === 'loaded' ? reading.value : null;
   return (
-    <div>
+    <div className={isWide ? 'form form--near' : undefined}>
       <Button isPending={running !== null} onPress={() => run(send)}>
         Send this device's log to support
       </Button>

@@ -1,4 +1,7 @@
+import type { Page } from 'playwright-core';
 import type { Pictures } from './picture.ts';
+
+const IN_MARCH = '2027-03-20T12:00:00Z';
 
 export const pictures: Pictures = {
   'sign-in': {
@@ -43,4 +46,63 @@ export const pictures: Pictures = {
     desktop: {},
     goThere: (page) => page.getByRole('button', { name: 'About', exact: true }).click(),
   },
+  'about-report': {
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page) {
+      await page.getByRole('button', { name: 'About', exact: true }).click();
+      await page.getByRole('button', { name: 'Report someone' }).click();
+      await page.getByRole('button', { name: 'Delete my account' }).click();
+    },
+  },
+  'about-licences': {
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page) {
+      await page.getByRole('button', { name: 'About', exact: true }).click();
+      await page.getByText('Open-source software').scrollIntoViewIfNeeded();
+      await page.getByRole('button', { name: / · / }).first().click();
+    },
+  },
+  'choose-council': { at: '/', goThere: signInWithMicrosoft },
+  'needs-updating': {
+    signedInAs: 1,
+    desktop: {},
+    council: ({ store }) => void (store.update = { state: 'required', deadline: IN_MARCH }),
+  },
+  'needs-updating-in-a-browser': {
+    signedInAs: 1,
+    council: ({ store }) => void (store.update = { state: 'required', deadline: IN_MARCH }),
+  },
+  'update-due': {
+    signedInAs: 1,
+    desktop: {},
+    council: ({ store }) => void (store.update = { state: 'warn', deadline: IN_MARCH }),
+  },
+  terms: {
+    signedInAs: 1,
+    council: ({ store }) => void (store.terms = '2026-12-01'),
+  },
+  'not-available': {
+    signedInAs: 1,
+    desktop: {},
+    council: ({ vorbels }) => vorbels.script('GET /auth/session', { answer: { status: 503 } }),
+  },
+  'record-only': {
+    desktop: {},
+    council: ({ vorbels }) => vorbels.script('POST /auth/session', { answer: { status: 503 } }),
+    async goThere(page) {
+      await page.getByLabel('Council').fill('ferncombe');
+      await page.getByLabel('Email').fill('priya.nair@ferncombe.gov.uk');
+      await page.getByLabel('Password').fill('practice-makes-perfect');
+      await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+      await page.getByRole('button', { name: 'Record a meeting now' }).waitFor();
+    },
+  },
 };
+
+async function signInWithMicrosoft(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Sign in with Microsoft' }).click();
+  await page.getByRole('link', { name: 'priya.nair' }).click();
+  await page.getByRole('heading', { name: 'Choose a council' }).waitFor();
+}

@@ -11,12 +11,13 @@
  * is a browser's.
  */
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, type Page, chromium } from 'playwright-core';
 import { build } from 'vite';
+import { copyForTheCouncil } from '../../practice/council/builtCopy.ts';
 import { COUNCIL } from '../../practice/council/example.ts';
 import { type PracticeCouncil, startPracticeCouncil } from '../../practice/council/council.ts';
 import { type CaptureStatus, NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
@@ -58,9 +59,10 @@ const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 export async function startScreens(page = join(PROJECT, 'src')): Promise<Screens> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
   const council = await startPracticeCouncil({ folder });
-  const built = join(folder, 'screens');
-  await buildTheScreens(page, built, join(folder, 'settings.json'), council);
-  const server = await serveTheScreens(built, council.settings);
+  const built = builds.get(page) ?? buildTheScreens(page);
+  builds.set(page, built);
+  copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
+  const server = await serveTheScreens(join(folder, 'screens'), council.settings);
   const browser = await chromium.launch({
     executablePath: CHROMIUM,
     args: [...council.browserArguments],
@@ -130,15 +132,16 @@ const AXE_FINDINGS = `axe.run({ resultTypes: ['violations'] }).then(({ violation
   violations.flatMap(({ impact, help, nodes }) =>
     nodes.map(({ target }) => 'axe, ' + impact + ': ' + help + ' at ' + target.join(' '))))`;
 
-async function buildTheScreens(
-  root: string,
-  outDir: string,
-  settingsFile: string,
-  { settings }: PracticeCouncil,
-): Promise<void> {
-  writeFileSync(settingsFile, JSON.stringify(settings));
-  const before = process.env.ONDRAVAL_SETTINGS;
-  process.env.ONDRAVAL_SETTINGS = settingsFile;
+/** One build serves every council of the process: only the addresses differ. */
+const builds = new Map<string, Promise<string>>();
+
+async function buildTheScreens(root: string): Promise<string> {
+  const outDir = mkdtempSync(join(tmpdir(), 'ondraval-built-'));
+  process.once('exit', () => rmSync(outDir, { recursive: true, force: true }));
+  const { ONDRAVAL_SETTINGS, NODE_ENV } = process.env;
+  process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
+  // A test's runner has another, with which React would be built for development.
+  process.env.NODE_ENV = 'production';
   try {
     await build({
       configFile: join(PROJECT, 'vite.screens.config.ts'),
@@ -147,7 +150,14 @@ async function buildTheScreens(
       build: { outDir },
     });
   } finally {
-    if (before === undefined) delete process.env.ONDRAVAL_SETTINGS;
-    else process.env.ONDRAVAL_SETTINGS = before;
+    restore({ ONDRAVAL_SETTINGS, NODE_ENV });
+  }
+  return outDir;
+}
+
+function restore(environment: Record<string, string | undefined>): void {
+  for (const [name, value] of Object.entries(environment)) {
+    if (value === undefined) delete process.env[name];
+    else process.env[name] = value;
   }
 }

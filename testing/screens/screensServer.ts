@@ -33,7 +33,7 @@ export async function serveTheScreens(
   });
   const port = await listenOnThisComputer(server, 0);
   return {
-    address: `http://localhost:${port}`,
+    address: `http://127.0.0.1:${port}`,
     async close() {
       server.closeAllConnections();
       await new Promise((closed) => server.close(closed));

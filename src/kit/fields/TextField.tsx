@@ -1,4 +1,11 @@
-import type { ReactElement, ReactNode, RefAttributes } from 'react';
+import {
+  type ReactElement,
+  type ReactNode,
+  type Ref,
+  type RefAttributes,
+  useEffect,
+  useRef,
+} from 'react';
 import { FieldError } from 'react-aria-components/FieldError';
 import { Input } from 'react-aria-components/Input';
 import { Label } from 'react-aria-components/Label';
@@ -27,10 +34,15 @@ export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | '
 
 export function TextField(props: TextFieldProps): ReactElement {
   const { label, description, plainText, monospace, errorMessage, rows, button, ...field } = props;
+  const entry = useMendedAtOnce();
   const plain = plainText ? { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } : {};
   const inputProps = { ...plain, className: monospace ? 'input input--code' : 'input' };
   const input =
-    rows === undefined ? <Input {...inputProps} /> : <TextArea {...inputProps} rows={rows} />;
+    rows === undefined ? (
+      <Input {...inputProps} ref={entry} />
+    ) : (
+      <TextArea {...inputProps} ref={entry} rows={rows} />
+    );
   return (
     <PlainTextField {...(errorMessage && { isInvalid: true })} {...field} className="field">
       <Label className="field__label">{label}</Label>
@@ -50,4 +62,18 @@ export function TextField(props: TextFieldProps): ReactElement {
       <FieldError className="field__error">{errorMessage || undefined}</FieldError>
     </PlainTextField>
   );
+}
+
+/**
+ * Takes an error away as soon as what is typed is right. It would else go when the field is left: under
+ * the press of the button below, which so would miss it.
+ */
+function useMendedAtOnce(): Ref<HTMLInputElement & HTMLTextAreaElement> {
+  const entry = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  useEffect(() => {
+    const field = entry.current;
+    const isMended = field?.getAttribute('aria-invalid') === 'true' && field.validity.valid;
+    if (isMended) field.dispatchEvent(new Event('change'));
+  });
+  return entry;
 }

@@ -101,7 +101,7 @@ export function UnavailableScreen(props: UnavailableScreenProps): ReactElement {
         )}
         {hasItsOwnCapture && (
           <div className={settlingClass(isSettling, 'now')}>
-            <SendTheLog />
+            <SendTheLog asWideAsItsForm />
           </div>
         )}
         <OutboundLinks links={[HELP_LINK]} />

@@ -1,0 +1,162 @@
+/** The sign-in and the signed-in pages in a real browser, as they are built, under the real policy. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ADMIN, COUNCIL } from '../../practice/council/example.ts';
+import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+import { until } from '../../testing/until.ts';
+
+let screens: Screens;
+beforeAll(async () => void (screens = await startScreens()));
+afterAll(() => screens.close());
+
+const PRIYA = 1;
+const HANNAH = 3;
+
+test('signs in with a password, as it is typed, and out again', async () => {
+  const page = await screens.open();
+  await signIn(page, { ...ADMIN, council: ' Ferncombe ' });
+  await shows(page, 'Signed in as Priya Nair');
+  await page.reload();
+  await shows(page, 'Signed in as Priya Nair');
+  expect(await screens.faultsOf(page)).toEqual([]);
+
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await shows(page, 'Sign in');
+  expect(await page.getByLabel('Council').inputValue()).toBe(COUNCIL);
+  expect(await page.evaluate('localStorage.getItem("session-token")')).toBeNull();
+});
+
+test('joins with the code of an email, as it is copied, and accepts the terms of use', async () => {
+  const page = await screens.open();
+  await page.getByRole('button', { name: 'I have a code' }).click();
+  await page
+    .getByRole('textbox', { name: 'Code from your email' })
+    .fill(' an-invitation- for-tom ');
+  await page.getByLabel('Choose a password').fill('harbourlight');
+  await page.getByLabel('Type the password again').fill('harbour');
+  await page.getByRole('button', { name: 'Join and sign in' }).click();
+  await page.getByText('The two passwords are different.').waitFor();
+  await page.getByLabel('Type the password again').fill('harbourlight');
+  await page.getByRole('button', { name: 'Join and sign in' }).click();
+  await shows(page, 'Terms of use');
+  await page.getByRole('button', { name: 'Accept the terms of use' }).click();
+  await shows(page, 'Signed in as Tom Ashdown');
+});
+
+test('signs in with Microsoft, chooses the council, and asks it only once', async () => {
+  const page = await screens.open();
+  await page.getByRole('button', { name: 'Sign in with Microsoft' }).click();
+  await page.waitForURL(/authorize/);
+  const asked = new URL(page.url());
+  expect([...asked.searchParams.keys()]).toEqual([
+    'client_id',
+    'response_type',
+    'redirect_uri',
+    'response_mode',
+    'scope',
+    'state',
+    'code_challenge',
+    'code_challenge_method',
+    'prompt',
+  ]);
+  await page.getByRole('link', { name: ADMIN.email }).click();
+  await page.getByRole('button', { name: 'Harrowmere District Council' }).click();
+  await shows(page, 'Signed in as Priya Nair');
+  expect(page.url()).toBe(`${screens.address}/`);
+  expect(await page.evaluate('sessionStorage.length')).toBe(0);
+});
+
+test('someone who comes back from Microsoft without signing in finds the sign-in screen', async () => {
+  const page = await screens.open();
+  await page.getByRole('button', { name: 'Sign in with Microsoft' }).click();
+  await page.getByRole('link', { name: 'Cancel' }).click();
+  await shows(page, 'Sign in');
+  expect(await page.getByRole('alert').count()).toBe(0);
+});
+
+test('a tab whose browser has signed in as somebody else sends nothing more as the first', async () => {
+  const first = await screens.open({ signedInAs: PRIYA });
+  await shows(first, 'Signed in as Priya Nair');
+  const second = await screens.open({ besides: first });
+  await second.getByRole('button', { name: 'Sign out' }).click();
+  await signIn(second, { ...ADMIN, email: 'hannah.doyle@ferncombe.gov.uk' });
+  await shows(second, 'Signed in as Hannah Doyle');
+
+  const before = screens.council.vorbels.asked.length;
+  await first.getByRole('button', { name: 'About', exact: true }).click();
+  // By keys: a tab that is not in front draws too seldom to be clicked.
+  await first.getByRole('button', { name: 'Report someone' }).press('Enter');
+  await first.getByLabel('Their name').fill('Somebody');
+  await first.getByLabel('What is wrong').fill('Something');
+  await first.getByRole('button', { name: 'Send the report' }).press('Enter');
+  await shows(first, 'Signed in as Hannah Doyle');
+  await first.getByText('This browser is now signed in as Hannah Doyle').waitFor();
+  const reports = screens.council.vorbels.asked
+    .slice(before)
+    .filter(({ path }) => path.includes('report'));
+  expect(reports).toEqual([]);
+});
+
+test('a server that does not answer keeps the sign-in, and is found again', async () => {
+  const { vorbels } = screens.council;
+  vorbels.script('GET /auth/session', { answer: { status: 503 } });
+  const page = await screens.open({ signedInAs: HANNAH });
+  await shows(page, 'Ondraval is not available');
+  vorbels.script('GET /auth/session', null);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await shows(page, 'Signed in as Hannah Doyle');
+});
+
+test('Back leads Home from every page, whose heading then has the focus', async () => {
+  const page = await screens.open({ signedInAs: PRIYA });
+  await shows(page, 'Signed in as Priya Nair');
+  const entries = () => page.evaluate<number>('history.length');
+  const atHome = await entries();
+  for (const name of ['Meetings', 'Statistics', 'About', 'Council']) {
+    await page.getByRole('button', { name, exact: true }).click();
+  }
+  await shows(page, 'Ferncombe Borough Council');
+  expect(await entries()).toBe(atHome + 1);
+  await page.goBack();
+  await shows(page, 'Signed in as Priya Nair');
+
+  // Faster than the browser goes back.
+  await page.evaluate(`
+    for (const name of ['About', 'Home', 'Council', 'Home', 'Meetings']) {
+      [...document.querySelectorAll('.page-rail__entry')]
+        .find((entry) => entry.textContent === name).click();
+    }`);
+  await shows(page, 'Meetings');
+  expect(await entries()).toBe(atHome + 1);
+  await page.goBack();
+  await shows(page, 'Signed in as Priya Nair');
+});
+
+test('the focus goes into a question and back to what asked it', async () => {
+  const page = await screens.open({ signedInAs: PRIYA });
+  await page.getByRole('button', { name: 'About', exact: true }).click();
+  await page.getByRole('button', { name: 'Delete my account' }).press('Enter');
+  expect(await focused(page)).toMatch(/^Delete your account at Ferncombe Borough Council\?/);
+  await page.getByRole('button', { name: 'Keep my account' }).press('Enter');
+  expect(await focused(page)).toBe('Delete my account');
+});
+
+async function signIn(
+  page: Page,
+  { council, email, password }: { council: string; email: string; password: string },
+): Promise<void> {
+  await page.getByLabel('Council').fill(council);
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+}
+
+/** Its heading is there, and has the focus. */
+async function shows(page: Page, title: string): Promise<void> {
+  await until(`the screen ${title}`, async () => (await focused(page)) === title);
+  expect(await page.title()).toBe(`${title} · Ondraval`);
+}
+
+function focused(page: Page): Promise<string> {
+  return page.evaluate('document.activeElement.textContent');
+}
