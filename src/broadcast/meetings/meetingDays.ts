@@ -21,3 +21,19 @@ export function notTodayQuestion(
   const was = day < today ? 'was' : 'is';
   return `${title} ${was} on ${longDayWords(day)}, not today. Broadcast it anyway?`;
 }
+
+/** "18:30 · Town Hall", or the time alone. */
+export function meetingWhen({ time, venue }: { time: string; venue: string | null }): string {
+  return venue ? `${time} · ${venue}` : time;
+}
+
+/** The next ones first, and then back from yesterday. Those of today are left out. */
+export function otherDays<Of extends { day: string }>(
+  meetings: readonly Of[],
+  today: string,
+): { comingUp: Of[]; earlier: Of[] } {
+  return {
+    comingUp: meetings.filter(({ day }) => day > today),
+    earlier: meetings.filter(({ day }) => day < today).toReversed(),
+  };
+}

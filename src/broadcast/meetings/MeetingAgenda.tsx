@@ -1,0 +1,37 @@
+import type { ReactElement } from 'react';
+import { Fold, useReading } from '../../kit/index.ts';
+import { readAgendaItems } from '../../vorbels/agenda.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { agendaItemsLine, TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';
+
+export function MeetingAgenda({
+  council,
+  meeting,
+}: {
+  council: string;
+  meeting: WindowMeeting;
+}): ReactElement {
+  const { reading } = useReading(() => readAgendaItems(council, meeting.id), String(meeting.id));
+  if (reading.read === 'loading') {
+    return <p className="small today__line">{TODAYS_MEETINGS_WORDS.readingAgenda}</p>;
+  }
+  if (reading.read === 'failed') {
+    return <p className="small today__line">{TODAYS_MEETINGS_WORDS.agendaNotSent}</p>;
+  }
+  const items = reading.value;
+  if (items.length === 0) {
+    return <p className="small today__line">{TODAYS_MEETINGS_WORDS.noAgenda}</p>;
+  }
+  const line = agendaItemsLine(items.length);
+  return (
+    <Fold line={line} label={`${meeting.title}: ${line}`}>
+      <ol className="numbered" aria-label={`Agenda: ${meeting.title}`}>
+        {items.map(({ id, number, title }) => (
+          <li key={id}>
+            <span>{number}</span> {title}
+          </li>
+        ))}
+      </ol>
+    </Fold>
+  );
+}

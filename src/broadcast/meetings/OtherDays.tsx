@@ -1,0 +1,91 @@
+import { type ReactElement, useId } from 'react';
+import { AskFirstButton, CouldNotRead, Fold, Status, useReading } from '../../kit/index.ts';
+import { readMeetingsWindow } from '../../vorbels/meetings.ts';
+import { dayInLondon } from '../../vorbels/londonMoment.ts';
+import { messageOf } from '../../vorbels/vorbelsError.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';
+import { longDayWords, meetingWhen, notTodayQuestion, otherDays } from './meetingDays.ts';
+
+const WORDS = TODAYS_MEETINGS_WORDS;
+
+export type OtherDaysProps = {
+  council: string;
+  isDisabled: boolean;
+  onBroadcast: (meeting: WindowMeeting) => void;
+};
+
+/** A meeting can be broadcast on another day than it was planned for. */
+export function OtherDays(props: OtherDaysProps): ReactElement {
+  return (
+    <Fold line={WORDS.otherDays}>
+      <MeetingsOfOtherDays {...props} />
+    </Fold>
+  );
+}
+
+/** They are read whenever this is opened. */
+function MeetingsOfOtherDays({ council, ...offered }: OtherDaysProps): ReactElement {
+  const { reading, readAgain } = useReading(async () => {
+    const meetings = await readMeetingsWindow(council);
+    return { meetings, today: dayInLondon(Date.now()) };
+  });
+  if (reading.read === 'loading') return <Status>{WORDS.readingOtherDays}</Status>;
+  if (reading.read === 'failed') {
+    return (
+      <CouldNotRead
+        message={messageOf(reading.failure)}
+        onTryAgain={readAgain}
+        isPending={reading.isReading}
+      />
+    );
+  }
+  const { meetings, today } = reading.value;
+  const { comingUp, earlier } = otherDays(meetings, today);
+  if (comingUp.length + earlier.length === 0) return <p>{WORDS.noOtherDays}</p>;
+  return (
+    <div className="stack">
+      <Days heading={WORDS.comingUp} meetings={comingUp} today={today} {...offered} />
+      <Days heading={WORDS.earlier} meetings={earlier} today={today} {...offered} />
+    </div>
+  );
+}
+
+type DaysProps = Omit<OtherDaysProps, 'council'> & {
+  heading: string;
+  meetings: readonly WindowMeeting[];
+  today: string;
+};
+
+function Days(props: DaysProps): ReactElement | null {
+  const { heading, meetings, today, isDisabled, onBroadcast } = props;
+  const id = useId();
+  if (meetings.length === 0) return null;
+  return (
+    <section>
+      <h3 id={id}>{heading}</h3>
+      <ul className="rows" aria-labelledby={id}>
+        {meetings.map((meeting) => {
+          const day = longDayWords(meeting.day);
+          return (
+            <li key={meeting.id} className="other-day">
+              <div>
+                <p className="other-day__title">{meeting.title}</p>
+                <p className="small">{`${day} · ${meetingWhen(meeting)}`}</p>
+              </div>
+              <AskFirstButton
+                ask={WORDS.broadcast}
+                askLabel={`${WORDS.broadcast}: ${meeting.title}, ${day}, ${meeting.time}`}
+                question={notTodayQuestion(meeting, today)}
+                yes={WORDS.broadcastAnyway}
+                no={WORDS.leaveIt}
+                isDisabled={isDisabled}
+                onYes={() => onBroadcast(meeting)}
+              />
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}
