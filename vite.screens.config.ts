@@ -9,8 +9,8 @@ export default defineConfig({
   root: 'src',
   plugins: [react(), openSourceLicences(import.meta.dirname)],
   define: builtInSettings(),
-  // What isn't built would be fetched by its path, which the desktop's policy forbids.
-  publicDir: false,
+  // Copied as it is: what must run where the screens can't.
+  publicDir: join(import.meta.dirname, 'src', 'plain'),
   build: {
     outDir: join(import.meta.dirname, 'out', 'screens'),
     emptyOutDir: true,

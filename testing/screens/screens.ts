@@ -38,6 +38,7 @@ export type ScreensOptions = {
   };
   /** The page's address, from its path on. */
   at?: string;
+  userAgent?: string;
   /** Another tab of this page's browser. */
   besides?: Page;
 };
@@ -81,6 +82,7 @@ export async function startScreens(page = join(PROJECT, 'src')): Promise<Screens
       viewport: { width, height },
       locale: 'en-GB',
       timezoneId: 'Europe/London',
+      ...(options.userAgent !== undefined && { userAgent: options.userAgent }),
     });
     const token = signedInAs === undefined ? null : signIn(signedInAs);
     if (desktop) {

@@ -141,6 +141,15 @@ test('the focus goes into a question and back to what asked it', async () => {
   expect(await focused(page)).toBe('Delete my account');
 });
 
+test.each([
+  ['Mozilla/5.0 (Linux; Android 11) Chrome/110.0.5481.65', 'WebView is version 110'],
+  ['Mozilla/5.0 (Linux; Android 11) Chrome/111.0.5563.58', 'Close Ondraval and open it again'],
+  ['Something else', 'Close Ondraval and open it again'],
+])('the page for a web view that cannot show the screens, in %s', async (userAgent, said) => {
+  const page = await screens.open({ at: '/cannot-start.html', userAgent });
+  expect(await page.locator('p:visible').allInnerTexts()).toEqual([expect.stringContaining(said)]);
+});
+
 async function signIn(
   page: Page,
   { council, email, password }: { council: string; email: string; password: string },
