@@ -76,6 +76,16 @@ export function WaveformView(props: WaveformViewProps): ReactElement {
   );
 }
 
+/** As high as the waveform that is to come. */
+export function WaveformsPlace({ hasMarkers }: { hasMarkers: boolean }): ReactElement {
+  return (
+    <div className="waveform" aria-hidden="true">
+      <div className="waveform__shape" data-still />
+      {hasMarkers && <div className="waveform__markers" />}
+    </div>
+  );
+}
+
 /** What has played is the same path in another colour, as far as the playhead. */
 function Shape({
   bars,

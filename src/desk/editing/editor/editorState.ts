@@ -22,6 +22,8 @@ export type RecordingEditorState = {
   /** In whole milliseconds, as the player read it of the version in use. */
   versionLengthMs: number | null;
   waveform: (Waveform & { assetId: number }) | null;
+  /** The archive has yet to say whether it has that of what is played. */
+  isReadingTheWaveform: boolean;
   changes: ChangesMade;
   /** vorbels has just made the version with these changes, which is yet to be read. */
   changesAreSaved: boolean;
@@ -65,6 +67,13 @@ export function waveformShown({ played, waveform }: RecordingEditorState): Wavef
   if (waveform === null || hasPicture !== false || lengthSeconds === null) return null;
   const isOfIt = waveform.assetId === recording?.assetId;
   return isOfIt && peaksFitLength(waveform, lengthSeconds) ? waveform : null;
+}
+
+/** Its place is kept while that of another version is read: what stands below must not jump. */
+export function waveformIsAwaited(state: RecordingEditorState): boolean {
+  const { played, waveform, isReadingTheWaveform } = state;
+  const isLoading = isReadingTheWaveform || played.lengthSeconds === null;
+  return waveform !== null && played.hasPicture === false && isLoading;
 }
 
 /** Whether each may be begun now. */

@@ -6,6 +6,7 @@ import type { Refusal } from '../model/cutRules.ts';
 import { markAt } from '../model/editingTimes.ts';
 import { keptPiecesBetween } from '../model/keptPieces.ts';
 import {
+  MESSAGE_NO_RECORDING_TO_PLAY,
   movedNote,
   planTheVersion,
   whereTheSentencePlays,
@@ -81,7 +82,7 @@ export function splitTheMeeting(editor: Editor): void {
     await refuseEditingWhileOnAir(editor);
     const { current } = recordingOrRefuse(editor);
     const { checked, secondMeeting } = editor.state().split;
-    if (checked === null) return;
+    if (checked === null) refuse(MESSAGE_NO_RECORDING_TO_PLAY);
     // What was cut since the point was checked would be lost without a word.
     orRefuse(readTheSplitPoint(splitWanted(editor)));
     const to =

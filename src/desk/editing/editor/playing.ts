@@ -59,8 +59,9 @@ export function createPlaying(changed: () => void): Playing {
   }
 
   function load(recording: ArchivedRecording | null, isTheOriginalForAPreview: boolean): void {
-    if (recording?.assetId !== state.recording?.assetId) headReadOf = null;
-    set({ recording, isTheOriginalForAPreview });
+    const isAnother = recording?.assetId !== state.recording?.assetId;
+    if (isAnother) headReadOf = null;
+    set({ recording, isTheOriginalForAPreview, ...(isAnother && { lengthSeconds: null }) });
   }
 
   function applyThePendingSeek(): void {
@@ -113,6 +114,10 @@ export function createPlaying(changed: () => void): Playing {
       player.load();
       set({ problem: null });
     },
-    forget: () => set({ hasPicture: null, problem: null }),
+    forget() {
+      // One that was asked before any recording was known is for the first.
+      if (state.recording !== null) pendingSeek = null;
+      set({ hasPicture: null, problem: null });
+    },
   };
 }

@@ -107,6 +107,7 @@ export function createRecordingEditor(parts: RecordingEditorParts): RecordingEdi
     played: playing.state(),
     versionLengthMs: null,
     waveform: null,
+    isReadingTheWaveform: false,
     changes: NO_CHANGES,
     changesAreSaved: false,
     pausesFound: null,
@@ -291,8 +292,13 @@ function watchesOf(editor: Editor): Watch[] {
 
   async function showTheWaveform(recording: ArchivedRecording, within: Lifetime): Promise<void> {
     const { council, service, vorbels } = parts;
+    set({ isReadingTheWaveform: true });
     const waveformParts = {
-      fetchPeaks: vorbels.fetchPeaks,
+      async fetchPeaks(...asked: Parameters<typeof vorbels.fetchPeaks>) {
+        const read = await vorbels.fetchPeaks(...asked);
+        if (!within.isOver()) set({ isReadingTheWaveform: false });
+        return read;
+      },
       askForTheWaveform: async (assetId: number) =>
         service.askForTheWaveform(await vorbels.tokenOrNotAccepted(), assetId),
       wait: within.wait,

@@ -8,6 +8,8 @@ import type { RecordingEditorState } from '../editor/editorState.ts';
 import type { AvailableRecording } from '../service/records.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 
+export const MESSAGE_PREVIEWING_THE_SPLIT = 'Playing 5 seconds either side of the split.';
+
 export function EditingStatus({
   editor,
   state,
@@ -36,7 +38,7 @@ function statusLines(state: RecordingEditorState, recording: AvailableRecording)
   const isQuiet = successNote === null && outcome === null && !isMaking;
   const lines = [
     preview?.ofSplit === false && 'Playing the preview. It stops at the end mark.',
-    preview?.ofSplit === true && 'Playing 5 seconds either side of the split.',
+    preview?.ofSplit === true && MESSAGE_PREVIEWING_THE_SPLIT,
     state.sentenceNote,
     state.isOnAir && MESSAGE_ON_AIR,
     state.isFindingKeyFrames && 'Finding where the picture can be cut…',

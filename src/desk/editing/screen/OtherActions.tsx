@@ -1,6 +1,7 @@
 /** What is done to the whole recording: a split, an earlier version put back, a report. */
 import { useId, type ReactElement } from 'react';
 import { Button, ReportThis } from '../../../kit/index.ts';
+import { isSessionLost } from '../../../vorbels/vorbelsError.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import { SplitDialog } from './SplitDialog.tsx';
 import { VersionsDialog } from './VersionsDialog.tsx';
@@ -23,7 +24,7 @@ export function OtherActions(props: OpenEditorProps): ReactElement {
           ask="Report this recording"
           shown={`The recording of ${meeting.title}.`}
           report={() => ({ what: 'recording', meeting: meeting.id })}
-          onSessionProblem={() => props.onCheckSession(null)}
+          onSessionProblem={(failure) => isSessionLost(failure) && props.onCheckSession(null)}
         />
       </div>
       {state.dialog === 'split' && <SplitDialog {...props} />}

@@ -3,8 +3,8 @@ import { useCallback, useState, type ReactElement } from 'react';
 import { Button, FormMessage, Notice } from '../../../kit/index.ts';
 import { archivedFileAddress } from '../../../vorbels/addresses.ts';
 import type { AgendaItem } from '../../../vorbels/agenda.ts';
-import { WaveformView, type AgendaMarker } from '../drawing/WaveformView.tsx';
-import { waveformShown } from '../editor/editorState.ts';
+import { WaveformsPlace, WaveformView, type AgendaMarker } from '../drawing/WaveformView.tsx';
+import { waveformIsAwaited, waveformShown } from '../editor/editorState.ts';
 import { toOriginalTime } from '../model/keptPieces.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import './player.css';
@@ -48,7 +48,9 @@ function Waveform({ editor, state, recording, agenda, video }: PlayerAreaProps) 
   const { isTheOriginalForAPreview, lengthSeconds } = state.played;
   const { actions } = editor;
   const waveform = waveformShown(state);
-  if (waveform === null || lengthSeconds === null) return null;
+  if (waveform === null || lengthSeconds === null) {
+    return waveformIsAwaited(state) ? <WaveformsPlace hasMarkers={agenda !== null} /> : null;
+  }
   // The agenda's times are those of the version in use.
   const { kept } = recording.current;
   const placeOf = (seconds: number) =>

@@ -13,6 +13,7 @@ import { whatIsAllowed } from '../editor/editorState.ts';
 import { isTitleCut, secondPartTitle, type SplitToMake } from '../editor/splitting.ts';
 import { timeShown } from '../model/editingTimes.ts';
 import type { OpenEditorProps } from './openEditor.ts';
+import { MESSAGE_PREVIEWING_THE_SPLIT } from './EditingStatus.tsx';
 import { TimeField } from './TimeField.tsx';
 
 const A_NEW_MEETING = 'new';
@@ -57,6 +58,7 @@ export function SplitDialog(props: DialogProps): ReactElement {
       {refusal !== null && CHANGES.includes(refusal.change) && (
         <FormMessage message={refusal.message} />
       )}
+      {state.preview?.ofSplit === true && <p role="status">{MESSAGE_PREVIEWING_THE_SPLIT}</p>}
       <SplitButtons {...props} />
       <div className="buttons">
         <Button onPress={close}>Close</Button>
@@ -98,8 +100,11 @@ function SplitButtons({ editor, meeting, state }: DialogProps): ReactElement {
   return (
     <div className="buttons">
       {preview?.ofSplit === true ? (
-        <Button aria-label="Stop the preview of the split" onPress={actions.stopThePreview}>
-          Stop preview
+        <Button onPress={actions.stopThePreview}>
+          <span>
+            Stop <span className="visually-hidden">the </span>preview
+            <span className="visually-hidden"> of the split</span>
+          </span>
         </Button>
       ) : (
         <Button
