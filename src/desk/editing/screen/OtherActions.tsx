@@ -14,7 +14,7 @@ export function OtherActions(props: OpenEditorProps): ReactElement {
   return (
     <section aria-labelledby={heading}>
       <h3 id={heading}>Other actions</h3>
-      <div className="buttons">
+      <div className="buttons other-actions">
         <Button onPress={() => open('split')}>Split into two meetings…</Button>
         <Button aria-label={`Earlier versions, ${versions}`} onPress={() => open('versions')}>
           Earlier versions ({versions})
