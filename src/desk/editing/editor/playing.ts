@@ -32,6 +32,8 @@ export type Playing = {
   isSeekPending(): boolean;
   /** The player has read the head of the recording with this asset id. */
   headRead(assetId: number): void;
+  /** Of what it is to play now. */
+  isHeadRead(): boolean;
   failed(): void;
   /** Loads the recording again, and stands where it failed. */
   tryAgain(): void;
@@ -106,6 +108,7 @@ export function createPlaying(changed: () => void): Playing {
       set({ hasPicture: videoWidth > 0, lengthSeconds, problem: null });
       applyThePendingSeek();
     },
+    isHeadRead: () => headReadOf !== null,
     failed,
     tryAgain() {
       if (player === null) return;

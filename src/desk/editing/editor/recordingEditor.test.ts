@@ -254,6 +254,19 @@ test('a preview of a later version plays the original, and comes back', async ()
   expect([player.currentTime.toFixed(3), player.paused]).toEqual(['300.000', true]);
 });
 
+test('the original comes back into use while a preview plays it', async () => {
+  const { editor, player, service, state } = await open(versions(ORIGINAL, SECOND));
+  editor.actions.preview();
+  await settle();
+  headRead(editor);
+  const original = { ...versions(ORIGINAL, SECOND), current: ORIGINAL } as VersionsRecord;
+  service.readTheVersions.mockResolvedValue(original);
+  editor.actions.readTheVersionsAgain();
+  await settle();
+  expect([state().preview, player.paused]).toEqual([null, true]);
+  expect(state()).toMatchObject({ played: { hasPicture: false }, versionLengthMs: 3_600_123 });
+});
+
 test('a sentence that cannot play is left out, and one that is stopped says nothing', async () => {
   const pause = { from: 20 * MINUTE, to: 22 * MINUTE };
   const spoken = {

@@ -16,7 +16,6 @@ import { loadTheWaveform, lookForPauses } from '../service/jobs.ts';
 import type { ArchivedRecording, RecordingVersion } from '../service/records.ts';
 import {
   addTheCut,
-  fillInTheEnd,
   isTicked,
   NO_CHANGES,
   removeTheCut,
@@ -48,7 +47,7 @@ import { createPlaying, type MediaPlayer } from './playing.ts';
 import { stopThePreview } from './previewing.ts';
 import { createSpokenSentence } from './spokenSentence.ts';
 import { NO_SPLIT } from './splitting.ts';
-import { putTheVersionBack, readTheVersionsAgain } from './versions.ts';
+import { putTheVersionBack, readTheVersionsAgain, takeTheHead } from './versions.ts';
 
 export type RecordingEditor = Readable<RecordingEditorState> & {
   /** The page's player, and what it tells. */
@@ -340,13 +339,4 @@ function lookForThePauses({ lifetime, parts, pausesRunner, set, state }: Editor)
   pausesRunner.run('pauses', async (token) => {
     set({ pausesFound: await lookForPauses(parts.service, token, lifetime.wait) });
   });
-}
-
-function takeTheHead({ playing, set, state }: Editor, assetId: number): void {
-  playing.headRead(assetId);
-  const { played, changes } = state();
-  const { isTheOriginalForAPreview, lengthSeconds, recording } = played;
-  if (recording?.assetId !== assetId || isTheOriginalForAPreview || lengthSeconds === null) return;
-  const versionLengthMs = Math.round(lengthSeconds * 1000);
-  set({ versionLengthMs, changes: fillInTheEnd(changes, versionLengthMs) });
 }

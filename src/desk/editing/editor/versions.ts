@@ -5,7 +5,7 @@ import { versionName } from '../model/versionWords.ts';
 import { RECORDING_HAS_CHANGED_TEXT } from '../service/editingService.ts';
 import { followTheEdit } from '../service/jobs.ts';
 import type { EditRecord, RecordingVersion, VersionsRecord } from '../service/records.ts';
-import { NO_CHANGES } from './changesMade.ts';
+import { fillInTheEnd, NO_CHANGES } from './changesMade.ts';
 import {
   inWholeMilliseconds,
   recordingOrRefuse,
@@ -31,9 +31,7 @@ export async function readTheVersionsAgain(editor: Editor): Promise<void> {
   const isOvertaken = () => lifetime.isOver() || thisRead !== memory.versionsReads;
   if (editor.state().versions.read === 'failed') editor.set({ versions: { read: 'reading' } });
   try {
-    const versions = await parts.service.readTheVersions(
-      await editor.parts.vorbels.tokenOrNotAccepted(),
-    );
+    const versions = await parts.service.readTheVersions(await parts.vorbels.tokenOrNotAccepted());
     if (!isOvertaken()) takeTheVersions(editor, versions);
   } catch (failure) {
     if (isOvertaken()) return;
@@ -80,7 +78,7 @@ export async function watchTheEdit(editor: Editor, editId: number): Promise<void
   let edit: EditRecord;
   try {
     const read = async () =>
-      parts.service.readTheEdit(await editor.parts.vorbels.tokenOrNotAccepted(), editId);
+      parts.service.readTheEdit(await parts.vorbels.tokenOrNotAccepted(), editId);
     edit = await followTheEdit(read, lifetime.wait, parts.checkSession);
   } catch (failure) {
     if (isOver()) return;
@@ -146,6 +144,18 @@ function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
   if (!isAnother) return;
   playing.forget();
   playing.playVersion(versions.available ? versions.current : null);
+  // The original, which a preview had in the player already, isn't loaded again.
+  if (versions.available && playing.isHeadRead()) takeTheHead(editor, versions.current.assetId);
+}
+
+/** The player has read the head of the recording with this asset id. */
+export function takeTheHead({ playing, set, state }: Editor, assetId: number): void {
+  playing.headRead(assetId);
+  const { played, changes } = state();
+  const { isTheOriginalForAPreview, lengthSeconds, recording } = played;
+  if (recording?.assetId !== assetId || isTheOriginalForAPreview || lengthSeconds === null) return;
+  const versionLengthMs = Math.round(lengthSeconds * 1000);
+  set({ versionLengthMs, changes: fillInTheEnd(changes, versionLengthMs) });
 }
 
 async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
@@ -165,10 +175,7 @@ async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
 async function readTheSecondMeetingTitle(editor: Editor, id: number): Promise<string | null> {
   const { council, vorbels } = editor.parts;
   try {
-    const meetings = await vorbels.readAllMeetings(
-      await editor.parts.vorbels.tokenOrNotAccepted(),
-      council,
-    );
+    const meetings = await vorbels.readAllMeetings(await vorbels.tokenOrNotAccepted(), council);
     return meetings.find((meeting) => meeting.id === id)?.title ?? null;
   } catch {
     return null;
