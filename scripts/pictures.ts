@@ -7,13 +7,11 @@
  *
  * They are described in testing/pictures/, and land in run/pictures/.
  */
-import { mkdirSync, readdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Picture, Pictures } from '../testing/pictures/picture.ts';
-import { startScreens } from '../testing/screens/screens.ts';
+import { type Picture, allPictures, startScreensFor } from '../testing/pictures/picture.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
-const DESCRIBED_IN = join(PROJECT, 'testing', 'pictures');
 const TAKEN_INTO = join(PROJECT, 'run', 'pictures');
 const SIZES = [
   ['', 1280, 800],
@@ -25,17 +23,15 @@ const FONT = ':root { --font: Inter, system-ui, sans-serif }';
 const SETTLES_WITHIN_MILLISECONDS = 700;
 
 const wanted = process.argv.slice(2);
-const all = await Promise.all(readdirSync(DESCRIBED_IN).map(picturesIn));
-const pictures = all
-  .flatMap((described) => Object.entries(described))
-  .filter(([name]) => wanted.length === 0 || wanted.some((begin) => name.startsWith(begin)));
+const pictures = (await allPictures()).filter(
+  ([name]) => wanted.length === 0 || wanted.some((begin) => name.startsWith(begin)),
+);
 mkdirSync(TAKEN_INTO, { recursive: true });
 
 for (const [name, picture] of pictures) await take(name, picture);
 
 async function take(name: string, picture: Picture): Promise<void> {
-  // A council of its own: what one picture changes must not show in the next.
-  const screens = await startScreens();
+  const screens = await startScreensFor(picture);
   try {
     picture.council?.(screens.council);
     for (const [size, width, height] of SIZES) {
@@ -55,9 +51,4 @@ async function take(name: string, picture: Picture): Promise<void> {
   } finally {
     await screens.close();
   }
-}
-
-async function picturesIn(file: string): Promise<Pictures> {
-  const { pictures = {} } = (await import(join(DESCRIBED_IN, file))) as { pictures?: Pictures };
-  return pictures;
 }

@@ -2,14 +2,33 @@
  * A picture to be taken of a screen: what stands before the page opens, and how the page gets there.
  * Each area keeps its own in a file here that exports `pictures`, by name.
  */
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
-import type { ScreensOptions } from '../screens/screens.ts';
+import { type Screens, type ScreensOptions, startScreens } from '../screens/screens.ts';
 
 export type Picture = Omit<ScreensOptions, 'width' | 'height' | 'besides'> & {
+  /** In place of the application, a page of its own that shows a part alone: a folder in tests/screens/. */
+  page?: string;
   /** Puts the practice council into the state wanted. */
   council?(council: PracticeCouncil): void;
   /** From the page as it opens to what the picture shows. */
   goThere?(page: Page, council: PracticeCouncil): Promise<void>;
 };
+const OWN_PAGES = join(import.meta.dirname, '..', '..', 'tests', 'screens');
+
 export type Pictures = Readonly<Record<string, Picture>>;
+
+export type NamedPicture = readonly [name: string, picture: Picture];
+
+export async function allPictures(): Promise<NamedPicture[]> {
+  const files = readdirSync(import.meta.dirname).filter((file) => file.endsWith('.ts'));
+  const all = await Promise.all(files.map((file) => import(join(import.meta.dirname, file))));
+  return all.flatMap(({ pictures = {} }: { pictures?: Pictures }) => Object.entries(pictures));
+}
+
+/** A council and a browser of its own: what one picture changes must not show in another. */
+export function startScreensFor({ page }: Picture): Promise<Screens> {
+  return startScreens(page && join(OWN_PAGES, page));
+}
