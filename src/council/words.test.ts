@@ -4,6 +4,7 @@ import { longDateInWords, meetingWhenInWords, platformInWords, roleInWords } fro
 test('days as they are said, whatever the device takes for midnight', () => {
   expect(longDateInWords('2026-11-01T23:30:00Z')).toBe('1 November 2026');
   expect(longDateInWords('2026-07-01T23:30:00Z')).toBe('2 July 2026');
+  expect(longDateInWords('soon')).toBe('soon');
   expect(meetingWhenInWords({ day: '2026-11-01', time: '18:30' })).toBe('Sun 1 Nov 2026, 18:30');
 });
 

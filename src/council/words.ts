@@ -38,9 +38,10 @@ const LONG_DATE = new Intl.DateTimeFormat('en-GB', {
   year: 'numeric',
 });
 
-/** "2 November 2026". */
+/** "2 November 2026". A text that is no time is shown as it is. */
 export function longDateInWords(time: string | number): string {
-  return LONG_DATE.format(new Date(time));
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? String(time) : LONG_DATE.format(date);
 }
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];

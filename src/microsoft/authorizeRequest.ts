@@ -1,7 +1,8 @@
 /** Begins a sign-in: the address at Microsoft, and what is needed to believe the answer. */
+import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE } from '../../protocol/microsoftRegistration.ts';
 import { isARecord, textIn } from '../../protocol/records.ts';
 import type { MicrosoftTransport } from './microsoftTransport.ts';
-import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE, microsoftAddress } from './registration.ts';
+import { microsoftAddress } from './registration.ts';
 
 export type MicrosoftPurpose = { kind: 'signIn' } | { kind: 'join'; invitation: string };
 

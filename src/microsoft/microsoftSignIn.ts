@@ -2,6 +2,7 @@
  * Signs a person in with their council's Microsoft account: a code that only this page can swap for a
  * token, which vorbels is given at once. No token of Microsoft's is kept.
  */
+import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE } from '../../protocol/microsoftRegistration.ts';
 import { recordFromJson } from '../../protocol/records.ts';
 import {
   type MicrosoftPending,
@@ -18,7 +19,7 @@ import {
   readTokenAnswer,
 } from './microsoftReturn.ts';
 import type { MicrosoftTransport } from './microsoftTransport.ts';
-import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE, microsoftAddress } from './registration.ts';
+import { microsoftAddress } from './registration.ts';
 
 export type MicrosoftResult =
   | { kind: 'token'; microsoftToken: string }

@@ -3,19 +3,16 @@
  * swap of a code for a token, to the letter. Anything else could sign the person in to another
  * application, or send what Microsoft gave them elsewhere.
  */
+import {
+  MICROSOFT_CLIENT_ID,
+  MICROSOFT_SCOPE,
+  isATenantLetIn,
+} from '../../../protocol/microsoftRegistration.ts';
 import { SETTINGS } from '../../../protocol/settings.ts';
 
 export type SignInDetails = { readonly state: string; readonly redirectAddress: string };
 
 const LOGIN_ORIGIN = new URL(SETTINGS.microsoftLoginUrl).origin;
-const CLIENT_ID = SETTINGS.microsoftClientId;
-const SCOPE = `api://${CLIENT_ID}/access_as_user openid profile`;
-
-const ANY_ORGANISATION = 'organizations';
-/** Microsoft's tenant of personal accounts, with which vorbels lets nobody in. */
-const PERSONAL_ACCOUNTS_TENANT = '9188040d-6c67-4c5b-b112-36a304b66dad';
-const A_TENANT_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
-const A_DOMAIN = /^(?!-)[a-z0-9-]+(?<!-)(\.(?!-)[a-z0-9-]+(?<!-))+$/;
 const PATH = /^\/([A-Za-z0-9.-]+)\/oauth2\/v2\.0\/(authorize|token)$/;
 
 const SIGN_IN_PARAMETERS = [
@@ -45,10 +42,10 @@ export function signInDetails(address: unknown): SignInDetails | null {
   const state = query.get('state');
   const redirectAddress = query.get('redirect_uri');
   const isOurs =
-    query.get('client_id') === CLIENT_ID &&
+    query.get('client_id') === MICROSOFT_CLIENT_ID &&
     query.get('response_type') === 'code' &&
     query.get('response_mode') === 'query' &&
-    query.get('scope') === SCOPE &&
+    query.get('scope') === MICROSOFT_SCOPE &&
     query.get('code_challenge') !== '' &&
     query.get('code_challenge_method') === 'S256' &&
     query.get('prompt') === 'select_account';
@@ -67,10 +64,10 @@ export function isSwapFor(form: unknown, redirectAddress: string): form is strin
   return (
     hasExactly(fields, SWAP_PARAMETERS) &&
     fields.toString() === form &&
-    fields.get('client_id') === CLIENT_ID &&
+    fields.get('client_id') === MICROSOFT_CLIENT_ID &&
     fields.get('grant_type') === 'authorization_code' &&
     fields.get('redirect_uri') === redirectAddress &&
-    fields.get('scope') === SCOPE &&
+    fields.get('scope') === MICROSOFT_SCOPE &&
     fields.get('code') !== '' &&
     fields.get('code_verifier') !== ''
   );
@@ -84,11 +81,6 @@ function microsoftAddress(address: unknown, of: 'authorize' | 'token'): URL | nu
   if (url.username !== '' || url.password !== '' || address.includes('#')) return null;
   const [, tenant = '', what] = PATH.exec(url.pathname) ?? [];
   return what === of && isATenantLetIn(tenant) ? url : null;
-}
-
-function isATenantLetIn(tenant: string): boolean {
-  if (tenant === PERSONAL_ACCOUNTS_TENANT) return false;
-  return tenant === ANY_ORGANISATION || A_TENANT_ID.test(tenant) || A_DOMAIN.test(tenant);
 }
 
 /** A name given twice might be read one way here and another way by Microsoft. */
