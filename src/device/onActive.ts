@@ -10,3 +10,16 @@ export function onActive(listener: () => void): () => void {
   document.addEventListener('visibilitychange', whenVisible);
   return () => document.removeEventListener('visibilitychange', whenVisible);
 }
+
+export function isInFront(): boolean {
+  return document.visibilityState !== 'hidden';
+}
+
+/** Tells each time that it goes into the background. */
+export function onLeavingTheFront(listener: () => void): () => void {
+  const whenHidden = () => {
+    if (!isInFront()) listener();
+  };
+  document.addEventListener('visibilitychange', whenHidden);
+  return () => document.removeEventListener('visibilitychange', whenHidden);
+}

@@ -1,4 +1,4 @@
-import { type ReactElement, type ReactNode, useId } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { settlingClass } from '../../kit/index.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
 
@@ -15,13 +15,10 @@ export type PanelProps = {
 /** One of the console's panels, side by side. */
 export function Panel(props: PanelProps): ReactElement {
   const { heading, isWide = false, isSettling = false, top, foot, children } = props;
-  const id = useId();
   return (
-    <section
-      className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}
-      aria-labelledby={id}
-    >
-      <h3 id={id}>{heading}</h3>
+    // What scrolls in it bears its name.
+    <section className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}>
+      <h3>{heading}</h3>
       {top && <div className="panel__top">{top}</div>}
       <ScrollingRegion label={heading}>{children}</ScrollingRegion>
       {foot && <div className="panel__foot">{foot}</div>}

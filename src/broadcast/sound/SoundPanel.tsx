@@ -1,10 +1,11 @@
-import { type ReactElement, type ReactNode, useId } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
 import { type DeviceCaptureStatus, formatChoiceFor } from '../../capture/deviceCapture.ts';
 import { deviceKind } from '../../capture/nativeCapture.ts';
-import { settlingClass, useSettling } from '../../kit/index.ts';
+import { useSettling } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
-import { Panel } from '../console/Panel.tsx';
+import { ConsolePart } from '../console/ConsolePart.tsx';
+import { isSendingATest } from '../test/testBroadcast.ts';
 import { comingFromLine, SOUND_WORDS } from '../words/sound.ts';
 import { microphoneNames } from '../words/warnings.ts';
 import { LevelMeter } from './LevelMeter.tsx';
@@ -30,20 +31,11 @@ export type SoundPanelProps = {
 /** Which microphone the room is heard by, and how well. */
 export function SoundPanel(props: SoundPanelProps): ReactElement {
   const { status, aboveIt, heading = SOUND_WORDS.heading, asAPanel = false } = props;
-  const id = useId();
   const isSettling = useSettling(`${aboveIt} ${status.inputs.map((input) => input.id).join()}`);
-  if (asAPanel) {
-    return (
-      <Panel heading={heading} isSettling={isSettling}>
-        <Sound {...props} />
-      </Panel>
-    );
-  }
   return (
-    <section className={settlingClass(isSettling, 'sound')} aria-labelledby={id}>
-      <h3 id={id}>{heading}</h3>
+    <ConsolePart heading={heading} asAPanel={asAPanel} isSettling={isSettling}>
       <Sound {...props} />
-    </section>
+    </ConsolePart>
   );
 }
 
@@ -79,14 +71,13 @@ function Sound(props: SoundPanelProps): ReactElement {
 }
 
 function MeterOf({ status }: { status: DeviceCaptureStatus }): ReactElement {
-  const isSendingATest = status.test !== null && status.test.stage !== 'over';
   return (
     <div>
       <LevelMeter />
       {status.phase === 'prepared' && (
         <p className="small">
           {SOUND_WORDS.meterShowsTheRoom}
-          {!isSendingATest && ` ${SOUND_WORDS.nothingIsSent}`}
+          {!isSendingATest(status) && ` ${SOUND_WORDS.nothingIsSent}`}
         </p>
       )}
     </div>

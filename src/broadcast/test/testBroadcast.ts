@@ -158,3 +158,7 @@ function testCheckRefusal(failure: unknown): TestBroadcastShown {
   if (said === 'Test Already Being Checked') return { stage: 'notChecked', because: 'anotherTest' };
   return NOT_NOW;
 }
+
+export function isSendingATest({ test }: Pick<DeviceCaptureStatus, 'test'>): boolean {
+  return test !== null && test.stage !== 'over';
+}

@@ -11,6 +11,8 @@ export type TabsProps = {
   onChange: (id: string) => void;
   /** For tabs within tabs. */
   asStrip?: boolean;
+  /** What isn't chosen is only hidden, and goes on. */
+  keepsAll?: boolean;
 };
 
 export function Tabs({
@@ -19,6 +21,7 @@ export function Tabs({
   selected,
   onChange,
   asStrip = false,
+  keepsAll = false,
 }: TabsProps): ReactElement {
   return (
     <PlainTabs
@@ -34,7 +37,7 @@ export function Tabs({
         ))}
       </TabList>
       {tabs.map(({ id, content }) => (
-        <TabPanel key={id} id={id} className="tab-panel">
+        <TabPanel key={id} id={id} className="tab-panel" shouldForceMount={keepsAll}>
           {content}
         </TabPanel>
       ))}

@@ -1,0 +1,47 @@
+import type { ReactElement } from 'react';
+import { Button, FormMessage } from '../../kit/index.ts';
+import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
+import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../words/goingLive.ts';
+import type { GettingReady } from './gettingReady.ts';
+import type { GoingLiveState } from './goingLive.ts';
+
+export type GoLiveButtonsProps = {
+  ready: GettingReady;
+  goingLive: GoingLiveState & { press: () => void };
+  /** The other system has sent nothing yet. */
+  isNothingArriving: boolean;
+  onCancel: () => void;
+};
+
+export function GoLiveButtons(props: GoLiveButtonsProps): ReactElement {
+  const { ready, goingLive, isNothingArriving, onCancel } = props;
+  const { busy, isGoLiveOffered, isTestUnderWay } = ready;
+  const isStarting = busy === 'starting' || goingLive.isPending;
+  return (
+    <>
+      {/* Above them, as they are pinned to the foot and must not move. */}
+      <FormMessage message={goingLive.message} />
+      <div className="go">
+        <Button
+          variant="primary"
+          size="live"
+          isPending={isStarting}
+          isDisabled={!isGoLiveOffered && !isStarting}
+          onPress={goingLive.press}
+        >
+          {LABEL_GO_LIVE}
+        </Button>
+        <Button
+          size="live"
+          isPending={busy === 'cancelling'}
+          isDisabled={busy === 'starting' || busy === 'handingOver'}
+          onPress={onCancel}
+        >
+          {LABEL_CANCEL_GOING_LIVE}
+        </Button>
+      </div>
+      {isNothingArriving && <p className="small">{GETTING_READY_WORDS.nothingArrivingYet}</p>}
+      {isTestUnderWay && <p className="small">{GETTING_READY_WORDS.afterTheTest}</p>}
+    </>
+  );
+}

@@ -1,0 +1,112 @@
+/** What the getting-ready screen makes of the broadcast it shows: this device's, or another system's. */
+import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
+import type {
+  AnotherSystemBroadcastState,
+  AnotherSystemStep,
+} from '../anotherSystem/anotherSystemBroadcast.ts';
+import type { ShownCheck } from '../checks/ChecksList.tsx';
+import type { BroadcastControllerState, BroadcastStep } from '../controller/controllerState.ts';
+import { isSendingATest } from '../test/testBroadcast.ts';
+import {
+  ANOTHER_SYSTEM_CHECK_NAMES,
+  ANOTHER_SYSTEM_NETWORK_LINES,
+  MESSAGE_NO_LONGER_PREPARED,
+  MESSAGE_NOTHING_ARRIVING_YET,
+  MESSAGE_READY_TO_GO_LIVE,
+  MESSAGE_SOUND_ARRIVING,
+  MESSAGE_STARTING_THE_MEETING,
+} from '../words/anotherSystem.ts';
+import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/captureWords.ts';
+import { CHECKS_IN_WORDS, checkRows } from '../words/checks.ts';
+import { TEST_BROADCAST_WORDS } from '../words/testBroadcastWords.ts';
+import { meetingName } from '../words/times.ts';
+
+export type GettingReady = {
+  meetingId: number;
+  meeting: string;
+  busy: BroadcastStep | AnotherSystemStep | null;
+  isConnected: boolean;
+  isAnswering: boolean;
+  isTestUnderWay: boolean;
+  isGoLiveOffered: boolean;
+  says: string;
+};
+
+/** `elsewhere` when the sound comes from another system, whose connection isn't this device's. */
+export function gettingReady(
+  state: BroadcastControllerState,
+  elsewhere: AnotherSystemBroadcastState | null,
+  isASwitchChanging: boolean,
+): GettingReady {
+  const { capture } = state;
+  const { meetingId, meetingTitle } = elsewhere ?? capture;
+  const busy = (elsewhere ?? state).busy;
+  const isConnected = elsewhere !== null || capture.link === 'connected';
+  const isAnswering = elsewhere !== null || !state.captureNotAnswering;
+  const isTestUnderWay = elsewhere === null && isSendingATest(capture);
+  const isEndingOrStarting = busy === 'cancelling' || busy === 'starting' || busy === 'handingOver';
+  return {
+    meetingId,
+    meeting: meetingName(meetingTitle, meetingId),
+    busy,
+    isConnected,
+    isAnswering,
+    isTestUnderWay,
+    isGoLiveOffered:
+      isConnected && isAnswering && !isEndingOrStarting && !isASwitchChanging && !isTestUnderWay,
+    says: elsewhere ? otherSystemSays(elsewhere) : gettingReadyStatusLine(state),
+  };
+}
+
+export function gettingReadyStatusLine(state: BroadcastControllerState): string {
+  if (state.busy === 'starting') return MESSAGE_STARTING_THE_MEETING;
+  if (state.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
+  if (isSendingATest(state.capture)) return TEST_BROADCAST_WORDS.statusWhileSending;
+  return LINK_IN_WORDS[state.capture.link];
+}
+
+/** Those of the microphone are said beside it. */
+export function checksOfThisDevice(state: BroadcastControllerState): {
+  checks: ShownCheck[];
+  ofTheMicrophone: readonly CaptureWarning[];
+  atTheEnd: readonly CaptureWarning[];
+} {
+  const { rows, atTheEnd } = checkRows(state.capture, state.captureNotAnswering);
+  const checks = rows.map(({ check, mark, word, line, warnings }) => ({
+    name: CHECKS_IN_WORDS[check],
+    mark,
+    word,
+    line,
+    warnings: check === 'microphone' ? [] : warnings,
+  }));
+  const microphone = rows.find(({ check }) => check === 'microphone');
+  return { checks, ofTheMicrophone: microphone?.warnings ?? [], atTheEnd };
+}
+
+export function checksOfAnotherSystem(elsewhere: AnotherSystemBroadcastState): ShownCheck[] {
+  return [
+    { name: ANOTHER_SYSTEM_CHECK_NAMES.network, ...networkNow(elsewhere) },
+    { name: ANOTHER_SYSTEM_CHECK_NAMES.arriving, ...arrivingNow(elsewhere) },
+  ];
+}
+
+function networkNow({ reachesVorbels }: AnotherSystemBroadcastState): Omit<ShownCheck, 'name'> {
+  const lines = ANOTHER_SYSTEM_NETWORK_LINES;
+  if (reachesVorbels === null) return { mark: 'none', word: 'Checking', line: lines.checking };
+  return reachesVorbels
+    ? { mark: 'tick', word: 'OK', line: lines.reached }
+    : { mark: 'warning', word: 'Trying again', line: lines.notReached };
+}
+
+function arrivingNow(elsewhere: AnotherSystemBroadcastState): Omit<ShownCheck, 'name'> {
+  if (elsewhere.noLongerPrepared) {
+    return { mark: 'warning', word: 'Check', line: MESSAGE_NO_LONGER_PREPARED };
+  }
+  return elsewhere.arriving
+    ? { mark: 'tick', word: 'OK', line: MESSAGE_SOUND_ARRIVING }
+    : { mark: 'none', word: 'Waiting', line: MESSAGE_NOTHING_ARRIVING_YET };
+}
+
+function otherSystemSays({ busy }: AnotherSystemBroadcastState): string {
+  return busy === 'starting' ? MESSAGE_STARTING_THE_MEETING : MESSAGE_READY_TO_GO_LIVE;
+}

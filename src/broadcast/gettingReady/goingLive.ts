@@ -1,0 +1,124 @@
+/**
+ * From the press of Go live to the countdown, and what ends that early. The countdown is open only
+ * while going live would work; it counts by itself only where the officer can see it.
+ */
+import { every, type Timers } from '../../device/timers.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import {
+  MESSAGE_COUNTDOWN_CONNECTION_LOST,
+  MESSAGE_COUNTDOWN_IN_BACKGROUND,
+  MESSAGE_NOT_GONE_LIVE_CONNECTION_LOST,
+} from '../words/goingLive.ts';
+
+export type GoingLiveState = {
+  /** Pressed, and the countdown is not open yet. */
+  isPending: boolean;
+  countdown: { counts: boolean } | null;
+  /** Why it came to nothing. */
+  message: string | null;
+  /** How often the countdown has closed without the officer. */
+  timesClosed: number;
+};
+
+export type GoingLiveParts = {
+  screenReaderProbe(): Promise<boolean>;
+  isInFront(): boolean;
+  onLeavingTheFront(listener: () => void): () => void;
+  readTheSwitchesAgain(): void;
+  readTheSwitchesQuietly(): void;
+  timers: Timers;
+};
+
+export type GoingLiveNow = { isOffered: boolean; isConnected: boolean; isAnswering: boolean };
+
+export type GoingLive = Readable<GoingLiveState> & {
+  follow(now: GoingLiveNow): void;
+  press(): void;
+  /** Cancelled, or gone live. */
+  close(): void;
+  end(): void;
+};
+
+const SWITCHES_READ_EVERY_MILLISECONDS = 5000;
+
+export const NOT_GOING_LIVE: GoingLiveState = {
+  isPending: false,
+  countdown: null,
+  message: null,
+  timesClosed: 0,
+};
+
+export function createGoingLive(parts: GoingLiveParts): GoingLive {
+  const store = createStore(NOT_GOING_LIVE);
+  const change = (next: Partial<GoingLiveState>) => store.set({ ...store.state(), ...next });
+  let now: GoingLiveNow = { isOffered: false, isConnected: false, isAnswering: false };
+  let hasEnded = false;
+  let hasLeftTheFront = false;
+  let stopReading: (() => void) | null = null;
+
+  function close(): void {
+    stopReading?.();
+    stopReading = null;
+    change({ countdown: null });
+  }
+
+  function closeByItself(message: string | null): void {
+    close();
+    change({ message, timesClosed: store.state().timesClosed + 1 });
+  }
+
+  function whyNotConnected(counts: boolean): string | null {
+    if (now.isConnected) return null;
+    return counts ? MESSAGE_COUNTDOWN_CONNECTION_LOST : MESSAGE_NOT_GONE_LIVE_CONNECTION_LOST;
+  }
+
+  function open(counts: boolean): void {
+    change({ isPending: false, countdown: { counts } });
+    // It may stay open for long.
+    if (!counts) {
+      stopReading = every(
+        parts.timers,
+        SWITCHES_READ_EVERY_MILLISECONDS,
+        parts.readTheSwitchesQuietly,
+      );
+    }
+  }
+
+  async function press(): Promise<void> {
+    if (store.state().isPending || store.state().countdown) return;
+    hasLeftTheFront = false;
+    change({ isPending: true, message: null });
+    parts.readTheSwitchesAgain();
+    const counts = !(await parts.screenReaderProbe());
+    if (hasEnded) return;
+    if (counts && (hasLeftTheFront || !parts.isInFront())) {
+      change({ isPending: false, message: MESSAGE_COUNTDOWN_IN_BACKGROUND });
+    } else if (!now.isOffered) {
+      change({ isPending: false, message: whyNotConnected(counts) });
+    } else open(counts);
+  }
+
+  const stopListening = parts.onLeavingTheFront(() => {
+    hasLeftTheFront = true;
+    if (store.state().countdown?.counts) closeByItself(MESSAGE_COUNTDOWN_IN_BACKGROUND);
+  });
+
+  return {
+    state: store.state,
+    subscribe: store.subscribe,
+    follow(next) {
+      now = next;
+      const { countdown } = store.state();
+      if (countdown && !(now.isConnected && now.isAnswering)) {
+        closeByItself(whyNotConnected(countdown.counts));
+      }
+    },
+    press: () => void press(),
+    close,
+    end() {
+      hasEnded = true;
+      stopListening();
+      stopReading?.();
+    },
+  };
+}

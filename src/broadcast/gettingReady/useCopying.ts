@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+import { pageTimers } from '../../device/timers.ts';
+import { COPIED_TEXT, COULD_NOT_COPY_TEXT } from '../words/copying.ts';
+
+const SAID_FOR_MILLISECONDS = 3000;
+
+/** What became of the last copy, by its name, for as long as it takes to read it. */
+export function useCopying(): {
+  copied: { what: string; says: string } | null;
+  copy(what: string, text: string): void;
+} {
+  const [copied, setCopied] = useState<{ what: string; says: string } | null>(null);
+  useEffect(
+    () => (copied ? pageTimers.after(SAID_FOR_MILLISECONDS, () => setCopied(null)) : undefined),
+    [copied],
+  );
+  return {
+    copied,
+    copy(what, text) {
+      const say = (says: string) => setCopied({ what, says });
+      // A page that isn't served safely has no clipboard at all.
+      const copying = async () => navigator.clipboard.writeText(text);
+      copying().then(
+        () => say(COPIED_TEXT),
+        () => say(COULD_NOT_COPY_TEXT),
+      );
+    },
+  };
+}
