@@ -16,7 +16,7 @@
  * - **A picture** of it is taken in each state and at three sizes, and held beside its neighbours,
  *   before it is called done.
  */
-export { AskFirstButton } from './buttons/AskFirstButton.tsx';
+export { AskFirstButton, type AskFirstButtonProps } from './buttons/AskFirstButton.tsx';
 export { Button } from './buttons/Button.tsx';
 export { Fold } from './buttons/Fold.tsx';
 export { OutsideLink } from './buttons/OutsideLink.tsx';

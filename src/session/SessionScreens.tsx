@@ -8,6 +8,7 @@ import {
   type ResumeBeforeSignIn,
   createResumeBeforeSignIn,
 } from '../broadcast/outside/resumeBeforeSignIn.ts';
+import { WorkingPanel } from '../broadcast/outside/WorkingPanel.tsx';
 import { captureForThisDevice, nativeCapture } from '../capture/nativeCapture.ts';
 import type { OpensMeeting } from '../desk/deskSection.ts';
 import { type BatterySource, watchTheBattery } from '../device/battery.ts';
@@ -91,6 +92,16 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
   const notices = (
     <>
       <UpdateReadyNotice />
+      {!arePagesShown && (
+        <WorkingPanel
+          watch={watch}
+          asksAtOnce={state.status !== 'checking'}
+          onStoppedHereOnly={(recording) => {
+            if (recording !== null) memory.stoppedHere.add(recording);
+            setStartsOnTheBroadcast(true);
+          }}
+        />
+      )}
       {!arePagesShown && refusal && (
         <Notice gravity="warning" role="alert">
           {refusal}

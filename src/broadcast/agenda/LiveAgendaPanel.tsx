@@ -1,6 +1,6 @@
-import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
-import { settlingClass, Status } from '../../kit/index.ts';
-import { Panel } from '../console/Panel.tsx';
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent } from 'react';
+import { Status } from '../../kit/index.ts';
+import { ConsolePart } from '../console/ConsolePart.tsx';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 import { AgendaLine } from './AgendaLine.tsx';
 import type { LiveAgenda } from './useLiveAgenda.ts';
@@ -19,30 +19,16 @@ export type LiveAgendaPanelProps = {
 /** The agenda of the meeting on air, where the officer marks each item as it begins. */
 export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
   const { agenda, isPaused = false, tagsOff = false, isSettling = false, asAPanel = false } = props;
-  const heading = useId();
   const closeTheQuestion = useEffectEvent(() => agenda.ask(null));
   useEffect(() => {
     if (tagsOff) closeTheQuestion();
   }, [tagsOff]);
 
-  const list = (
-    <>
+  return (
+    <ConsolePart heading={AGENDA_WORDS.heading} asAPanel={asAPanel} isSettling={isSettling} isWide>
       {isPaused && <Status>{AGENDA_WORDS.paused}</Status>}
       <AgendaItems agenda={agenda} tagsOff={tagsOff} />
-    </>
-  );
-  if (asAPanel) {
-    return (
-      <Panel heading={AGENDA_WORDS.heading} isWide isSettling={isSettling}>
-        {list}
-      </Panel>
-    );
-  }
-  return (
-    <section className={settlingClass(isSettling)} aria-labelledby={heading}>
-      <h3 id={heading}>{AGENDA_WORDS.heading}</h3>
-      {list}
-    </section>
+    </ConsolePart>
   );
 }
 

@@ -21,6 +21,9 @@ export type ConsoleProps = {
   children: ReactNode;
 };
 
+/** A sentence that takes two lines. */
+const LONG_CHARACTERS = 60;
+
 /** Notices of the whole page, which stand between the head and the panels. */
 export const ConsoleNotices = createContext<ReactNode>(null);
 
@@ -38,6 +41,7 @@ export function Console({ heading, lamp, lines, figures, children }: ConsoleProp
               role="status"
               data-tally={lamp.tally}
               data-short={isOneWord(lamp.says) || undefined}
+              data-long={lamp.says.length > LONG_CHARACTERS || undefined}
             >
               {lamp.says}
             </p>
@@ -52,7 +56,6 @@ export function Console({ heading, lamp, lines, figures, children }: ConsoleProp
   );
 }
 
-/** It is read from afar. */
 function isOneWord(says: string): boolean {
   return !says.includes(' ');
 }

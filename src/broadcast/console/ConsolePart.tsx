@@ -6,17 +6,18 @@ export type ConsolePartProps = {
   heading: string;
   /** Beside others; else in a column, or a phone's tab. */
   asAPanel: boolean;
+  isWide?: boolean;
   isSettling?: boolean;
   children: ReactNode;
 };
 
 /** A part of a broadcast's screen that is a panel where there is room for panels. */
 export function ConsolePart(props: ConsolePartProps): ReactElement {
-  const { heading, asAPanel, isSettling = false, children } = props;
+  const { heading, asAPanel, isWide = false, isSettling = false, children } = props;
   const id = useId();
   if (asAPanel) {
     return (
-      <Panel heading={heading} isSettling={isSettling}>
+      <Panel heading={heading} isWide={isWide} isSettling={isSettling}>
         {children}
       </Panel>
     );

@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { settlingClass } from '../../kit/index.ts';
+import { MoreBelow, settlingClass } from '../../kit/index.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
 
 export type PanelProps = {
@@ -19,7 +19,12 @@ export function Panel(props: PanelProps): ReactElement {
     // What scrolls in it bears its name.
     <section className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}>
       <h3>{heading}</h3>
-      {top && <div className="panel__top">{top}</div>}
+      {top && (
+        <div className="panel__top">
+          {top}
+          <MoreBelow />
+        </div>
+      )}
       <ScrollingRegion label={heading}>{children}</ScrollingRegion>
       {foot && <div className="panel__foot">{foot}</div>}
     </section>

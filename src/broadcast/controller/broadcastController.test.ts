@@ -197,7 +197,10 @@ test('a broadcast lost a minute ago is carried on by itself while vorbels shows 
   expect(bench.controller.state().capture.phase).toBe('live');
 });
 
-test('while vorbels does not answer, the room is recorded and the carrying on tried again', async () => {
+test.each([
+  ['by itself', 6000],
+  ['at once when the officer presses', 0],
+])('while vorbels does not answer, the room is recorded, then carried on %s', async (_, wait) => {
   const recordings = [unfinishedRecording()];
   const bench = await startBroadcastBench({ recordings, row: LIVE });
   const { readCtrlState } = bench.vorbels;
@@ -206,7 +209,9 @@ test('while vorbels does not answer, the room is recorded and the carrying on tr
   await bench.status({ phase: 'resuming' });
   expect(bench.controller.state().problem).toMatch(/has not been carried on yet/);
   bench.vorbels.readCtrlState = readCtrlState;
-  await bench.pass(6000);
+  if (wait === 0) bench.controller.actions.carryOnLost();
+  await bench.pass(wait);
+  await bench.settled();
   expect(bench.said).toEqual(['capture connect']);
 });
 

@@ -225,6 +225,7 @@ export function createBroadcastController(
 function actionsOf(controller: Controller): BroadcastControllerActions {
   const { held, parts, changed } = controller;
   const { capture } = parts;
+  const lostMeeting = () => (held.decision.do === 'ask' ? held.decision.recording : null);
   return {
     refresh: () => void refreshTheMeetings(controller),
     broadcast: (meeting) => void prepareTheMeeting(controller, meeting, { takeOver: false }),
@@ -246,14 +247,11 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       if (step?.name === 'carryingOn' && step.quiet) {
         step.quiet = false;
         changed();
-      } else if (held.decision.do === 'ask') {
-        void carryOnTheBroadcast(controller, held.decision.recording, false);
+      } else {
+        void carryOnTheBroadcast(controller, lostMeeting(), false);
       }
     },
-    lostMeetingIsOver() {
-      const lost = held.decision.do === 'ask' ? held.decision.recording : null;
-      void lostMeetingIsOver(controller, lost);
-    },
+    lostMeetingIsOver: () => void lostMeetingIsOver(controller, lostMeeting()),
     carryOnAfterTheQuestion: () => void carryOnAfterTheQuestion(controller),
     theMeetingIsOver: () => void theMeetingIsOver(controller),
     startTheCaptureAgain: () => void startTheCaptureAgain(controller),

@@ -1,24 +1,175 @@
-import type { ReactElement } from 'react';
-import { Button, Screen } from '../../kit/index.ts';
-import type { Account } from '../../session/state/sessionDetails.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
-import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import {
+  Button,
+  FormMessage,
+  Screen,
+  settlingClass,
+  useSettling,
+  useStore,
+} from '../../kit/index.ts';
+import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
+import { ConsoleNotices } from '../console/Console.tsx';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { connectionIsLost } from '../onAir/lamps.ts';
+import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';
+import { useStopping } from '../stopping/useStopping.tsx';
+import { LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
+import { BroadcastScreens, type BroadcastScreensProps } from './BroadcastScreens.tsx';
+import { BrowserBroadcastBanner } from './BrowserBroadcast.tsx';
+import { type BroadcastScreen, whichScreen } from './whichScreen.ts';
+import './page.css';
 
-export type BroadcastPageProps = {
-  council: Account;
-  broadcast: SignedInBroadcast;
-  /** The meeting whose broadcast was asked for on another page. */
-  askedFor: WindowMeeting | null;
-  onAskedForDone: () => void;
-  onOpenMeeting: (meetingId: number, tab: 'publishing') => void;
-  onCheckSession: () => void;
-  onBack: () => void;
-};
+export type BroadcastPageProps = Omit<
+  BroadcastScreensProps,
+  'screen' | 'stopping' | 'onFocusTheArea'
+> & { onBack: () => void };
 
-export default function BroadcastPage({ onBack }: BroadcastPageProps): ReactElement {
+/** The broadcast as it stands, on one screen at a time. It goes on when the page is left. */
+export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
+  const { council, broadcast, onBack } = props;
+  const { thisDevice, anotherSystem, test } = broadcast;
+  const state = useStore(thisDevice);
+  const elsewhere = useStore(anotherSystem);
+  const screen = whichScreen(state, elsewhere, council.uid);
+  const stopping = useStopping(broadcast, council.uid);
+  const area = useRef<HTMLDivElement>(null);
+  const focusTheArea = () => area.current?.focus({ preventScroll: true });
+
+  const screenKey = keyOf(screen, state, elsewhere);
+  useFocusWith(screenKey, focusTheArea);
+  const toLookAt = state.capture.phase === 'idle' ? state.recordingsToLookAt : 0;
+  const isSettling = useSettling(
+    [
+      screenKey,
+      state.busy,
+      elsewhere.busy,
+      sendingNoticesKey(state.sendingNotices, toLookAt),
+      stopping.countdown !== null,
+    ].join('|'),
+  );
+
+  const { refresh, backToTheMeetings } = thisDevice.actions;
+  useEffect(() => {
+    if (state.canCapture) refresh();
+  }, [state.canCapture, refresh]);
+  useEffect(() => () => test.pageLeft(), [test]);
+  useDropWhatWasAskedFor(props, state, elsewhere);
+
+  const notices = (
+    <Notices
+      state={state}
+      toLookAt={toLookAt}
+      problem={saysItsProblems(screen) ? null : (state.problem ?? elsewhere.problem)}
+      isOurs={state.capture.council === council.uid}
+      onLookAt={() => thisDevice.actions.showTheRecordings(null)}
+    />
+  );
+  const hasAConsole = !PLAIN_SCREENS.includes(screen);
   return (
-    <Screen title="Broadcast" footer={<Button onPress={onBack}>Back</Button>}>
-      {null}
+    <Screen
+      title="Broadcast"
+      footer={
+        screen === 'recordings' ? (
+          <Button aria-label={LABEL_BACK_TO_THE_MEETINGS} onPress={backToTheMeetings}>
+            Back
+          </Button>
+        ) : (
+          <Button onPress={onBack}>Back</Button>
+        )
+      }
+    >
+      {!hasAConsole && notices}
+      <div ref={area} className={settlingClass(isSettling, 'broadcast')} tabIndex={-1}>
+        <ConsoleNotices value={hasAConsole ? notices : null}>
+          <BroadcastScreens
+            {...props}
+            screen={screen}
+            stopping={stopping}
+            onFocusTheArea={focusTheArea}
+          />
+        </ConsoleNotices>
+      </div>
+      {stopping.countdown}
     </Screen>
   );
+}
+
+/** Those without a console's head. */
+const PLAIN_SCREENS: readonly BroadcastScreen[] = [
+  'cannotBroadcast',
+  'otherCouncil',
+  'recordings',
+  'chooseMeeting',
+];
+
+/** Beside their controls. */
+function saysItsProblems(screen: BroadcastScreen): boolean {
+  return screen === 'live' || screen === 'liveElsewhere';
+}
+
+type NoticesProps = {
+  state: BroadcastControllerState;
+  toLookAt: number;
+  problem: string | null;
+  isOurs: boolean;
+  onLookAt: () => void;
+};
+
+function Notices(props: NoticesProps): ReactNode {
+  const { state, toLookAt, problem, isOurs, onLookAt } = props;
+  const isInABrowser = state.fromABrowser && isOurs && state.capture.phase !== 'idle';
+  const { sendingNotices } = state;
+  if (!isInABrowser && !problem && sendingNotices.length === 0 && toLookAt === 0) return null;
+  return (
+    <div className="broadcast__notices">
+      {isInABrowser && <BrowserBroadcastBanner />}
+      <SendingNotices notices={sendingNotices} toLookAt={toLookAt} onLookAt={onLookAt} />
+      <FormMessage message={problem} />
+    </div>
+  );
+}
+
+/** Another key is another screen to whoever looks at it. */
+function keyOf(
+  screen: BroadcastScreen,
+  state: BroadcastControllerState,
+  elsewhere: AnotherSystemBroadcastState,
+): string {
+  const { capture, lostMeeting, question, after } = state;
+  return [
+    capture.phase,
+    capture.phase === 'idle' && elsewhere.phase,
+    lostMeeting?.id,
+    question && 'question',
+    screen === 'live' && capture.paused && 'paused',
+    screen === 'live' && connectionIsLost(state, Date.now()) && 'lost',
+    capture.phase === 'idle' && after?.shows,
+  ].join();
+}
+
+function useFocusWith(key: string, focus: () => void): void {
+  const focused = useRef(key);
+  const focusNow = useEffectEvent(focus);
+  useEffect(() => {
+    if (focused.current === key) return;
+    focused.current = key;
+    focusNow();
+  }, [key]);
+}
+
+/** While something else is in hand, a meeting asked for elsewhere is not kept for later. */
+function useDropWhatWasAskedFor(
+  { askedFor, onAskedForDone }: BroadcastPageProps,
+  state: BroadcastControllerState,
+  elsewhere: AnotherSystemBroadcastState,
+): void {
+  const { capture, question, lostMeeting, askingAbout, after } = state;
+  const isBusy =
+    capture.phase !== 'idle' ||
+    elsewhere.phase !== 'idle' ||
+    [question, lostMeeting, askingAbout, elsewhere.askingAbout, after].some(Boolean);
+  const drop = useEffectEvent(onAskedForDone);
+  useEffect(() => {
+    if (askedFor && isBusy) drop();
+  }, [askedFor, isBusy]);
 }

@@ -70,3 +70,29 @@ export function recordingSavedLine(seconds: number | null): string {
   const saved = 'The recording on this device is saved';
   return seconds === null ? saved : `${saved}, ${shortLength(seconds)}`;
 }
+
+/** A line of the summary, as its witness stands. */
+export const STOPPED_SUMMARY_WORDS = {
+  stop: {
+    confirmed: 'Ondraval has the stop',
+    waiting: 'Telling Ondraval of the stop…',
+    notConfirmed: 'Ondraval has not confirmed the stop.',
+  },
+  stream: {
+    confirmed: 'Nothing is arriving at the streaming server',
+    waiting: 'Asking the streaming server…',
+    notConfirmed: 'The streaming server did not say that nothing is arriving.',
+  },
+  player: {
+    confirmed: "Your council's player shows the meeting has finished",
+    waiting: "Looking at what your council's player shows…",
+    notConfirmed: "Ondraval did not say what your council's player shows.",
+  },
+  relayCopy: {
+    confirmed: 'Ondraval has the sound this browser sent, up to the stop.',
+    notConfirmed:
+      'Ondraval did not confirm it has the last few seconds before the stop. They may be missing from the recording.',
+  },
+  relayCopyStopped:
+    'Ondraval stopped keeping its own copy of the sound from this browser during the meeting. This does not affect the recording.',
+} as const;

@@ -1,4 +1,4 @@
-import { type ReactElement, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactElement, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useFocusFollowing } from '../state/useFocusFollowing.ts';
 import { settlingClass, useSettling } from '../state/useSettling.ts';
 import { Button } from './Button.tsx';
@@ -98,9 +98,12 @@ function useTellOfChanges(
   tell: ((isAsking: boolean) => void) | undefined,
 ): void {
   const told = useRef(false);
-  useLayoutEffect(() => {
-    if (told.current === isAsking) return;
-    told.current = isAsking;
-    tell?.(isAsking);
+  const tellNow = useEffectEvent((now: boolean) => {
+    if (told.current === now) return;
+    told.current = now;
+    tell?.(now);
   });
+  useLayoutEffect(() => tellNow(isAsking), [isAsking]);
+  // A question that goes away with its screen is no longer asked.
+  useLayoutEffect(() => () => tellNow(false), []);
 }

@@ -4,14 +4,19 @@ import type { ReactElement, ReactNode } from 'react';
 export function OutsideLink({
   address,
   children,
-  className,
+  asButton,
 }: {
   address: string;
   children: ReactNode;
-  className?: string;
+  asButton?: 'primary' | 'secondary';
 }): ReactElement {
   return (
-    <a href={address} target="_blank" rel="noopener noreferrer" className={className}>
+    <a
+      href={address}
+      target="_blank"
+      rel="noopener noreferrer"
+      {...(asButton && { className: 'button', 'data-variant': asButton })}
+    >
       {children}
     </a>
   );

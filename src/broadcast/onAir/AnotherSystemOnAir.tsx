@@ -1,0 +1,78 @@
+import type { ReactElement, ReactNode } from 'react';
+import { Facts, FormMessage, Notice, Status, useNarrowScreen } from '../../kit/index.ts';
+import { LiveAgendaPanel } from '../agenda/LiveAgendaPanel.tsx';
+import { useLiveAgenda } from '../agenda/useLiveAgenda.ts';
+import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
+import { Console } from '../console/Console.tsx';
+import { PinnedFoot } from '../gettingReady/PinnedFoot.tsx';
+import { LivePicture } from '../listeners/LivePicture.tsx';
+import { useListeners } from '../listeners/useListeners.ts';
+import { MESSAGE_STOP_THE_OTHER_SYSTEM_TOO } from '../words/anotherSystem.ts';
+import { LABEL_LISTENERS, listenersHearingLine } from '../words/captureWords.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
+import { meetingName } from '../words/times.ts';
+import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';
+import { anotherSystemLamp } from './lamps.ts';
+import { OnAirPanels } from './OnAirPanels.tsx';
+
+export type AnotherSystemOnAirProps = {
+  council: string;
+  broadcast: AnotherSystemBroadcastState;
+  stop: ReactNode;
+  isStopQuestionOpen: boolean;
+  onCheckSession: () => void;
+};
+
+/** A meeting on air whose sound comes from another system: vorbels alone carries it. */
+export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement {
+  const { council, broadcast, stop, isStopQuestionOpen, onCheckSession } = props;
+  const { meetingId, meetingTitle, onAir, problem, startedAtVorbelsMs } = broadcast;
+  const isNarrow = useNarrowScreen();
+  const listeners = useListeners(council);
+  const agenda = useLiveAgenda({
+    council,
+    meetingId,
+    broadcastStart: startedAtVorbelsMs,
+    onCheckSession,
+  });
+  return (
+    <Console heading={meetingName(meetingTitle, meetingId)} lamp={anotherSystemLamp(onAir)}>
+      <OnAirPanels
+        controlsTop={isNarrow ? null : <div className="controls">{stop}</div>}
+        controls={
+          <>
+            <p>{MESSAGE_STOP_THE_OTHER_SYSTEM_TOO}</p>
+            {broadcast.listenersCannotHear && (
+              <Notice gravity="warning" role="alert">
+                {ON_AIR_WORDS.listenersCannotHear}
+              </Notice>
+            )}
+            <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
+            <div className="incoming">
+              <IncomingStreamPanel stream={broadcast.stream} />
+              <LivePicture council={council} />
+            </div>
+            {broadcast.pausedInTeamsMarked && <Status>{ON_AIR_WORDS.pausedInTeams}</Status>}
+            {!isNarrow && <FormMessage message={problem} />}
+          </>
+        }
+        agenda={
+          <LiveAgendaPanel
+            agenda={agenda}
+            tagsOff={onAir === 'noLongerLive'}
+            asAPanel={!isNarrow}
+          />
+        }
+        sound={null}
+        needsALook={problem !== null || broadcast.listenersCannotHear}
+        isStopQuestionOpen={isStopQuestionOpen}
+      />
+      {isNarrow && (
+        <PinnedFoot>
+          {stop}
+          <FormMessage message={problem} />
+        </PinnedFoot>
+      )}
+    </Console>
+  );
+}

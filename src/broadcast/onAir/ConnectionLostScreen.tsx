@@ -1,0 +1,64 @@
+import type { ReactElement, ReactNode } from 'react';
+import { FormMessage, useNarrowScreen } from '../../kit/index.ts';
+import { Console } from '../console/Console.tsx';
+import { Panel } from '../console/Panel.tsx';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { SoundPanel } from '../sound/SoundPanel.tsx';
+import {
+  connectionLostLine,
+  LABEL_SOUND_IN_THE_ROOM,
+  MESSAGE_CONNECTION_DROPPED,
+  MESSAGE_GAP_FILLED_AFTERWARDS,
+  MESSAGE_LISTENERS_NOT_HEARING,
+  MESSAGE_RECONNECTING,
+  MESSAGE_RECONNECTING_BY_ITSELF,
+  MESSAGE_STILL_RECORDING,
+} from '../words/captureWords.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
+import { meetingName } from '../words/times.ts';
+import '../stopping/carryingOn.css';
+
+export type ConnectionLostScreenProps = {
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+  stop: ReactNode;
+  startAgain: ReactNode;
+};
+
+/** The device reconnects by itself: there is nothing for the officer to do, and that is said first. */
+export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactElement {
+  const { state, actions, stop, startAgain } = props;
+  const { capture, problem, busy } = state;
+  return (
+    <Console
+      heading={meetingName(capture.meetingTitle, capture.meetingId)}
+      lamp={{ says: MESSAGE_RECONNECTING, tally: 'not-heard' }}
+    >
+      <div className="panels">
+        <Panel heading={ON_AIR_WORDS.controls} isWide>
+          <div className="lost">
+            <p className="lost__first">{MESSAGE_LISTENERS_NOT_HEARING}</p>
+            <p>{connectionLostLine(capture.lostAt, capture.attempt)}</p>
+            <ul className="bullets">
+              <li>{MESSAGE_CONNECTION_DROPPED}</li>
+              <li>{MESSAGE_STILL_RECORDING}</li>
+              <li>{MESSAGE_RECONNECTING_BY_ITSELF}</li>
+            </ul>
+            <p>{MESSAGE_GAP_FILLED_AFTERWARDS}</p>
+          </div>
+          <div>{stop}</div>
+          <FormMessage message={problem} />
+          {startAgain}
+        </Panel>
+        <SoundPanel
+          status={capture}
+          heading={LABEL_SOUND_IN_THE_ROOM}
+          aboveIt={`${problem} ${busy} ${startAgain !== null}`}
+          asAPanel={!useNarrowScreen()}
+          onChooseInput={actions.chooseInput}
+        />
+      </div>
+    </Console>
+  );
+}

@@ -1,0 +1,40 @@
+import { type ReactElement, useId } from 'react';
+import { Facts } from '../../kit/index.ts';
+import type { StreamHealth } from '../../vorbels/streamHealth.ts';
+import { INCOMING_STREAM_WORDS as WORDS } from '../words/onAir.ts';
+import { twoDigits } from '../words/times.ts';
+
+/** What arrives from another system. */
+export function IncomingStreamPanel({ stream }: { stream: StreamHealth | null }): ReactElement {
+  const heading = useId();
+  return (
+    <section aria-labelledby={heading}>
+      <h4 id={heading}>{WORDS.heading}</h4>
+      <Facts
+        facts={[
+          [WORDS.sound, soundInWords(stream)],
+          [WORDS.picture, pictureInWords(stream?.pictureArriving ?? null)],
+          [WORDS.since, sinceInWords(stream?.since ?? null)],
+        ]}
+      />
+    </section>
+  );
+}
+
+export function soundInWords(stream: StreamHealth | null): string {
+  if (stream === null || stream.bytesInRate === null) return WORDS.notKnown;
+  if (stream.roomConnected !== false && stream.bytesInRate > 0) return WORDS.arriving;
+  return stream.state === 'starting' ? WORDS.noneYet : WORDS.notArriving;
+}
+
+function pictureInWords(isArriving: boolean | null): string {
+  if (isArriving === null) return WORDS.notReported;
+  return isArriving ? WORDS.arriving : WORDS.none;
+}
+
+/** By this device's own clock, as the other system tells it too. */
+function sinceInWords(since: string | null): string | null {
+  const time = new Date(since ?? '');
+  if (Number.isNaN(time.getTime())) return null;
+  return `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
+}

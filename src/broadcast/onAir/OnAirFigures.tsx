@@ -1,0 +1,48 @@
+import type { ReactElement } from 'react';
+import { agendaStartMarks } from '../agenda/startedItems.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { ListenersLine } from '../listeners/ListenersLine.tsx';
+import { LABEL_LISTENERS, listenersHearingLine } from '../words/captureWords.ts';
+import { batteryLine } from '../words/checks.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
+import { YouTubeOnAirLine } from '../youTube/YouTubeOnAirLine.tsx';
+import type { MeetingOnAir } from './useMeetingOnAir.ts';
+
+export type OnAirFiguresProps = { state: BroadcastControllerState; meeting: MeetingOnAir };
+
+/** Who listens, and how this device is doing. */
+export function OnAirFigures({ state, meeting }: OnAirFiguresProps): ReactElement {
+  const { capture, captureNotAnswering, fromABrowser } = state;
+  const { listeners, agenda, broadcastStart, youTube } = meeting;
+  const { onAir, muted, warnings, onBattery, batteryPercent } = capture;
+  const isHeard = onAir === 'onAir' && !captureNotAnswering;
+  // Silence is all that a muted room sends.
+  const judgement = isHeard && muted ? 'paused' : onAir;
+  return (
+    <dl className="figures">
+      <dt>{LABEL_LISTENERS}</dt>
+      <dd>
+        {isHeard && listeners.count !== null ? (
+          <ListenersLine
+            listeners={listeners}
+            broadcastStart={broadcastStart}
+            agendaStarts={agendaStartMarks(agenda, broadcastStart)}
+          />
+        ) : (
+          listenersHearingLine(captureNotAnswering ? null : judgement, listeners.count)
+        )}
+      </dd>
+      {!fromABrowser && (
+        <>
+          <dt>{ON_AIR_WORDS.thisDevice}</dt>
+          <dd>
+            {warnings.includes('notRecording') ? ON_AIR_WORDS.notRecording : ON_AIR_WORDS.recording}
+            {' · '}
+            {batteryLine(onBattery, batteryPercent)}
+          </dd>
+        </>
+      )}
+      <YouTubeOnAirLine live={youTube} broadcastStart={broadcastStart} />
+    </dl>
+  );
+}

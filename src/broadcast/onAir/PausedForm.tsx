@@ -1,0 +1,97 @@
+import type { ReactElement } from 'react';
+import { Button, FormMessage, Status } from '../../kit/index.ts';
+import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
+import {
+  LABEL_RESUME,
+  LABEL_SOUND_WHILE_PAUSED,
+  MESSAGE_PAUSE_KEPT_AS_SILENCE,
+  MESSAGE_ROOM_BUSY_AGAIN,
+  PAUSE_EXPLAINED,
+  pausedForLine,
+} from '../words/pausing.ts';
+import { pausedLamp } from './lamps.ts';
+import { type OnAirFormProps, OnAirFrame } from './OnAirFrame.tsx';
+import { needsALook, pauseLineOf, warningsBelowTheHead } from './onAirLines.ts';
+import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
+
+export function PausedForm(props: OnAirFormProps): ReactElement {
+  const { state, actions, meeting, stop, startAgain } = props;
+  const { capture, captureNotAnswering, busy, problem, resumeOffered } = state;
+  const isAnotherStepRunning = busy !== null && busy !== 'pausing' && busy !== 'endingThePause';
+
+  const resume = (
+    <Button
+      variant="primary"
+      size="live"
+      isPending={busy === 'endingThePause'}
+      isDisabled={!resumeOffered || captureNotAnswering || isAnotherStepRunning}
+      onPress={actions.endThePause}
+    >
+      {LABEL_RESUME}
+    </Button>
+  );
+  const paused = (
+    <div className="paused">
+      <p>{PAUSE_EXPLAINED}</p>
+      <p className="paused-for">{pausedForLine(capture.pausedForSeconds)}</p>
+      <p>{MESSAGE_ROOM_BUSY_AGAIN}</p>
+    </div>
+  );
+  const pauseLine = pauseLineOf(state);
+  const told = pauseLine && <Status>{pauseLine}</Status>;
+  const publicBroadcast = <PublicBroadcastSwitch {...props} />;
+  const afterwards = (
+    <>
+      <p className="small">{MESSAGE_PAUSE_KEPT_AS_SILENCE}</p>
+      <CaptureWarnings warnings={warningsBelowTheHead(capture)} />
+    </>
+  );
+  const frame = {
+    ...props,
+    lamp: pausedLamp(state),
+    soundHeading: LABEL_SOUND_WHILE_PAUSED,
+    needsALook: needsALook(state, null),
+  };
+
+  if (meeting.isNarrow) {
+    return (
+      <OnAirFrame
+        {...frame}
+        controlsTop={null}
+        controls={
+          <>
+            {paused}
+            {resume}
+            {startAgain}
+            {told}
+            {afterwards}
+            {publicBroadcast}
+          </>
+        }
+      />
+    );
+  }
+  return (
+    <OnAirFrame
+      {...frame}
+      controlsTop={
+        <>
+          <div className="controls">
+            {resume}
+            {stop}
+          </div>
+          {startAgain}
+          {publicBroadcast}
+        </>
+      }
+      controls={
+        <>
+          {paused}
+          {told}
+          <FormMessage message={problem} />
+          {afterwards}
+        </>
+      }
+    />
+  );
+}

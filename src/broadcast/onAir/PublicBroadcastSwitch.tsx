@@ -1,0 +1,33 @@
+import type { ReactElement } from 'react';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { MeetingSwitch } from '../gettingReady/MeetingSwitch.tsx';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
+import { LABEL_PUBLIC_BROADCAST, MESSAGE_PLAYER_NOT_SAID } from '../words/switches.ts';
+import { liveOfThisBroadcast } from '../youTube/liveRecord.ts';
+import type { MeetingOnAir } from './useMeetingOnAir.ts';
+
+export type PublicBroadcastSwitchProps = {
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+  meeting: MeetingOnAir;
+  isStopQuestionOpen: boolean;
+};
+
+export function PublicBroadcastSwitch(props: PublicBroadcastSwitchProps): ReactElement {
+  const { state, actions, meeting, isStopQuestionOpen } = props;
+  const { publicBroadcast, busy } = state;
+  const live = liveOfThisBroadcast(meeting.youTube, meeting.broadcastStart);
+  const isOnYouTube = live?.chosen && (live.state === 'starting' || live.state === 'live');
+  return (
+    <MeetingSwitch
+      name={LABEL_PUBLIC_BROADCAST}
+      line={ON_AIR_WORDS.publicBroadcastExplained}
+      notKnown={MESSAGE_PLAYER_NOT_SAID}
+      switched={publicBroadcast}
+      isLocked={busy === 'stopping' || isStopQuestionOpen}
+      note={publicBroadcast.on && isOnYouTube ? ON_AIR_WORDS.endsOnYouTube : null}
+      onChange={actions.setPublicBroadcast}
+    />
+  );
+}

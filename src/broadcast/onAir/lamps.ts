@@ -1,0 +1,77 @@
+/** What the lamp says while a meeting is on air: never more than is known. */
+import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
+import type { Lamp } from '../console/Console.tsx';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { ANOTHER_SYSTEM_ON_AIR_IN_WORDS } from '../words/anotherSystem.ts';
+import {
+  BROWSER_RELAY_WORDS,
+  MESSAGE_CAPTURE_NOT_ANSWERING,
+  ON_AIR_IN_WORDS,
+} from '../words/captureWords.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
+import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
+
+type Broadcast = Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>;
+
+/** A shorter loss mends itself before anybody could act on it. */
+const LOST_AFTER_MILLISECONDS = 5000;
+
+const NOT_ANSWERING: Lamp = { says: MESSAGE_CAPTURE_NOT_ANSWERING, tally: 'not-heard' };
+
+export function connectionIsLost(
+  { capture, captureNotAnswering }: Broadcast,
+  now: number,
+): boolean {
+  const { paused, lostAt, link } = capture;
+  if (captureNotAnswering || paused || lostAt <= 0 || link === 'connected') return false;
+  return now - lostAt >= LOST_AFTER_MILLISECONDS;
+}
+
+/** `isResuming`: it has been paused, and nothing was said of it since. */
+export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming: boolean): Lamp {
+  if (captureNotAnswering) return NOT_ANSWERING;
+  if (capture.muted) return { says: ON_AIR_WORDS.muted, tally: 'not-heard' };
+  const judgement = capture.onAir ?? 'starting';
+  if (judgement === 'starting' && isResuming) {
+    return { says: BROADCAST_STEPS_IN_WORDS.endingThePause };
+  }
+  const says = judgement === 'notReaching' ? whyNotReaching(capture) : ON_AIR_IN_WORDS[judgement];
+  return lampOf(judgement, says);
+}
+
+/** Of a pause, which may outlive the broadcast at vorbels. */
+export function pausedLamp({ capture, captureNotAnswering }: Broadcast): Lamp {
+  if (captureNotAnswering) return NOT_ANSWERING;
+  const judgement = capture.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
+  return lampOf(judgement, ON_AIR_IN_WORDS[judgement]);
+}
+
+export function anotherSystemLamp(judgement: OnAirJudgement): Lamp {
+  return lampOf(judgement, ANOTHER_SYSTEM_ON_AIR_IN_WORDS[judgement]);
+}
+
+/** A browser's broadcast that does not reach its relay only begins again with the page. */
+export function aReloadHelps({ capture, captureNotAnswering }: Broadcast): boolean {
+  const isUnheard = !captureNotAnswering && !capture.muted && capture.onAir === 'notReaching';
+  return isUnheard && capture.soundNotTaken === true;
+}
+
+function whyNotReaching(capture: Broadcast['capture']): string {
+  if (capture.soundNotTaken) return BROWSER_RELAY_WORDS.soundNotTaken;
+  if (capture.soundTakenNothingArriving) return BROWSER_RELAY_WORDS.soundTakenButNotHeard;
+  return capture.link === 'connected'
+    ? BROWSER_RELAY_WORDS.linkConnected
+    : ON_AIR_IN_WORDS.notReaching;
+}
+
+function lampOf(judgement: OnAirJudgement, says: string): Lamp {
+  switch (judgement) {
+    case 'onAir':
+      return { says, tally: 'on-air' };
+    case 'starting':
+    case 'paused':
+      return { says };
+    default:
+      return { says, tally: 'not-heard' };
+  }
+}

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
+import type { StreamHealth } from '../../vorbels/streamHealth.ts';
+import { soundInWords } from './IncomingStreamPanel.tsx';
+import { createHolding } from './holding.ts';
+import { connectionIsLost, liveLamp } from './lamps.ts';
+
+const NOW = 100_000;
+
+function broadcast(capture: Partial<DeviceCaptureStatus>, captureNotAnswering = false) {
+  const live = { ...NOT_CAPTURING, phase: 'live', link: 'connected' } as const;
+  return { capture: { ...live, ...capture }, captureNotAnswering };
+}
+
+test.each([
+  [{ onAir: 'onAir' }, false, 'On air', 'on-air'],
+  [{ onAir: 'onAir', muted: true }, false, 'Muted', 'not-heard'],
+  [{ onAir: 'onAir', muted: true }, true, /is not answering/, 'not-heard'],
+  [{ onAir: 'starting' }, false, 'Starting…', undefined],
+  [{ onAir: 'notReaching' }, false, /connected, but Ondraval reads nothing/, 'not-heard'],
+  [{ onAir: 'notReaching', link: 'retrying' }, false, /^Not reaching Ondraval/, 'not-heard'],
+  [{ onAir: 'notReaching', soundNotTaken: true }, false, /Reload this page/, 'not-heard'],
+  [{ onAir: 'noLongerLive' }, false, /no longer shows this meeting/, 'not-heard'],
+] as const)('the lamp of %o, not answering: %s', (capture, notAnswering, says, tally) => {
+  const lamp = liveLamp(broadcast(capture, notAnswering), false);
+  expect(lamp.says).toMatch(says);
+  expect(lamp.tally).toBe(tally);
+});
+
+test('a connection is lost once it was for five seconds, and never while paused', () => {
+  const lost = { link: 'retrying', lostAt: NOW - 5000 } as const;
+  expect(connectionIsLost(broadcast(lost), NOW)).toBe(true);
+  expect(connectionIsLost(broadcast(lost), NOW - 100)).toBe(false);
+  expect(connectionIsLost(broadcast({ ...lost, paused: true }), NOW)).toBe(false);
+  expect(connectionIsLost(broadcast({ lostAt: NOW - 9000 }), NOW)).toBe(false);
+});
+
+test('a hold is said every half second, and let go of once', () => {
+  const timers = createHandTimers();
+  const said: string[] = [];
+  const holding = createHolding(
+    timers,
+    () => said.push('hold'),
+    () => said.push('let go'),
+  );
+  holding.letGo();
+  holding.press();
+  holding.press();
+  for (let passed = 0; passed < 1200; passed += 100) timers.pass(100);
+  holding.letGo();
+  holding.letGo();
+  timers.pass(1000);
+  expect(said).toEqual(['hold', 'hold', 'hold', 'let go']);
+});
+
+test.each([
+  [null, 'Not known'],
+  [{ bytesInRate: null }, 'Not known'],
+  [{ bytesInRate: 9 }, 'Arriving'],
+  [{ bytesInRate: 9, roomConnected: false }, 'Not arriving'],
+  [{ bytesInRate: 0, state: 'starting' }, 'None yet'],
+] as const)('the sound of another system, told as %o', (stream, words) => {
+  const health = { state: 'live', roomConnected: null, ...stream } as StreamHealth;
+  expect(soundInWords(stream && health)).toBe(words);
+});

@@ -1,0 +1,8 @@
+import { captureForThisDevice } from '../../capture/nativeCapture.ts';
+import { reloadThePage } from '../../session/updates/webPage.ts';
+
+/** The browser's broadcast is taken up again by the page that comes after this one. */
+export function reloadToCarryOn(): void {
+  captureForThisDevice()?.letAReloadThrough?.();
+  reloadThePage();
+}

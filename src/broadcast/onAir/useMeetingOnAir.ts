@@ -1,0 +1,44 @@
+import { useNarrowScreen, useSettling } from '../../kit/index.ts';
+import { type LiveAgenda, liveAgendaKey, useLiveAgenda } from '../agenda/useLiveAgenda.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import type { ListenersState } from '../listeners/listeners.ts';
+import { useListeners } from '../listeners/useListeners.ts';
+import type { YouTubeLiveRecord } from '../../vorbels/youTube.ts';
+import { useYouTubeLive } from '../youTube/useYouTubeLive.ts';
+
+const YOUTUBE_READ_EVERY_MILLISECONDS = 15_000;
+
+/** What both forms of the screen follow, on air and paused. */
+export type MeetingOnAir = {
+  isNarrow: boolean;
+  /** By vorbels's clock. */
+  broadcastStart: number | null;
+  listeners: ListenersState;
+  agenda: LiveAgenda;
+  isAgendaSettling: boolean;
+  youTube: YouTubeLiveRecord | null;
+  /** Changes with whatever the lamp says. */
+  statusKey: string;
+};
+
+export function useMeetingOnAir(
+  council: string,
+  { capture, captureNotAnswering, row }: BroadcastControllerState,
+  onCheckSession: () => void,
+): MeetingOnAir {
+  const { meetingId, onAir, paused, muted, link } = capture;
+  const broadcastStart = row?.startedAtMs ?? null;
+  const agenda = useLiveAgenda({ council, meetingId, broadcastStart, onCheckSession });
+  const statusKey = [onAir, captureNotAnswering, paused, muted, link === 'connected'].join();
+  return {
+    isNarrow: useNarrowScreen(),
+    broadcastStart,
+    listeners: useListeners(council, broadcastStart),
+    agenda,
+    isAgendaSettling: useSettling(`${statusKey} ${liveAgendaKey(agenda)}`),
+    youTube: useYouTubeLive(council, meetingId, onCheckSession, {
+      readEveryMs: YOUTUBE_READ_EVERY_MILLISECONDS,
+    }).live,
+    statusKey,
+  };
+}

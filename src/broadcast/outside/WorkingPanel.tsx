@@ -1,0 +1,136 @@
+import type { ReactElement } from 'react';
+import { nativeCapture } from '../../capture/nativeCapture.ts';
+import { pageTimers } from '../../device/timers.ts';
+import { AskFirstButton, FormMessage, Notice, useController, useStore } from '../../kit/index.ts';
+import { SoundPanel } from '../sound/SoundPanel.tsx';
+import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';
+import { UnconfirmedStop } from '../stopping/UnconfirmedStop.tsx';
+import { WitnessLine } from '../stopping/WitnessLine.tsx';
+import { CAPTURE_PHASES_IN_WORDS } from '../words/captureWords.ts';
+import {
+  recordingForLine,
+  unconfirmedQuestionBeforeSignIn,
+  WHILE_RECORDING_ONLY_WORDS,
+} from '../words/carryingOn.ts';
+import { BROADCASTING_ELSEWHERE_WORDS } from '../words/page.ts';
+import {
+  MESSAGE_SENT_ONCE_CHOSEN,
+  MESSAGE_STOP_NOT_TOLD_SIGN_IN_TO_END,
+  STOP_THIS_DEVICE_WORDS,
+  STOP_WORDS,
+} from '../words/stopping.ts';
+import type { DeviceCaptureWatch } from './deviceCaptureWatch.ts';
+import { createStoppingOutside, type StoppingOutside } from './stoppingOutside.ts';
+import './workingPanel.css';
+
+export type WorkingPanelProps = {
+  watch: DeviceCaptureWatch;
+  /** A stop asked by a notification is asked about here, unless the session is still checked. */
+  asksAtOnce: boolean;
+  onStoppedHereOnly: (recording: string | null) => void;
+};
+
+/** Outside the signed-in pages: what this device's capture is busy with, and how to stop it. */
+export function WorkingPanel(props: WorkingPanelProps): ReactElement | null {
+  const { watch, onStoppedHereOnly } = props;
+  const stopping = useController(() =>
+    createStoppingOutside({
+      watch,
+      nativeCapture: nativeCapture(),
+      onStoppedHereOnly,
+      timers: pageTimers,
+      now: Date.now,
+    }),
+  );
+  const { phase } = useStore(watch).status;
+  if (stopping === null) return null;
+  return phase === 'idle' ? (
+    <StoppedHere stopping={stopping} />
+  ) : (
+    <Working {...props} stopping={stopping} />
+  );
+}
+
+function StoppedHere({ stopping }: { stopping: StoppingOutside }): ReactElement | null {
+  const { stopped, listed } = useStore(stopping);
+  if (stopped === null) return null;
+  return (
+    <section className="working">
+      <h2>{stoppedMeetingHeading(stopped)}</h2>
+      <ul>
+        {summaryLines(stopped, listed, false).map((line) => (
+          <WitnessLine key={line.says} {...line} />
+        ))}
+      </ul>
+      <p>
+        {stopped.meetingId > 0 ? MESSAGE_STOP_NOT_TOLD_SIGN_IN_TO_END : MESSAGE_SENT_ONCE_CHOSEN}
+      </p>
+    </section>
+  );
+}
+
+type WorkingProps = WorkingPanelProps & { stopping: StoppingOutside };
+
+function Working(props: WorkingProps): ReactElement | null {
+  const { watch, stopping } = props;
+  const { status } = useStore(watch);
+  const { problem } = useStore(stopping);
+  const { phase } = status;
+  if (phase === 'idle') return null;
+  return (
+    <section className="working">
+      <Notice gravity="warning" role="status">
+        {CAPTURE_PHASES_IN_WORDS[phase]}
+      </Notice>
+      {phase === 'recordingOnly' && <p>{recordingForLine(status.recordedSeconds)}</p>}
+      <FormMessage message={problem} />
+      <Stop {...props} />
+      {(phase === 'live' || phase === 'recordingOnly') && (
+        <SoundPanel
+          status={status}
+          aboveIt={`${phase} ${problem}`}
+          onChooseInput={watch.chooseInput}
+        />
+      )}
+    </section>
+  );
+}
+
+function Stop({ watch, asksAtOnce, stopping }: WorkingProps): ReactElement {
+  const { status, stopAsked } = useStore(watch);
+  const { isStopping } = useStore(stopping);
+  const { phase, unconfirmedSince } = status;
+  const stop = () => stopping.stop(false);
+  const asked = {
+    isPending: isStopping,
+    alreadyAsked: asksAtOnce && stopAsked,
+  };
+  if (phase !== 'recordingOnly' && unconfirmedSince > 0) {
+    return (
+      <UnconfirmedStop
+        key="unconfirmed"
+        {...asked}
+        ask={STOP_THIS_DEVICE_WORDS.button}
+        question={unconfirmedQuestionBeforeSignIn(unconfirmedSince, Date.now())}
+        onStop={stop}
+        onStopLeavingItOut={() => stopping.stop(true)}
+        onNotWanted={watch.forgetStopAsked}
+      />
+    );
+  }
+  const isRecordingOnly = phase === 'recordingOnly';
+  const { button, question } = STOP_THIS_DEVICE_WORDS;
+  return (
+    <AskFirstButton
+      key={isRecordingOnly ? 'recording' : 'broadcast'}
+      {...asked}
+      variant="danger"
+      ask={isRecordingOnly ? WHILE_RECORDING_ONLY_WORDS.stop : button}
+      question={isRecordingOnly ? WHILE_RECORDING_ONLY_WORDS.question : question}
+      yes={STOP_WORDS.yes}
+      no={isRecordingOnly ? WHILE_RECORDING_ONLY_WORDS.no : BROADCASTING_ELSEWHERE_WORDS.no}
+      onYes={stop}
+      onNo={watch.forgetStopAsked}
+    />
+  );
+}

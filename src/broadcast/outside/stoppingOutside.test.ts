@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
+import { unfinishedRecording } from '../../../testing/broadcastBench.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import type { DeviceCapture } from '../../capture/deviceCapture.ts';
+import { createStore } from '../../kit/state/store.ts';
+import type { DeviceCaptureNow } from './deviceCaptureWatch.ts';
+import { createStoppingOutside } from './stoppingOutside.ts';
+
+async function startWorking() {
+  const timers = createHandTimers();
+  const status = { ...NOT_CAPTURING, phase: 'live', recording: 'r1', meetingId: 7 } as const;
+  const now = createStore<DeviceCaptureNow>({ status, stopAsked: false });
+  const stoppedHere: (string | null)[] = [];
+  const device = { isStopTaken: true, isOver: false };
+  const stopping = createStoppingOutside({
+    watch: { ...now, stop: async () => device.isStopTaken },
+    nativeCapture: {
+      recordings: async () => [unfinishedRecording({ id: 'r1', over: device.isOver })],
+    } as unknown as DeviceCapture,
+    onStoppedHereOnly: (recording) => stoppedHere.push(recording),
+    timers,
+    now: () => 0,
+  });
+  async function pass(milliseconds: number): Promise<void> {
+    timers.pass(milliseconds);
+    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+  }
+  const goIdle = () => now.set({ status: NOT_CAPTURING, stopAsked: false });
+  return { stopping, device, stoppedHere, pass, goIdle };
+}
+
+test('a stop where nobody is signed in confirms the recording alone', async () => {
+  const { stopping, device, stoppedHere, pass, goIdle } = await startWorking();
+  stopping.stop(false);
+  expect(stopping.state().isStopping).toBe(true);
+  await pass(0);
+  goIdle();
+  expect(stopping.state()).toMatchObject({
+    isStopping: false,
+    stopped: { stopTaken: 'notConfirmed', recordingSaved: 'waiting', recordedOnly: true },
+  });
+  device.isOver = true;
+  await pass(1000);
+  expect(stopping.state()).toMatchObject({
+    stopped: { recordingSaved: 'confirmed' },
+    listed: { id: 'r1' },
+  });
+  expect(stoppedHere).toEqual(['r1']);
+});
+
+test('a recording never listed is not confirmed, and a stop not taken is said', async () => {
+  const { stopping, device, pass, goIdle } = await startWorking();
+  device.isStopTaken = false;
+  stopping.stop(false);
+  await pass(0);
+  expect(stopping.state()).toMatchObject({
+    isStopping: false,
+    problem: expect.stringContaining('could not be stopped') as string,
+    stopped: null,
+  });
+  device.isStopTaken = true;
+  stopping.stop(false);
+  await pass(0);
+  goIdle();
+  for (let second = 0; second < 10; second += 1) await pass(1000);
+  expect(stopping.state()).toMatchObject({ stopped: { recordingSaved: 'notConfirmed' } });
+});

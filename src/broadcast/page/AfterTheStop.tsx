@@ -1,0 +1,47 @@
+import type { ReactElement } from 'react';
+import type { MeetingTab } from '../../desk/deskSection.ts';
+import { useStore } from '../../kit/index.ts';
+import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
+import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+import { StoppedSummary } from '../stopping/StoppedSummary.tsx';
+import { BroadcastingElsewhere } from './BroadcastingElsewhere.tsx';
+
+export type AfterTheStopProps = {
+  stopped: StoppedSummaryFacts;
+  council: string;
+  broadcast: SignedInBroadcast;
+  onOpenMeeting: (meetingId: number, tab: MeetingTab) => void;
+  onCheckSession: () => void;
+};
+
+/** The summary, and where it leads. */
+export function AfterTheStop(props: AfterTheStopProps): ReactElement {
+  const { stopped, council, broadcast, onOpenMeeting, onCheckSession } = props;
+  const { actions } = broadcast.thisDevice;
+  const state = useStore(broadcast.thisDevice);
+  const { meetingId, recording } = stopped;
+
+  function approveAndPublish(): void {
+    if (meetingId > 0) {
+      onOpenMeeting(meetingId, 'publishing');
+      return;
+    }
+    // Its meeting must be chosen first.
+    actions.showTheRecordings(recording);
+    if (recording !== null) actions.chooseItsMeeting(recording);
+  }
+
+  return (
+    <StoppedSummary
+      stopped={stopped}
+      recording={state.afterRecordings.find(({ id }) => id === recording) ?? null}
+      holdsNoRecording={state.fromABrowser}
+      council={council}
+      onApproveAndPublish={approveAndPublish}
+      onBackToTheMeetings={actions.backToTheMeetings}
+      onCheckSession={onCheckSession}
+    >
+      <BroadcastingElsewhere state={state} actions={actions} />
+    </StoppedSummary>
+  );
+}

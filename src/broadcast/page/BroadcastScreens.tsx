@@ -1,0 +1,156 @@
+import type { ReactElement } from 'react';
+import { deviceKind } from '../../capture/nativeCapture.ts';
+import type { MeetingTab } from '../../desk/deskSection.ts';
+import { useNarrowScreen, useStore } from '../../kit/index.ts';
+import type { Account } from '../../session/state/sessionDetails.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { useCouncilFeatures } from '../meetings/useCouncilFeatures.ts';
+import { AnotherSystemOnAir } from '../onAir/AnotherSystemOnAir.tsx';
+import { OnAirScreen } from '../onAir/OnAirScreen.tsx';
+import { RecordingsList } from '../recordings/RecordingsList.tsx';
+import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+import { SoundPanel } from '../sound/SoundPanel.tsx';
+import { OtherCouncilCapture } from '../stopping/OtherCouncilCapture.tsx';
+import { RecordingOnlyScreen } from '../stopping/RecordingOnlyScreen.tsx';
+import { ResumingScreen } from '../stopping/ResumingScreen.tsx';
+import type { Stopping } from '../stopping/useStopping.tsx';
+import { AfterTheStop } from './AfterTheStop.tsx';
+import { CannotBroadcast } from './CannotBroadcast.tsx';
+import { ChooseMeetingScreen } from './ChooseMeetingScreen.tsx';
+import { PreparedScreen } from './PreparedScreen.tsx';
+import { StartTheCaptureAgainQuestion } from './StartTheCaptureAgainQuestion.tsx';
+import type { BroadcastScreen } from './whichScreen.ts';
+
+export type BroadcastScreensProps = {
+  screen: BroadcastScreen;
+  council: Account;
+  broadcast: SignedInBroadcast;
+  stopping: Stopping;
+  /** The meeting whose broadcast was asked for on another page. */
+  askedFor: WindowMeeting | null;
+  onAskedForDone: () => void;
+  onOpenMeeting: (meetingId: number, tab: MeetingTab) => void;
+  onCheckSession: () => void;
+  onFocusTheArea: () => void;
+};
+
+export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | null {
+  const { screen, council, broadcast, stopping, onCheckSession, onOpenMeeting } = props;
+  const { thisDevice, anotherSystem } = broadcast;
+  const { actions } = thisDevice;
+  const state = useStore(thisDevice);
+  const elsewhere = useStore(anotherSystem);
+  const { capture, after, busy, problem } = state;
+  const isNarrow = useNarrowScreen();
+  const { committeeSystem, transcriptionOffered } = useCouncilFeatures(
+    council.uid,
+    state.canCapture,
+    `${state.meetings.read} ${capture.phase}`,
+  );
+  const startAgain = state.captureMayBeStartedAgain ? (
+    <StartTheCaptureAgainQuestion busy={busy} actions={actions} />
+  ) : null;
+  /** Changes with whatever stands above the panels and can move them. */
+  const aboveIt = [
+    capture.link,
+    capture.onAir,
+    state.captureNotAnswering,
+    state.captureMayBeStartedAgain,
+    problem,
+    state.listenersCannotHear,
+    stopping.isQuestionOpen,
+  ].join(' ');
+  const sound = (
+    <SoundPanel
+      status={capture}
+      aboveIt={screen === 'resuming' ? aboveIt : `${busy} ${problem} ${state.stopAsked}`}
+      asAPanel={!isNarrow}
+      onChooseInput={actions.chooseInput}
+    />
+  );
+
+  switch (screen) {
+    case 'cannotBroadcast':
+      return <CannotBroadcast />;
+    case 'otherCouncil':
+      return <OtherCouncilCapture state={state} actions={actions} />;
+    case 'preparedElsewhere':
+    case 'prepared':
+      return (
+        <PreparedScreen
+          council={council.uid}
+          broadcast={broadcast}
+          soundFrom={screen === 'prepared' ? 'thisDevice' : 'anotherSystem'}
+          transcriptionOffered={transcriptionOffered}
+          aboveIt={aboveIt}
+          startAgain={startAgain}
+          onFocusTheArea={props.onFocusTheArea}
+          onCheckSession={onCheckSession}
+        />
+      );
+    case 'liveElsewhere':
+      return (
+        <AnotherSystemOnAir
+          council={council.uid}
+          broadcast={elsewhere}
+          stop={stopping.control}
+          isStopQuestionOpen={stopping.isQuestionOpen}
+          onCheckSession={onCheckSession}
+        />
+      );
+    case 'stopped':
+      return after?.shows === 'stopped' ? (
+        <AfterTheStop {...props} council={council.uid} stopped={after.stopped} />
+      ) : null;
+    case 'recordings':
+      return after?.shows === 'recordings' ? (
+        <RecordingsList
+          recordings={state.afterRecordings}
+          shownFirst={after.first}
+          choosingFor={after.choosingFor}
+          council={council.uid}
+          deviceKind={deviceKind()}
+          canAnswer={state.canAnswer}
+          onChooseItsMeeting={actions.chooseItsMeeting}
+          onSendItAnyway={actions.sendItAnyway}
+          onTakeItOff={actions.takeItOff}
+          onItsMeetingIs={actions.itsMeetingIs}
+          onItsThisCouncils={actions.itsThisCouncils}
+          onCheckSession={onCheckSession}
+          onOpenMeeting={onOpenMeeting}
+        />
+      ) : null;
+    case 'chooseMeeting':
+      return (
+        <ChooseMeetingScreen {...props} council={council.uid} committeeSystem={committeeSystem} />
+      );
+    case 'live':
+      return (
+        <OnAirScreen
+          council={council.uid}
+          state={state}
+          actions={actions}
+          stop={stopping.control}
+          isStopQuestionOpen={stopping.isQuestionOpen}
+          startAgain={startAgain}
+          onCheckSession={onCheckSession}
+        />
+      );
+    case 'resuming':
+      return (
+        <ResumingScreen state={state} actions={actions} sound={sound}>
+          {startAgain}
+          {stopping.control}
+        </ResumingScreen>
+      );
+    case 'recordingOnly':
+      return (
+        <RecordingOnlyScreen
+          councilTitle={council.title || council.uid}
+          state={state}
+          actions={actions}
+          sound={sound}
+        />
+      );
+  }
+}

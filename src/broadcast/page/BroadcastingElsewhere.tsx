@@ -1,0 +1,31 @@
+import type { ReactElement } from 'react';
+import { AskFirstButton, Status } from '../../kit/index.ts';
+import { isStreamingOrPaused } from '../../vorbels/ctrlState.ts';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { BROADCASTING_ELSEWHERE_WORDS as WORDS } from '../words/page.ts';
+
+export type BroadcastingElsewhereProps = {
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+};
+
+/** vorbels shows a broadcast that this device has no part in. */
+export function BroadcastingElsewhere(props: BroadcastingElsewhereProps): ReactElement | null {
+  const { row, busy } = props.state;
+  if (row === null || !isStreamingOrPaused(row)) return null;
+  return (
+    <div className="elsewhere">
+      <Status>{WORDS.status}</Status>
+      <AskFirstButton
+        ask={WORDS.stop}
+        variant="danger"
+        question={WORDS.question}
+        yes={WORDS.yes}
+        no={WORDS.no}
+        isPending={busy === 'stoppingElsewhere'}
+        onYes={props.actions.stopElsewhere}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,122 @@
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { Button, Status, useStore } from '../../kit/index.ts';
+import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
+import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+import { CaptureQuestion } from '../stopping/CaptureQuestion.tsx';
+import { StillGoingOn } from '../stopping/StillGoingOn.tsx';
+import {
+  lostMeetingQuestion,
+  PREPARED_ELSEWHERE_WORDS,
+  preparedElsewhereQuestion,
+} from '../words/page.ts';
+import { BroadcastingElsewhere } from './BroadcastingElsewhere.tsx';
+import { BrowserBroadcastWarning } from './BrowserBroadcast.tsx';
+import { NetworkTestSection } from './NetworkTestSection.tsx';
+import { stepInWords } from './whichScreen.ts';
+
+export type ChooseMeetingScreenProps = {
+  council: string;
+  broadcast: SignedInBroadcast;
+  committeeSystem: CouncilFeatures['committeeSystem'];
+  /** Asked for on another page: broadcast as soon as it can be. */
+  askedFor: WindowMeeting | null;
+  onAskedForDone: () => void;
+  onCheckSession: () => void;
+};
+
+/** Nothing is broadcast from here: what was left open is asked first, then the meetings are offered. */
+export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode {
+  const { broadcast, askedFor, onAskedForDone } = props;
+  const { thisDevice, anotherSystem } = broadcast;
+  const state = useStore(thisDevice);
+  const elsewhere = useStore(anotherSystem);
+  const [warnedOf, setWarnedOf] = useState<WindowMeeting | null>(null);
+  const { meetings, question, lostMeeting } = state;
+  const step = stepInWords(state.busy) ?? stepInWords(elsewhere.busy);
+  const askingAbout = state.askingAbout ?? elsewhere.askingAbout;
+
+  function begin(meeting: WindowMeeting): void {
+    if (elsewhere.soundFrom === 'anotherSystem') anotherSystem.actions.broadcast(meeting);
+    else if (state.fromABrowser) setWarnedOf(meeting);
+    else thisDevice.actions.broadcast(meeting);
+  }
+
+  const isAsking = askingAbout !== null || question !== null || lostMeeting !== null;
+  const isReady =
+    step === null && !isAsking && !state.testingTheNetwork && meetings.read !== 'loading';
+  const take = useEffectEvent((meeting: WindowMeeting) => {
+    onAskedForDone();
+    if (meetings.read === 'loaded') begin(meeting);
+  });
+  useEffect(() => {
+    if (askedFor && isReady) take(askedFor);
+  }, [askedFor, isReady]);
+
+  if (step !== null) return <Status>{step}</Status>;
+  if (askingAbout) {
+    const asking = state.askingAbout ? thisDevice : anotherSystem;
+    return <PreparedElsewhere meeting={askingAbout} {...asking.actions} />;
+  }
+  if (question) {
+    return <CaptureQuestion question={question} busy={state.busy} actions={thisDevice.actions} />;
+  }
+  if (lostMeeting) {
+    return (
+      <StillGoingOn
+        question={lostMeetingQuestion(lostMeeting, Date.now())}
+        busy={state.busy}
+        onCarryOn={thisDevice.actions.carryOnLost}
+        onOver={thisDevice.actions.lostMeetingIsOver}
+      />
+    );
+  }
+  return (
+    <div className="stack">
+      <BroadcastingElsewhere state={state} actions={thisDevice.actions} />
+      <TodaysMeetings
+        council={props.council}
+        committeeSystem={props.committeeSystem}
+        meetings={meetings}
+        isDisabled={state.busy !== null || elsewhere.busy !== null || state.testingTheNetwork}
+        onBroadcast={begin}
+        onLookAgain={thisDevice.actions.refresh}
+        onCheckSession={props.onCheckSession}
+        after={
+          state.canTestTheNetwork && (
+            <NetworkTestSection state={state} actions={thisDevice.actions} />
+          )
+        }
+      />
+      {warnedOf && (
+        <BrowserBroadcastWarning
+          onCancel={() => setWarnedOf(null)}
+          onBroadcast={() => {
+            setWarnedOf(null);
+            thisDevice.actions.broadcast(warnedOf);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+type PreparedElsewhereProps = { meeting: WindowMeeting; carryOn(): void; leaveIt(): void };
+
+/** A meeting is prepared at vorbels: perhaps by another device that is about to broadcast it. */
+function PreparedElsewhere({ meeting, carryOn, leaveIt }: PreparedElsewhereProps): ReactElement {
+  return (
+    <div className="ask">
+      <p className="ask__question" role="alert">
+        {preparedElsewhereQuestion(meeting.title)}
+      </p>
+      <div className="buttons">
+        <Button variant="primary" onPress={carryOn}>
+          {PREPARED_ELSEWHERE_WORDS.carryOnHere}
+        </Button>
+        <Button onPress={leaveIt}>{PREPARED_ELSEWHERE_WORDS.leaveIt}</Button>
+      </div>
+    </div>
+  );
+}

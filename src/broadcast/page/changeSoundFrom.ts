@@ -1,0 +1,28 @@
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
+import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+
+/** Moves the prepared meeting between this device and another system. vorbels keeps it prepared. */
+export async function changeSoundFrom(
+  { thisDevice, anotherSystem }: Pick<SignedInBroadcast, 'thisDevice' | 'anotherSystem'>,
+  soundFrom: SoundFrom,
+): Promise<void> {
+  const forTheOther = thisDevice.actions.anotherSystem;
+  if (soundFrom === 'anotherSystem') {
+    const { meetingId, meetingTitle } = thisDevice.state().capture;
+    anotherSystem.actions.takeOver(meetingOf(meetingId, meetingTitle));
+    const isEnded = await forTheOther.endTheCaptureKeepingItPrepared();
+    if (!isEnded) anotherSystem.actions.handBack();
+    return;
+  }
+  const { meetingId, meetingTitle } = anotherSystem.state();
+  const { meetings } = thisDevice.state();
+  const listed =
+    meetings.read === 'loaded' ? meetings.meetings.find(({ id }) => id === meetingId) : undefined;
+  anotherSystem.actions.handBack();
+  forTheOther.broadcastFromThisDevice(listed ?? meetingOf(meetingId, meetingTitle));
+}
+
+function meetingOf(id: number, title: string | null): WindowMeeting {
+  return { id, title: title ?? '', venue: null, day: '', time: '', transcribed: null };
+}

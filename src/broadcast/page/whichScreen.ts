@@ -1,0 +1,38 @@
+/** Which one screen the Broadcast page shows. */
+import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
+
+export type BroadcastScreen =
+  | 'cannotBroadcast'
+  | 'otherCouncil'
+  | 'preparedElsewhere'
+  | 'liveElsewhere'
+  | 'stopped'
+  | 'recordings'
+  | 'chooseMeeting'
+  | 'prepared'
+  | 'live'
+  | 'resuming'
+  | 'recordingOnly';
+
+type ThisDevice = Pick<BroadcastControllerState, 'canCapture' | 'capture' | 'after' | 'busy'>;
+
+export function whichScreen(
+  { canCapture, capture, after, busy }: ThisDevice,
+  elsewhere: Pick<AnotherSystemBroadcastState, 'phase'>,
+  council: string,
+): BroadcastScreen {
+  if (!canCapture) return 'cannotBroadcast';
+  if (capture.phase !== 'idle') return capture.council === council ? capture.phase : 'otherCouncil';
+  if (elsewhere.phase === 'prepared') return 'preparedElsewhere';
+  if (elsewhere.phase === 'live') return 'liveElsewhere';
+  if (after?.shows === 'stopped' && stepInWords(busy) === null) return 'stopped';
+  return after?.shows === 'recordings' ? 'recordings' : 'chooseMeeting';
+}
+
+/** Null for a step that the page has no words for. */
+export function stepInWords(step: string | null): string | null {
+  const words: Partial<Record<string, string>> = BROADCAST_STEPS_IN_WORDS;
+  return words[step ?? ''] ?? null;
+}

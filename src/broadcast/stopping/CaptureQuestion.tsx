@@ -1,0 +1,25 @@
+import type { ReactElement } from 'react';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { CaptureQuestion as Question } from '../controller/captureQuestion.ts';
+import type { BroadcastStep } from '../controller/controllerState.ts';
+import { lostBroadcastSentence } from '../words/captureWords.ts';
+import { StillGoingOn } from './StillGoingOn.tsx';
+
+export type CaptureQuestionProps = {
+  question: Question;
+  busy: BroadcastStep | null;
+  actions: BroadcastControllerActions;
+};
+
+/** After a loss that only the officer can judge: nothing is sent until it is answered. */
+export function CaptureQuestion({ question, busy, actions }: CaptureQuestionProps): ReactElement {
+  const { answerWanted, meetingTitle, meetingId } = question;
+  return (
+    <StillGoingOn
+      question={lostBroadcastSentence(answerWanted, meetingTitle, meetingId, Date.now())}
+      busy={busy}
+      onCarryOn={actions.carryOnAfterTheQuestion}
+      onOver={actions.theMeetingIsOver}
+    />
+  );
+}

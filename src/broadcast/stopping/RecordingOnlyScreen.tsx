@@ -1,0 +1,41 @@
+import type { ReactElement, ReactNode } from 'react';
+import { AskFirstButton } from '../../kit/index.ts';
+import { Console } from '../console/Console.tsx';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { recordingForLine, WHILE_RECORDING_ONLY_WORDS as WORDS } from '../words/carryingOn.ts';
+import { STOP_WORDS } from '../words/stopping.ts';
+import { WithTheSound } from './WithTheSound.tsx';
+
+export type RecordingOnlyScreenProps = {
+  councilTitle: string;
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+  sound: ReactNode;
+};
+
+/** vorbels did not answer, so this device records the room for nobody. */
+export function RecordingOnlyScreen(props: RecordingOnlyScreenProps): ReactElement {
+  const { councilTitle, state, actions, sound } = props;
+  return (
+    <Console
+      heading={councilTitle}
+      lamp={{ says: WORDS.status }}
+      lines={<p className="band__line">{recordingForLine(state.capture.recordedSeconds)}</p>}
+    >
+      <WithTheSound sound={sound}>
+        <AskFirstButton
+          ask={WORDS.stop}
+          variant="danger"
+          question={WORDS.question}
+          yes={STOP_WORDS.yes}
+          no={WORDS.no}
+          alreadyAsked={state.stopAsked}
+          isPending={state.busy === 'stopping'}
+          onYes={actions.stop}
+          onNo={actions.stopNotWanted}
+        />
+      </WithTheSound>
+    </Console>
+  );
+}

@@ -1,0 +1,68 @@
+import type { ReactElement, ReactNode } from 'react';
+import { Button } from '../../kit/index.ts';
+import { Console } from '../console/Console.tsx';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { recordingAgainSentence } from '../words/captureWords.ts';
+import {
+  MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
+  MESSAGE_RECORDING_NOT_SENDING,
+} from '../words/carryingOn.ts';
+import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
+import { meetingName } from '../words/times.ts';
+import { CaptureQuestion } from './CaptureQuestion.tsx';
+import { WithTheSound } from './WithTheSound.tsx';
+
+export type ResumingScreenProps = {
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+  /** Below the question, apart from it. */
+  children: ReactNode;
+  sound: ReactNode;
+};
+
+/** This device takes a broadcast up again: by itself, or once the officer has answered. */
+export function ResumingScreen({
+  state,
+  actions,
+  children,
+  sound,
+}: ResumingScreenProps): ReactElement {
+  const { capture, question, busy } = state;
+  const { stoppedAt, beganAgainAt, unconfirmedSince } = capture;
+  const since = unconfirmedSince || beganAgainAt;
+  return (
+    <Console
+      heading={meetingName(capture.meetingTitle, capture.meetingId)}
+      lamp={{ says: resumingStatus(state) }}
+      lines={
+        stoppedAt > 0 &&
+        since > 0 && <p className="band__line">{recordingAgainSentence(stoppedAt, since)}</p>
+      }
+    >
+      <WithTheSound sound={sound}>
+        {question ? (
+          <CaptureQuestion question={question} busy={busy} actions={actions} />
+        ) : (
+          <div>
+            <Button
+              variant="primary"
+              size="live"
+              isPending={busy === 'carryingOn'}
+              onPress={actions.carryOnLost}
+            >
+              Try again
+            </Button>
+          </div>
+        )}
+        {children}
+      </WithTheSound>
+    </Console>
+  );
+}
+
+function resumingStatus({ question, busy }: BroadcastControllerState): string {
+  if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
+  if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
+  return MESSAGE_RECORDING_NOT_SENDING;
+}

@@ -1,0 +1,69 @@
+import { type ReactElement, useState } from 'react';
+import { AskFirstButton } from '../../kit/index.ts';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { unconfirmedQuestion } from '../words/carryingOn.ts';
+import { STOP_WORDS } from '../words/stopping.ts';
+import { StopButton } from './StopButton.tsx';
+import { UnconfirmedStop } from './UnconfirmedStop.tsx';
+
+export type StopControlProps = {
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+  /** From outside the page, or before the screen changed: the question is open already. */
+  isAsked: boolean;
+  onNotWanted: () => void;
+  onAskingChange: (isAsking: boolean) => void;
+  onCountDown: () => void;
+  /** The countdown is about to open. */
+  isOpening: boolean;
+};
+
+/** How this device's broadcast is stopped: with a countdown, or with the question that matters now. */
+export function StopControl(props: StopControlProps): ReactElement {
+  const { state, actions, isAsked, onNotWanted, onAskingChange } = props;
+  const [wasAsked, setWasAsked] = useState(isAsked);
+  if (isAsked && !wasAsked) setWasAsked(true);
+  const isStopping = state.busy === 'stopping';
+  const { unconfirmedSince } = state.capture;
+
+  if (unconfirmedSince > 0) {
+    return (
+      <UnconfirmedStop
+        key="unconfirmed"
+        ask={STOP_WORDS.button}
+        question={unconfirmedQuestion(unconfirmedSince, Date.now())}
+        alreadyAsked={isAsked}
+        isPending={isStopping}
+        onAskingChange={onAskingChange}
+        onStop={actions.stop}
+        onStopLeavingItOut={actions.stopLeavingOutTheUnconfirmed}
+        onNotWanted={onNotWanted}
+      />
+    );
+  }
+  if (isAsked) {
+    return (
+      <AskFirstButton
+        key="asked"
+        ask={STOP_WORDS.button}
+        variant="danger"
+        question={STOP_WORDS.question}
+        yes={STOP_WORDS.yes}
+        no={STOP_WORDS.no}
+        alreadyAsked
+        isPending={isStopping}
+        onAskingChange={onAskingChange}
+        onYes={actions.stop}
+        onNo={onNotWanted}
+      />
+    );
+  }
+  return (
+    <StopButton
+      isPending={isStopping || props.isOpening}
+      onPress={props.onCountDown}
+      takesTheFocus={wasAsked}
+    />
+  );
+}

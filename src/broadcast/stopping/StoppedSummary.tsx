@@ -1,0 +1,66 @@
+import type { ReactElement, ReactNode } from 'react';
+import type { Recording } from '../../../protocol/finishProtocol.ts';
+import { Button, MoreBelow, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { Console } from '../console/Console.tsx';
+import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
+import { APPROVE_AND_PUBLISH, LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
+import { stoppedMeetingHeading, summaryLines } from './summaryLines.ts';
+import { WitnessLine } from './WitnessLine.tsx';
+import { YouTubeAfterTheStop } from './YouTubeAfterTheStop.tsx';
+
+export type StoppedSummaryProps = {
+  stopped: StoppedSummaryFacts;
+  /** As this device lists it. */
+  recording: Recording | null;
+  /** A browser keeps none. */
+  holdsNoRecording: boolean;
+  council: string;
+  onApproveAndPublish: () => void;
+  onBackToTheMeetings: () => void;
+  onCheckSession: () => void;
+  /** Below the lines. */
+  children?: ReactNode;
+};
+
+/** What a stop achieved, ticked off as this device and vorbels confirm it. */
+export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
+  const { stopped, recording, holdsNoRecording, council, onCheckSession } = props;
+  const { fromAnotherSystem, meetingId } = stopped;
+  const canBePublished = !fromAnotherSystem || meetingId > 0;
+  // The press that stopped the broadcast must not land on these.
+  const isSettling = useSettlingAtFirst();
+  return (
+    <Console heading={stoppedMeetingHeading(stopped)}>
+      <div className="scroll summary">
+        <div className={settlingClass(isSettling, 'buttons')}>
+          {canBePublished && (
+            <Button variant="primary" size="live" onPress={props.onApproveAndPublish}>
+              {APPROVE_AND_PUBLISH}
+            </Button>
+          )}
+          <Button
+            {...(!canBePublished && { variant: 'primary' })}
+            size="live"
+            onPress={props.onBackToTheMeetings}
+          >
+            {LABEL_BACK_TO_THE_MEETINGS}
+          </Button>
+        </div>
+        <ul>
+          {summaryLines(stopped, recording, holdsNoRecording).map((line) => (
+            <WitnessLine key={line.says} {...line} />
+          ))}
+          {!stopped.recordedOnly && (
+            <YouTubeAfterTheStop
+              council={council}
+              stopped={stopped}
+              onCheckSession={onCheckSession}
+            />
+          )}
+        </ul>
+        {props.children}
+        <MoreBelow />
+      </div>
+    </Console>
+  );
+}

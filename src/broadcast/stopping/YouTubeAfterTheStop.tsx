@@ -1,0 +1,31 @@
+import type { ReactElement } from 'react';
+import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
+import { useYouTubeLive } from '../youTube/useYouTubeLive.ts';
+import {
+  youTubeAfterTheStopLine,
+  youTubeLiveEndedHere,
+  youTubeLiveIsSettled,
+} from '../youTube/liveRecord.ts';
+import { WitnessLine } from './WitnessLine.tsx';
+
+const READ_EVERY_MILLISECONDS = 5000;
+
+export type YouTubeAfterTheStopProps = {
+  council: string;
+  stopped: StoppedSummaryFacts;
+  onCheckSession: () => void;
+};
+
+/** What became of the meeting on YouTube, read until that is settled. */
+export function YouTubeAfterTheStop(props: YouTubeAfterTheStopProps): ReactElement | null {
+  const { council, stopped, onCheckSession } = props;
+  const { meetingId, startedAtVorbelsMs } = stopped;
+  const { live } = useYouTubeLive(council, meetingId, onCheckSession, {
+    readEveryMs: READ_EVERY_MILLISECONDS,
+    isFinal: youTubeLiveIsSettled,
+  });
+  const says = youTubeAfterTheStopLine(live, startedAtVorbelsMs);
+  if (says === null) return null;
+  const hasEnded = youTubeLiveEndedHere(live, startedAtVorbelsMs);
+  return <WitnessLine says={says} witness={hasEnded ? 'confirmed' : null} />;
+}

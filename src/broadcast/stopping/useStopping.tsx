@@ -1,0 +1,78 @@
+import { type ReactElement, type ReactNode, useState } from 'react';
+import { useStore } from '../../kit/index.ts';
+import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';
+import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+import { StopButton } from './StopButton.tsx';
+import { StopControl } from './StopControl.tsx';
+import { StopCountdown } from './StopCountdown.tsx';
+import { useStopCountdown } from './useStopCountdown.ts';
+
+export type Stopping = {
+  /** To be placed where the broadcast's screen wants it. */
+  control: ReactElement;
+  /** Over the whole page. */
+  countdown: ReactNode;
+  /** The officer is deciding whether to stop. */
+  isQuestionOpen: boolean;
+};
+
+/** Stopping what is on air: this device's broadcast, or else another system's. */
+export function useStopping(broadcast: SignedInBroadcast, council: string): Stopping {
+  const { thisDevice, anotherSystem } = broadcast;
+  const state = useStore(thisDevice);
+  const elsewhere = useStore(anotherSystem);
+  const { phase, unconfirmedSince } = state.capture;
+  const [isQuestionOpen, setQuestionOpen] = useState(false);
+  const isAskedStill = useAskedStill(phase, isQuestionOpen);
+
+  const isOurs = phase !== 'idle' && state.capture.council === council;
+  const isAsked = state.stopAsked || isAskedStill.is;
+  const mayCountDownHere =
+    isOurs && (phase === 'live' || phase === 'resuming') && !isAsked && unconfirmedSince === 0;
+  const isElsewhere = phase === 'idle' && elsewhere.phase === 'live';
+  const mayCountDown = mayCountDownHere || (isElsewhere && elsewhere.busy !== 'stopping');
+  const { now, begin, close } = useStopCountdown(mayCountDown, screenReaderProbe);
+
+  const isOpening = now.is === 'opening';
+  return {
+    control: isElsewhere ? (
+      <StopButton isPending={elsewhere.busy === 'stopping' || isOpening} onPress={begin} />
+    ) : (
+      <StopControl
+        state={state}
+        actions={thisDevice.actions}
+        isAsked={isAsked}
+        isOpening={isOpening}
+        onAskingChange={setQuestionOpen}
+        onCountDown={begin}
+        onNotWanted={() => {
+          isAskedStill.forget();
+          thisDevice.actions.stopNotWanted();
+        }}
+      />
+    ),
+    countdown: now.is === 'open' && (
+      <StopCountdown
+        counts={now.counts}
+        onCarryOn={close}
+        onStop={() => {
+          close();
+          if (isElsewhere) anotherSystem.actions.stop();
+          else thisDevice.actions.stop();
+        }}
+      />
+    ),
+    isQuestionOpen: isQuestionOpen || now.is !== 'closed',
+  };
+}
+
+/** A question open while the broadcast is taken up again stays open once it is on air. */
+function useAskedStill(phase: string, isQuestionOpen: boolean): { is: boolean; forget(): void } {
+  const [is, setIs] = useState(false);
+  const [lastPhase, setLastPhase] = useState(phase);
+  if (phase !== lastPhase) {
+    setLastPhase(phase);
+    setIs(lastPhase === 'resuming' && phase === 'live' && isQuestionOpen);
+  }
+  return { is, forget: () => setIs(false) };
+}

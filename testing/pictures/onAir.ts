@@ -1,0 +1,240 @@
+/** The broadcast from going live to the recordings afterwards, in every state that an officer meets. */
+import type { Page } from 'playwright-core';
+import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
+import { tellTheStandIn } from '../screens/standInDesktop.ts';
+import type { Picture, Pictures } from './picture.ts';
+
+const MINUTE = 60_000;
+const NOW = Date.now();
+const ON_AIR_FOR = 24 * MINUTE;
+const MIXER = { id: 1, kind: 'usb', name: 'Chamber mixer' } as const;
+
+const HERE: Partial<CaptureStatus> = {
+  council: COUNCIL,
+  meetingId: MEETING_DUE_NOW,
+  meetingTitle: 'Full Council',
+  recording: 'r1',
+  link: 'connected',
+  inputs: [MIXER, { id: 2, kind: 'builtIn', name: 'Built-in microphone' }],
+  inputChosen: MIXER.id,
+  inputInUse: MIXER.id,
+  onBattery: false,
+  recordedSeconds: ON_AIR_FOR / 1000,
+};
+const LIVE: Partial<CaptureStatus> = {
+  ...HERE,
+  phase: 'live',
+  onAir: 'onAir',
+  liveForSeconds: ON_AIR_FOR / 1000,
+};
+
+/** The council's row at vorbels, with six items begun. */
+function onAir({ store }: PracticeCouncil): void {
+  const startedAtMs = Date.now() - ON_AIR_FOR;
+  const council = councilIn(store, COUNCIL);
+  Object.assign(council, {
+    action: 'streaming',
+    eventId: MEETING_DUE_NOW,
+    lastBroadcastEventId: MEETING_DUE_NOW,
+    startedAtMs,
+    public: true,
+    picture: 'frame',
+  });
+  council.meetings
+    .get(MEETING_DUE_NOW)
+    ?.agenda.slice(0, 6)
+    .forEach((item, place) => {
+      item.offset = 60 + place * 150;
+      item.updatedAt = new Date().toISOString();
+    });
+}
+
+/** The level goes on by itself. */
+async function hearTheRoom(page: Page): Promise<void> {
+  await page.evaluate('setInterval(() => standIn.level({ peak: -17, average: -23 }), 300)');
+}
+
+function live(
+  status: Partial<CaptureStatus> = {},
+  goThere: (page: Page) => Promise<void> = async () => {},
+): Picture {
+  return {
+    signedInAs: 1,
+    desktop: { status: { ...LIVE, ...status } },
+    council: onAir,
+    async goThere(page) {
+      await page.getByRole('heading', { name: 'Full Council' }).waitFor();
+      await hearTheRoom(page);
+      await goThere(page);
+    },
+  };
+}
+
+const RECORDING: Recording = {
+  id: 'r1',
+  council: COUNCIL,
+  meetingId: MEETING_DUE_NOW,
+  meetingTitle: 'Full Council',
+  over: true,
+  joined: true,
+  joining: false,
+  joinFailed: false,
+  lastSoundAt: NOW,
+  lastRecordedAt: NOW,
+  sending: 'notNeeded',
+  waitingFor: null,
+  sentBytes: 0,
+  totalBytes: 0,
+  made: 'broadcast',
+  beganAt: NOW - 134 * MINUTE,
+  lengthSeconds: 134 * 60,
+  heldBecause: null,
+  dueBecause: [],
+  silenceFilledSeconds: null,
+  released: false,
+  setAside: false,
+  sentAt: 0,
+  sentLineShown: false,
+  refusedBecause: null,
+  answerWanted: null,
+};
+const RECORDINGS: Recording[] = [
+  RECORDING,
+  {
+    ...RECORDING,
+    id: 'r2',
+    meetingId: FORUM,
+    meetingTitle: 'Town centre forum',
+    beganAt: NOW - 9000 * MINUTE,
+    sending: 'held',
+    heldBecause: 'laterBroadcast',
+  },
+  {
+    ...RECORDING,
+    id: 'r3',
+    meetingId: FORUM,
+    meetingTitle: null,
+    beganAt: NOW - 8900 * MINUTE,
+    sending: 'sent',
+    dueBecause: ['framesDropped'],
+    silenceFilledSeconds: 40,
+  },
+  {
+    ...RECORDING,
+    id: 'r4',
+    meetingId: 0,
+    meetingTitle: null,
+    beganAt: NOW - 12_000 * MINUTE,
+    lengthSeconds: 41 * 60,
+    made: 'recordedWithoutOndraval',
+    sending: 'noMeeting',
+  },
+  {
+    ...RECORDING,
+    id: 'r5',
+    meetingId: 48_299,
+    meetingTitle: 'Cabinet',
+    sending: 'going',
+    sentBytes: 212e6,
+    totalBytes: 640e6,
+  },
+];
+
+const toTheRecordings = async (page: Page) => {
+  await page.getByRole('button', { name: /recordings to look at/ }).click();
+};
+
+export const pictures: Pictures = {
+  'on-air': live(),
+  'on-air-stop': live({}, (page) =>
+    page.getByRole('button', { name: 'Stop the broadcast' }).click(),
+  ),
+  'on-air-stop-asked': live({}, (page) => tellTheStandIn(page, 'askToStop')),
+  'on-air-unconfirmed': live(
+    {
+      unconfirmedSince: NOW - 5 * MINUTE,
+      stoppedAt: NOW - 9 * MINUTE,
+      beganAgainAt: NOW - 5 * MINUTE,
+    },
+    (page) => page.getByRole('button', { name: 'Stop the broadcast' }).click(),
+  ),
+  'on-air-listeners': live({}, async (page) => {
+    const listeners = page.getByRole('button', { name: /listeners now/ });
+    await listeners.click();
+  }),
+  'on-air-muted': live({ muted: true }),
+  'on-air-not-confirmed': live({ onAir: 'notConfirmed', forSeconds: 140 }),
+  'on-air-not-reaching': live({ onAir: 'notReaching', forSeconds: 20 }),
+  'on-air-no-longer-live': live({ onAir: 'noLongerLive', forSeconds: 20 }),
+  'on-air-starting': live({ onAir: 'starting', liveForSeconds: 4 }),
+  'on-air-unplugged': live({
+    warnings: ['inputUnplugged', 'notRecording', 'batteryLow'],
+    inputInUse: 0,
+    onBattery: true,
+    batteryPercent: 9,
+  }),
+  'on-air-back': live({ backOnAirAt: NOW - 2 * MINUTE, lostForSeconds: 49 }),
+  'on-air-agenda': live({}, async (page) => {
+    const tab = page.getByRole('tab', { name: 'Agenda' });
+    if (await tab.isVisible()) await tab.click();
+    await page.getByRole('button', { name: 'Start this item: 2' }).click();
+  }),
+  'on-air-sound': live({}, async (page) => {
+    const tab = page.getByRole('tab', { name: 'Sound' });
+    if (await tab.isVisible()) await tab.click();
+  }),
+  paused: live({ paused: true, pausedForSeconds: 312, onAir: 'paused' }),
+  'connection-lost': live({
+    link: 'retrying',
+    onAir: 'notReaching',
+    lostAt: NOW - 20_000,
+    attempt: 3,
+  }),
+  question: live({
+    phase: 'resuming',
+    onAir: null,
+    stoppedAt: NOW - 12 * MINUTE,
+    beganAgainAt: NOW - 6 * MINUTE,
+    answerWanted: {
+      because: 'slept',
+      lostAtClock: NOW - 12 * MINUTE,
+      backAtClock: NOW - 6 * MINUTE,
+    },
+  }),
+  resuming: live({ phase: 'resuming', onAir: null, stoppedAt: NOW - MINUTE, beganAgainAt: NOW }),
+  'recording-only': {
+    ...live(),
+    desktop: { status: { ...HERE, phase: 'recordingOnly', meetingId: 0, meetingTitle: null } },
+    goThere: hearTheRoom,
+  },
+  'other-council': {
+    ...live(),
+    desktop: { status: { ...LIVE, council: 'harrowmere' } },
+    goThere: async () => {},
+  },
+  stopped: live({}, async (page) => {
+    await page.getByRole('button', { name: 'Stop the broadcast' }).click();
+    await page.waitForTimeout(600);
+    await page.getByRole('button', { name: 'Stop now' }).click();
+    await tellTheStandIn(page, 'status', { phase: 'idle', ended: 'stopped' });
+    await page.getByText('Ondraval has the stop').waitFor();
+  }),
+  recordings: {
+    signedInAs: 1,
+    desktop: { recordings: RECORDINGS },
+    goThere: toTheRecordings,
+  },
+  'recordings-asking': {
+    signedInAs: 1,
+    desktop: { recordings: RECORDINGS },
+    async goThere(page) {
+      await toTheRecordings(page);
+      await page.getByRole('button', { name: 'Send it anyway' }).click();
+      await page.getByRole('button', { name: 'Choose its meeting' }).click();
+    },
+  },
+};
