@@ -1,6 +1,38 @@
 import type { Page } from 'playwright-core';
+import { COUNCIL } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
 import type { Pictures } from './picture.ts';
 
+const BEING_SENT: Recording = {
+  id: 'ferncombe-48213-20261224T183000Z',
+  council: COUNCIL,
+  meetingId: 48_213,
+  meetingTitle: 'Cabinet',
+  over: true,
+  joined: true,
+  joining: false,
+  joinFailed: false,
+  lastSoundAt: Date.now() - 3_600_000,
+  lastRecordedAt: Date.now() - 3_600_000,
+  sending: 'going',
+  waitingFor: null,
+  sentBytes: 212_000_000,
+  totalBytes: 640_000_000,
+  made: 'broadcast',
+  beganAt: Date.now() - 9_600_000,
+  lengthSeconds: 6000,
+  heldBecause: null,
+  dueBecause: ['framesDropped'],
+  silenceFilledSeconds: 0,
+  released: false,
+  setAside: false,
+  sentAt: 0,
+  sentLineShown: false,
+  refusedBecause: null,
+  answerWanted: null,
+};
+const ONE_DAY = 86_400_000;
 const IN_MARCH = '2027-03-20T12:00:00Z';
 
 export const pictures: Pictures = {
@@ -36,6 +68,33 @@ export const pictures: Pictures = {
   home: { signedInAs: 1, desktop: {} },
   'home-in-a-browser': { signedInAs: 3 },
   'home-live': { signedInAs: 1, desktop: { status: { phase: 'live', onAir: 'onAir' } } },
+  'home-question': {
+    signedInAs: 1,
+    desktop: {},
+    council({ store }) {
+      const { meetings } = councilIn(store, COUNCIL);
+      for (const [id, { date }] of meetings) {
+        if (Date.parse(date) < Date.now() + ONE_DAY) meetings.delete(id);
+      }
+    },
+    goThere: (page) => page.getByRole('button', { name: 'Broadcast this meeting' }).click(),
+  },
+  'home-not-known': {
+    signedInAs: 1,
+    desktop: { recordings: [BEING_SENT] },
+    council({ vorbels }) {
+      vorbels.script('GET /info/event/all/:council', { answer: { status: 503 } });
+      vorbels.script('GET /info/broadcasts/:council', { answer: { status: 503 } });
+    },
+  },
+  'home-facts': {
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page) {
+      const fold = page.getByRole('button', { name: 'Ferncombe Borough Council · Admin' });
+      if (await fold.isVisible()) await fold.click();
+    },
+  },
   council: {
     signedInAs: 1,
     desktop: {},

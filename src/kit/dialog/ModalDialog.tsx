@@ -1,6 +1,5 @@
 import { type ReactElement, type ReactNode, useId } from 'react';
 import { Dialog } from 'react-aria-components/Dialog';
-import { Heading } from 'react-aria-components/Heading';
 import { Modal, ModalOverlay } from 'react-aria-components/Modal';
 import './dialog.css';
 
@@ -33,11 +32,9 @@ export function ModalDialog(props: ModalDialogProps): ReactElement {
         <Dialog
           className="dialog"
           {...(describedBy && { 'aria-describedby': describedBy })}
-          {...(namedWith && { 'aria-labelledby': `${heading} ${namedWith}` })}
+          aria-labelledby={namedWith ? `${heading} ${namedWith}` : heading}
         >
-          <Heading slot="title" level={2} id={heading}>
-            {title}
-          </Heading>
+          <h2 id={heading}>{title}</h2>
           {children}
         </Dialog>
       </Modal>
