@@ -19,8 +19,9 @@ export function GoLiveButtons(props: GoLiveButtonsProps): ReactElement {
   const isStarting = busy === 'starting' || goingLive.isPending;
   return (
     <>
-      {/* Above them, as they are pinned to the foot and must not move. */}
+      {/* What comes and goes stands above the buttons, which are pinned to the foot and must not move. */}
       <FormMessage message={goingLive.message} />
+      {isNothingArriving && <p className="small">{GETTING_READY_WORDS.nothingArrivingYet}</p>}
       <div className="go">
         <Button
           variant="primary"
@@ -40,7 +41,6 @@ export function GoLiveButtons(props: GoLiveButtonsProps): ReactElement {
           {LABEL_CANCEL_GOING_LIVE}
         </Button>
       </div>
-      {isNothingArriving && <p className="small">{GETTING_READY_WORDS.nothingArrivingYet}</p>}
       {isTestUnderWay && <p className="small">{GETTING_READY_WORDS.afterTheTest}</p>}
     </>
   );

@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core';
+import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import { tellTheStandIn } from '../screens/standInDesktop.ts';
+import type { Picture, Pictures } from './picture.ts';
+
+const AN_OFFICER = { signedInAs: 1, desktop: {} } as const;
+
+async function openTheBroadcast(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
+}
+
+function choosing(goOn: (page: Page) => Promise<void>, before: Partial<Picture> = {}): Picture {
+  return {
+    ...AN_OFFICER,
+    ...before,
+    async goThere(page) {
+      await openTheBroadcast(page);
+      await goOn(page);
+    },
+  };
+}
+
+/** As the capture says it, for the council's own meeting. */
+export const PREPARED = {
+  phase: 'prepared',
+  link: 'connected',
+  council: COUNCIL,
+  meetingId: MEETING_DUE_NOW,
+  meetingTitle: 'Full Council',
+  inputs: [
+    { id: 1, kind: 'other', name: 'Chamber mixer' },
+    { id: 2, kind: 'other', name: 'Webcam microphone' },
+  ],
+  inputChosen: 1,
+  inputInUse: 1,
+  onBattery: false,
+} satisfies Partial<CaptureStatus>;
+
+/** With the sound of a meeting that has not begun. */
+function gettingReady(
+  status: Partial<CaptureStatus> = {},
+  goOn: (page: Page) => Promise<unknown> = async () => {},
+): Picture {
+  return {
+    signedInAs: 1,
+    desktop: { status: { ...PREPARED, ...status } },
+    council: ({ store }) => void (councilIn(store, COUNCIL).eventId = MEETING_DUE_NOW),
+    async goThere(page) {
+      await openTheBroadcast(page);
+      await page.getByRole('heading', { name: /^Before going live/ }).waitFor();
+      await page.evaluate(
+        `setInterval(() => standIn.level({ peak: -21.6, average: -30 }), 100); standIn.level({ peak: -17.4, average: -30 })`,
+      );
+      await goOn(page);
+    },
+  };
+}
+
+async function openTheTab(page: Page, name: RegExp): Promise<void> {
+  const tab = page.getByRole('tab', { name });
+  if (await tab.isVisible()) await tab.click();
+}
+
+export const pictures: Pictures = {
+  'getting-ready': gettingReady(),
+  'getting-ready-sound': gettingReady({}, async (page) => {
+    await openTheTab(page, /Sound/);
+    await page.getByRole('button', { name: 'Change microphone' }).click();
+    await page.getByText('Webcam microphone').click();
+  }),
+  'getting-ready-warnings': gettingReady(
+    {
+      link: 'retrying',
+      onBattery: true,
+      batteryPercent: 18,
+      warnings: ['inputUnplugged', 'notRecording', 'batteryLow'],
+      inputInUse: 0,
+    },
+    (page) => openTheTab(page, /Checks/),
+  ),
+  'getting-ready-testing': gettingReady({}, async (page) => {
+    await openTheTab(page, /Checks/);
+    await page.getByRole('button', { name: 'Test broadcast' }).click();
+    await tellTheStandIn(page, 'status', {
+      test: { stage: 'sending', sendingForSeconds: 4, ended: null },
+    });
+  }),
+  'getting-ready-test-failed': gettingReady({}, async (page) => {
+    await openTheTab(page, /Checks/);
+    await page.getByRole('button', { name: 'Test broadcast' }).click();
+    await tellTheStandIn(page, 'status', {
+      test: { stage: 'over', sendingForSeconds: 2, ended: 'refused' },
+    });
+    await page.getByRole('button', { name: 'Test again' }).scrollIntoViewIfNeeded();
+  }),
+  'getting-ready-countdown': gettingReady({}, (page) =>
+    page.getByRole('button', { name: 'Go live' }).click(),
+  ),
+  'getting-ready-connection-lost': gettingReady({}, async (page) => {
+    await page.getByRole('button', { name: 'Go live' }).click();
+    await page.getByRole('dialog').waitFor();
+    await tellTheStandIn(page, 'status', { link: 'retrying' });
+  }),
+  'getting-ready-another-system': gettingReady({}, async (page) => {
+    await openTheTab(page, /Sound/);
+    await page.getByRole('button', { name: 'Another system' }).click();
+    await openTheTab(page, /Sound/);
+    await page.getByText('What to type into the other system').waitFor();
+  }),
+
+  'choose-meeting': choosing(async (page) => {
+    await page.getByRole('button', { name: /Full Council: \d+ agenda items/ }).click();
+  }),
+  'choose-meeting-other-days': choosing(async (page) => {
+    await page.getByRole('button', { name: 'Meetings on other days' }).click();
+    await page
+      .getByRole('button', { name: /^Broadcast this meeting: .*, .*day/ })
+      .first()
+      .click();
+  }),
+  'choose-meeting-refreshed': choosing(async (page) => {
+    await page.getByRole('button', { name: /^Refresh from/ }).click();
+    await page.getByRole('button', { name: 'Look again' }).scrollIntoViewIfNeeded();
+  }),
+  'choose-meeting-none': choosing(
+    async (page) => {
+      await page.getByText('This council has no meetings today.').waitFor();
+    },
+    {
+      council: ({ store }: PracticeCouncil) => {
+        councilIn(store, COUNCIL).meetings.clear();
+      },
+    },
+  ),
+};
