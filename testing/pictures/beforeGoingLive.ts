@@ -107,6 +107,7 @@ export const pictures: Pictures = {
   'getting-ready-another-system': gettingReady({}, async (page) => {
     await openTheTab(page, /Sound/);
     await page.getByRole('button', { name: 'Another system' }).click();
+    await tellTheStandIn(page, 'status', { phase: 'idle' });
     await openTheTab(page, /Sound/);
     await page.getByText('What to type into the other system').waitFor();
   }),
