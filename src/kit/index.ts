@@ -17,11 +17,13 @@
  *   before it is called done.
  */
 export { AskFirstButton, type AskFirstButtonProps } from './buttons/AskFirstButton.tsx';
+export { BackAskingFirst } from './buttons/BackAskingFirst.tsx';
 export { Button } from './buttons/Button.tsx';
 export { Fold } from './buttons/Fold.tsx';
 export { OutsideLink } from './buttons/OutsideLink.tsx';
 export { ModalDialog } from './dialog/ModalDialog.tsx';
 export { Choices } from './fields/Choices.tsx';
+export { ClockField, DayField } from './fields/DayAndClockFields.tsx';
 export { Form } from './fields/Form.tsx';
 export { SelectField, type Choice } from './fields/SelectField.tsx';
 export { Switch } from './fields/Switch.tsx';

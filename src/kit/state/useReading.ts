@@ -17,7 +17,12 @@ const LOADING = { isReading: true, read: 'loading' } as const;
 export function useReading<Value>(
   read: () => Promise<Value>,
   readFor = '',
-): { reading: Reading<Value>; readAgain: () => void } {
+): {
+  reading: Reading<Value>;
+  readAgain: () => void;
+  /** For what was just changed at the server: it stands until the next answer. */
+  change: (changed: (value: Value) => Value) => void;
+} {
   const [reading, setReading] = useState<Reading<Value>>(LOADING);
   const [asked, setAsked] = useState(0);
   const [readingFor, setReadingFor] = useState(readFor);
@@ -41,7 +46,12 @@ export function useReading<Value>(
     setReading((before) => ({ ...before, isReading: true }));
     setAsked((times) => times + 1);
   }, []);
-  return { reading, readAgain };
+  const change = useCallback((changed: (value: Value) => Value) => {
+    setReading((before) =>
+      before.read === 'loaded' ? { ...before, value: changed(before.value) } : before,
+    );
+  }, []);
+  return { reading, readAgain, change };
 }
 
 function failed<Value>(before: Reading<Value>, failure: unknown): Reading<Value> {

@@ -6,7 +6,7 @@ import { createRoot } from 'react-dom/client';
 import { COUNCIL } from '../../../practice/council/example.ts';
 import { RecordingEditor } from '../../../src/desk/editing/screen/RecordingEditor.tsx';
 import { AppShell, Screen, Tabs } from '../../../src/kit/index.ts';
-import '../../../src/desk/meeting.css';
+import '../../../src/desk/meeting/meeting.css';
 import { readAgendaItems, type AgendaItem } from '../../../src/vorbels/agenda.ts';
 import { tokenOrNotAccepted } from '../../../src/vorbels/client/currentSessionToken.ts';
 import { readAllMeetings, type Meeting } from '../../../src/vorbels/meetings.ts';

@@ -1,0 +1,185 @@
+import type { ReactElement, ReactNode } from 'react';
+import { meetingWhenInWords } from '../../council/words.ts';
+import {
+  AskFirstButton,
+  Button,
+  Fold,
+  FormMessage,
+  Notice,
+  Reserved,
+  useNarrowScreen,
+} from '../../kit/index.ts';
+import { deleteMeeting } from '../../vorbels/meetingChanges.ts';
+import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
+import { EventIdLine } from './EventIdLine.tsx';
+import {
+  checkTheMeetingMayBeDeleted,
+  HasARecordingNow,
+  hasARecording,
+  meetingPermissions,
+  MESSAGE_ASKED_TO_BE_TRANSCRIBED,
+} from './meetingPermissions.ts';
+import {
+  MEETING_SOURCES_IN_WORDS,
+  publishedInWords,
+  recordedInWords,
+  venueInWords,
+} from './meetingWords.ts';
+import type { OpenMeetingProps } from './openMeeting.ts';
+
+const DELETE = 'delete';
+
+export type AboutMeetingProps = OpenMeetingProps & {
+  /** Null while the agenda that goes with the details isn't known. */
+  onEdit: (() => void) | null;
+  /** What is typed elsewhere on the page would be lost. */
+  isUnsaved: boolean;
+  onDeleted: () => void;
+  listProblem: string | null;
+  onReadListAgain: () => void;
+};
+
+/** The meeting's facts, and what may be done to it as a whole. */
+export function AboutMeeting(props: AboutMeetingProps): ReactElement {
+  const isNarrow = useNarrowScreen();
+  const about = <About {...props} />;
+  return (
+    <section className="about" aria-label="About this meeting">
+      {isNarrow ? <Fold line={meetingWhenInWords(props.meeting)}>{about}</Fold> : about}
+    </section>
+  );
+}
+
+function About(props: AboutMeetingProps): ReactElement {
+  const { meeting, isOnAir, changes, listProblem } = props;
+  const may = meetingPermissions(meeting);
+  const { refusal } = changes;
+  const fromTheSystem = may.lockedBy && `From ${may.lockedBy}: change it there`;
+  const isLocked = fromTheSystem && <span className="small">{fromTheSystem}</span>;
+  return (
+    <>
+      {fromTheSystem && <p className="small">Title: {fromTheSystem}</p>}
+      <dl className="facts">
+        <Fact name="Day and time">
+          {meetingWhenInWords(meeting)} {isLocked}
+        </Fact>
+        <Fact name="Venue">
+          {venueInWords(meeting)} {isLocked}
+        </Fact>
+      </dl>
+      {may.details && <UnlessOnAir isOnAir={isOnAir}>{<EditDetails {...props} />}</UnlessOnAir>}
+      {may.delete && <UnlessOnAir isOnAir={isOnAir}>{<DeleteMeeting {...props} />}</UnlessOnAir>}
+      <EventIdLine id={meeting.id} />
+      <Fold line="Further details">
+        <FurtherDetails meeting={meeting} />
+      </Fold>
+      {refusal?.change === DELETE && <FormMessage message={refusal.message} />}
+      {listProblem !== null && (
+        <ListNotReadAgain problem={listProblem} onReadAgain={props.onReadListAgain} />
+      )}
+      {isOnAir === true && (
+        <Notice>
+          This meeting is on air. Its details, agenda and start times can be changed once it has
+          stopped. Tag its items as they start from the Broadcast page.
+        </Notice>
+      )}
+    </>
+  );
+}
+
+/** Its place is kept until it is known. */
+function UnlessOnAir({ isOnAir, children }: { isOnAir: boolean | null; children: ReactNode }) {
+  if (isOnAir === true) return null;
+  return isOnAir === null ? <Reserved>{children}</Reserved> : children;
+}
+
+function EditDetails({ changes, onEdit, isUnsaved }: AboutMeetingProps): ReactElement {
+  const isDisabled = changes.working !== null || onEdit === null;
+  const edit = () => onEdit?.();
+  if (!isUnsaved) {
+    return (
+      <Button isDisabled={isDisabled} onPress={edit}>
+        Edit details
+      </Button>
+    );
+  }
+  return (
+    <AskFirstButton
+      ask="Edit details"
+      isDisabled={isDisabled}
+      question="Leave this page without saving? What you have changed here is not saved."
+      yes="Leave without saving"
+      no="Stay here"
+      onYes={edit}
+    />
+  );
+}
+
+function DeleteMeeting(props: AboutMeetingProps): ReactElement {
+  const { council, meeting, changes, onDeleted, onReadListAgain } = props;
+  const { working, run, forget } = changes;
+
+  function deleteIt(): void {
+    run(
+      DELETE,
+      async (token) => {
+        try {
+          await checkTheMeetingMayBeDeleted(token, council, meeting.id);
+        } catch (failure) {
+          if (failure instanceof HasARecordingNow) onReadListAgain();
+          throw failure;
+        }
+        await deleteMeeting(token, council, meeting.id);
+      },
+      onDeleted,
+    );
+  }
+
+  return (
+    <AskFirstButton
+      ask="Delete"
+      askLabel="Delete this meeting"
+      variant="danger"
+      question={`Delete “${meeting.title}”? The meeting, its agenda items and their documents, and its transcript if it has one, are deleted, and cannot be had back.`}
+      yes="Delete the meeting"
+      no="Keep it"
+      isPending={working === DELETE}
+      isDisabled={working !== null && working !== DELETE}
+      onYes={deleteIt}
+      onNo={forget}
+    />
+  );
+}
+
+function FurtherDetails({ meeting }: Pick<AboutMeetingProps, 'meeting'>): ReactElement {
+  const isByHand = meetingPermissions(meeting).lockedBy === null;
+  return (
+    <>
+      <dl className="facts">
+        <Fact name="Where it came from">{MEETING_SOURCES_IN_WORDS[meeting.source]}</Fact>
+        <Fact name="Published">{publishedInWords(meeting)}</Fact>
+        <Fact name="Recording">{recordedInWords(meeting)}</Fact>
+      </dl>
+      {isByHand && hasARecording(meeting) && (
+        <p className="small">
+          A meeting with a recording is not deleted: a recording a meeting points at is never
+          deleted, and one no meeting points at is removed after a month. To take it off the
+          council's player, unpublish it.
+        </p>
+      )}
+      {isByHand && !hasARecording(meeting) && meeting.transcribes && (
+        <p className="small">{MESSAGE_ASKED_TO_BE_TRANSCRIBED}</p>
+      )}
+    </>
+  );
+}
+
+/** Facts stand in one line, as many as there is room for. */
+function Fact({ name, children }: { name: string; children: ReactNode }): ReactElement {
+  return (
+    <div>
+      <dt>{name}</dt>
+      <dd>{children}</dd>
+    </div>
+  );
+}

@@ -1,0 +1,61 @@
+import type { ReactElement } from 'react';
+import { Button, Reserved } from '../../kit/index.ts';
+import type { AgendaItem } from '../../vorbels/agenda.ts';
+import { hoursMinutesSeconds } from '../editing/model/editingTimes.ts';
+import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
+import { ItemStartEditor, type ItemStartEditorProps } from './ItemStartEditor.tsx';
+
+export type AgendaRowProps = {
+  item: AgendaItem;
+  /** Its place in the agenda, from 1. */
+  number: number;
+  /** Null until that is known. */
+  mayChangeItsStart: boolean | null;
+  isChanging: boolean;
+  onEdit: () => void;
+  onPlay: PlayFrom | null;
+  /** While its start is edited. */
+  editor: Omit<ItemStartEditorProps, 'number' | 'storedStartSeconds'> | null;
+};
+
+export function AgendaRow(props: AgendaRowProps): ReactElement {
+  const { item, number, mayChangeItsStart, onPlay, editor } = props;
+  const { title, storedStartSeconds: start } = item;
+  const verb = start === null ? 'Set' : 'Change';
+  const startButton = (
+    <Button
+      variant="quiet"
+      data-start-of={item.id}
+      isDisabled={props.isChanging}
+      onPress={props.onEdit}
+    >
+      <span>
+        {verb} <span className="visually-hidden">the </span>start
+        <span className="visually-hidden">{` of item ${number}, ${title}`}</span>
+      </span>
+    </Button>
+  );
+  return (
+    <li className="agenda-row">
+      <span>{item.number}</span>
+      <p>{title}</p>
+      <span className="agenda-row__start">
+        {start === null ? 'No start set' : `Starts at ${hoursMinutesSeconds(start)}`}
+      </span>
+      <div className="agenda-row__buttons">
+        {start !== null && onPlay !== null && (
+          <Button
+            variant="quiet"
+            aria-label={`Play from here, ${title}`}
+            onPress={() => onPlay(start)}
+          >
+            Play from here
+          </Button>
+        )}
+        {mayChangeItsStart === null && <Reserved>{startButton}</Reserved>}
+        {mayChangeItsStart === true && editor === null && startButton}
+      </div>
+      {editor && <ItemStartEditor {...editor} number={number} storedStartSeconds={start} />}
+    </li>
+  );
+}

@@ -1,0 +1,121 @@
+import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { CouldNotRead, FormMessage, type Reading, Status } from '../../kit/index.ts';
+import type { AgendaItem } from '../../vorbels/agenda.ts';
+import { AGENDA_ITEM_GONE_TEXT, tagChapter } from '../../vorbels/meetingChanges.ts';
+import { messageOf } from '../../vorbels/vorbelsError.ts';
+import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
+import { AgendaRow } from './AgendaRow.tsx';
+import { meetingPermissions, refuseChangesWhileOnAir } from './meetingPermissions.ts';
+import type { OpenMeetingProps } from './openMeeting.ts';
+
+export type AgendaTabProps = OpenMeetingProps & {
+  agenda: { reading: Reading<readonly AgendaItem[]>; readAgain(): void };
+  /** In seconds of the version in use. */
+  playFrom: PlayFrom | null;
+};
+
+/** The agenda, and where its items start in the recording. */
+export function AgendaTab(props: AgendaTabProps): ReactElement {
+  const { agenda, changes, meeting, isOnAir, playFrom } = props;
+  const { reading, readAgain } = agenda;
+  const { lockedBy } = meetingPermissions(meeting);
+  const { heading, list, editing, edit, save, close } = useStartEditor(props);
+  const items = reading.read === 'loaded' ? reading.value : [];
+  const refusal = changes.refusal?.change.startsWith(START) ? changes.refusal.message : null;
+  return (
+    <>
+      <h2 ref={heading} tabIndex={-1}>
+        Agenda
+      </h2>
+      {lockedBy && <p className="small">Agenda items: From {lockedBy}: change it there</p>}
+      {reading.read !== 'loaded' && reading.isReading && <Status>Getting the agenda…</Status>}
+      {reading.read !== 'loading' && reading.failure !== null && !reading.isReading && (
+        <CouldNotRead message={messageOf(reading.failure)} onTryAgain={readAgain} />
+      )}
+      {reading.read === 'loaded' && items.length === 0 && <p>This meeting has no agenda.</p>}
+      {editing === null && <FormMessage message={refusal} />}
+      <ol ref={list} className="rows">
+        {items.map((item, at) => (
+          <AgendaRow
+            key={item.id}
+            item={item}
+            number={at + 1}
+            mayChangeItsStart={isOnAir === null ? null : !isOnAir}
+            isChanging={changes.working !== null}
+            onEdit={() => edit(item.id)}
+            onPlay={playFrom}
+            editor={
+              editing === item.id
+                ? {
+                    isSaving: changes.working === START + item.id,
+                    refusal,
+                    onSave: (seconds) => save(item.id, seconds),
+                    onCancel: () => close(item.id),
+                  }
+                : null
+            }
+          />
+        ))}
+      </ol>
+    </>
+  );
+}
+
+const START = 'start ';
+
+/** One item's start is edited at a time. The focus goes back to its button, once that is drawn again. */
+function useStartEditor({ council, meeting, changes, agenda }: AgendaTabProps) {
+  const { readAgain, reading } = agenda;
+  const { run, forget } = changes;
+  const [editing, setEditing] = useState<number | null>(null);
+  const heading = useRef<HTMLHeadingElement>(null);
+  const list = useRef<HTMLOListElement>(null);
+  const closed = useRef<number | null>(null);
+  useEffect(() => {
+    if (closed.current === null || reading.isReading) return;
+    const button = list.current?.querySelector<HTMLElement>(`[data-start-of="${closed.current}"]`);
+    closed.current = null;
+    // Unless the officer has gone on to something else.
+    if (document.activeElement === document.body) (button ?? heading.current)?.focus();
+  });
+
+  function leave(itemId: number): void {
+    closed.current = itemId;
+    setEditing(null);
+  }
+
+  function save(itemId: number, startSeconds: number | null): void {
+    const done = () => {
+      leave(itemId);
+      readAgain();
+    };
+    run(
+      START + itemId,
+      async (token) => {
+        await refuseChangesWhileOnAir(council, meeting.id);
+        try {
+          await tagChapter(token, council, meeting.id, itemId, startSeconds);
+        } catch (failure) {
+          if (messageOf(failure) === AGENDA_ITEM_GONE_TEXT) done();
+          throw failure;
+        }
+      },
+      done,
+    );
+  }
+
+  return {
+    heading,
+    list,
+    editing,
+    save,
+    edit(itemId: number) {
+      forget();
+      setEditing(itemId);
+    },
+    close(itemId: number) {
+      forget();
+      leave(itemId);
+    },
+  };
+}

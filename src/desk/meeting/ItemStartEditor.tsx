@@ -1,0 +1,65 @@
+import { type FormEvent, type ReactElement, useState } from 'react';
+import { Button, FormMessage, TextField } from '../../kit/index.ts';
+import { hoursMinutesSeconds, readHoursMinutesSeconds } from '../editing/model/editingTimes.ts';
+
+export type ItemStartEditorProps = {
+  /** Its place in the agenda, from 1. */
+  number: number;
+  storedStartSeconds: number | null;
+  isSaving: boolean;
+  refusal: string | null;
+  /** Null for no start. */
+  onSave: (startSeconds: number | null) => void;
+  onCancel: () => void;
+};
+
+/** Where an agenda item starts in the recording. */
+export function ItemStartEditor(props: ItemStartEditorProps): ReactElement {
+  const { number, storedStartSeconds, isSaving, refusal, onSave, onCancel } = props;
+  const [text, setText] = useState(
+    storedStartSeconds === null ? '' : hoursMinutesSeconds(storedStartSeconds),
+  );
+  const [isUnreadable, setUnreadable] = useState(false);
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    const seconds = readHoursMinutesSeconds(text);
+    setUnreadable(seconds === null);
+    if (seconds !== null) onSave(seconds);
+  }
+
+  return (
+    <form className="agenda-row__editor" onSubmit={submit} noValidate>
+      <TextField
+        label={`Start of item ${number}`}
+        description="Hours, minutes and seconds into the recording, such as 0:12:30."
+        plainText
+        autoFocus
+        value={text}
+        onChange={(typed) => {
+          setText(typed);
+          setUnreadable(false);
+        }}
+        isReadOnly={isSaving}
+        validationBehavior="aria"
+        errorMessage={
+          isUnreadable ? 'Give the start as hours, minutes and seconds, such as 0:12:30.' : null
+        }
+      />
+      <FormMessage message={refusal} />
+      <div className="buttons">
+        <Button type="submit" variant="primary" isPending={isSaving}>
+          Save start
+        </Button>
+        {storedStartSeconds !== null && (
+          <Button isDisabled={isSaving} onPress={() => onSave(null)}>
+            Clear start
+          </Button>
+        )}
+        <Button isDisabled={isSaving} onPress={onCancel}>
+          Cancel
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,163 @@
+import { type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  BackAskingFirst,
+  Screen,
+  settlingClass,
+  Tabs,
+  useReading,
+  useSettling,
+} from '../../kit/index.ts';
+import { type AgendaItem, readAgendaItems } from '../../vorbels/agenda.ts';
+import { readCtrlState } from '../../vorbels/broadcastReads.ts';
+import { isLiveFor } from '../../vorbels/ctrlState.ts';
+import type { Meeting } from '../../vorbels/meetings.ts';
+import { useChangeRunner } from '../changes/useChangeRunner.ts';
+import type { MeetingTab } from '../deskSection.ts';
+import { MESSAGE_NO_RECORDING_TO_PLAY } from '../editing/model/planTheVersion.ts';
+import { type PlayFrom, RecordingEditor } from '../editing/screen/RecordingEditor.tsx';
+import { MEETING_TABS_IN_WORDS } from '../meetingTabs.ts';
+import { AboutMeeting } from './AboutMeeting.tsx';
+import { AgendaTab } from './AgendaTab.tsx';
+import type { OpenMeetingProps } from './openMeeting.ts';
+import { PublishingTab } from './PublishingTab.tsx';
+import { watchThePlayerAndTabs } from './stickyHeights.ts';
+import './meeting.css';
+
+export type MeetingPageProps = {
+  council: string;
+  meeting: Meeting;
+  openOn: MeetingTab;
+  onBack: () => void;
+  /** With the agenda as it was read. */
+  onEdit: (agenda: readonly AgendaItem[]) => void;
+  /** Another version of the recording is in use, or it was split. */
+  onRecordingChanged: () => void;
+  onChanged: (changed: { published: boolean }) => void;
+  onDeleted: () => void;
+  /** Why the council's list could not be read again after a change to this meeting. */
+  listProblem: string | null;
+  onReadListAgain: () => void;
+  onCheckSession: (note: string | null) => void;
+};
+
+/** One meeting: its facts, its agenda, its recording, and what the public gets of it. */
+export function MeetingPage(props: MeetingPageProps): ReactElement {
+  const { council, meeting, onCheckSession } = props;
+  const changes = useChangeRunner(onCheckSession);
+  const { reading, readAgain } = useReading<readonly AgendaItem[]>(() =>
+    readAgendaItems(council, meeting.id),
+  );
+  const isOnAir = useIsOnAir(council, meeting.id, changes.done);
+  const { tab, opened, openTab } = useOpenedTabs(props.openOn);
+  const [isRecordingUnsaved, setRecordingUnsaved] = useState(false);
+  const [playFrom, setPlayFrom] = useState<PlayFrom | null>(null);
+  const isUnsaved = isRecordingUnsaved;
+  const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
+  const page = useRef<HTMLDivElement>(null);
+  const isSettling = useSettling(changes.done);
+  useEffect(() => (page.current ? watchThePlayerAndTabs(page.current) : undefined), []);
+
+  const items = reading.read === 'loaded' ? reading.value : null;
+  const isCurrent = !reading.isReading && reading.read === 'loaded' && reading.failure === null;
+  const open: OpenMeetingProps = {
+    council,
+    meeting,
+    isOnAir,
+    changes,
+    onChanged: props.onChanged,
+    onCheckSession,
+  };
+
+  function layout(player: ReactNode, tools: ReactNode): ReactElement {
+    const contents: Record<MeetingTab, ReactNode> = {
+      agenda: <AgendaTab {...open} agenda={{ reading, readAgain }} playFrom={playFrom} />,
+      edit: tools,
+      publishing: <PublishingTab {...open} />,
+      transcript: null,
+      summary: null,
+    };
+    const tabs = MEETING_TABS.map((id) => ({
+      id,
+      title: id === 'agenda' && items ? `Agenda (${items.length})` : MEETING_TABS_IN_WORDS[id],
+      content: opened.includes(id) && contents[id],
+    }));
+    return (
+      <Screen
+        title={meeting.title}
+        footer={<BackAskingFirst asks={isUnsaved} onBack={props.onBack} />}
+      >
+        <div ref={page} className={settlingClass(isSettling)}>
+          {player}
+          <AboutMeeting
+            {...open}
+            isUnsaved={isUnsaved}
+            onEdit={items && isCurrent ? () => props.onEdit(items) : null}
+            onDeleted={props.onDeleted}
+            listProblem={props.listProblem}
+            onReadListAgain={props.onReadListAgain}
+          />
+          <Tabs label="This meeting" tabs={tabs} selected={tab} onChange={openTab} keepsAll />
+        </div>
+      </Screen>
+    );
+  }
+
+  if (!hasEditor) return layout(null, <p>{MESSAGE_NO_RECORDING_TO_PLAY}</p>);
+  return (
+    <RecordingEditor
+      council={council}
+      meeting={meeting}
+      onChanged={() => {
+        // Its items start where they do in the version in use.
+        readAgain();
+        props.onRecordingChanged();
+      }}
+      onCheckSession={onCheckSession}
+      inline={{
+        editingShown: opened.includes('edit'),
+        layout,
+        agenda: items,
+        onUnsavedChange: setRecordingUnsaved,
+        setPlayFrom: (operation) => setPlayFrom(() => operation),
+        setPlayFromOriginal() {},
+        onKeptInUse() {},
+      }}
+    />
+  );
+}
+
+const MEETING_TABS = Object.keys(MEETING_TABS_IN_WORDS) as MeetingTab[];
+
+/** What was opened once stays as it was left, hidden, while another tab shows. */
+function useOpenedTabs(openOn: MeetingTab) {
+  const [tab, setTab] = useState(openOn);
+  const [opened, setOpened] = useState<readonly MeetingTab[]>([openOn]);
+  return {
+    tab,
+    opened,
+    openTab(id: string) {
+      const next = id as MeetingTab;
+      setTab(next);
+      if (!opened.includes(next)) setOpened([...opened, next]);
+    },
+  };
+}
+
+/** As vorbels says at first, and after each change. Unless it says so, the meeting is not on air. */
+function useIsOnAir(council: string, meetingId: number, changesDone: number): boolean | null {
+  const { reading, readAgain } = useReading(async () =>
+    isLiveFor(await readCtrlState(council), meetingId),
+  );
+  useEffect(() => {
+    if (changesDone > 0) readAgain();
+  }, [changesDone, readAgain]);
+  if (reading.read === 'loading') return null;
+  return reading.read === 'loaded' && reading.failure === null && reading.value;
+}
+
+/** The page begins afresh within the editor: a recording that has come in waits for what is typed. */
+function useKeptWhile(isUnsaved: boolean, value: boolean): boolean {
+  const [kept, setKept] = useState(value);
+  if (kept !== value && !isUnsaved) setKept(value);
+  return kept;
+}

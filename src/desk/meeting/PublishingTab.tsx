@@ -1,0 +1,63 @@
+import { type ReactElement, useId } from 'react';
+import { Button, FormMessage } from '../../kit/index.ts';
+import { publishMeeting } from '../../vorbels/meetingChanges.ts';
+import { MeetingYouTubeSection } from '../youtube/MeetingYouTubeSection.tsx';
+import { DownloadSection } from './DownloadSection.tsx';
+import type { OpenMeetingProps } from './openMeeting.ts';
+import { publishedInWords } from './meetingWords.ts';
+
+const PUBLISH = 'publish';
+
+export function PublishingTab(props: OpenMeetingProps): ReactElement {
+  const { council, meeting, isOnAir, onCheckSession } = props;
+  const { hasRecording, id } = meeting;
+  return (
+    <div className="parts">
+      <OnTheCouncilsPlayer {...props} />
+      {hasRecording && isOnAir === false && (
+        <>
+          <MeetingYouTubeSection
+            council={council}
+            meetingId={id}
+            onCheckSession={() => onCheckSession(null)}
+          />
+          <DownloadSection council={council} meetingId={id} onCheckSession={onCheckSession} />
+        </>
+      )}
+      {hasRecording && isOnAir === true && (
+        <p>The recording can be downloaded once the meeting has stopped.</p>
+      )}
+    </div>
+  );
+}
+
+function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
+  const { council, meeting, changes, onChanged } = props;
+  const { id, published, hasRecording } = meeting;
+  const { working, refusal, run } = changes;
+  const heading = useId();
+  const publish = () =>
+    run(
+      PUBLISH,
+      (token) => publishMeeting(token, council, id, !published),
+      () => onChanged({ published: !published }),
+    );
+  return (
+    <section aria-labelledby={heading}>
+      <div className="chosen">
+        <h2 id={heading}>On the council's player</h2>
+        <p>{hasRecording ? publishedInWords(meeting) : 'Nothing to publish yet'}</p>
+        {hasRecording && (
+          <Button
+            isPending={working === PUBLISH}
+            isDisabled={working !== null && working !== PUBLISH}
+            onPress={publish}
+          >
+            {published ? 'Unpublish' : 'Publish'}
+          </Button>
+        )}
+      </div>
+      {refusal?.change === PUBLISH && <FormMessage message={refusal.message} />}
+    </section>
+  );
+}

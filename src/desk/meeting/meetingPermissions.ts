@@ -1,0 +1,68 @@
+/** What may be changed of a meeting here, and what is looked up again before it is. */
+import { readCtrlState } from '../../vorbels/broadcastReads.ts';
+import { isLiveFor } from '../../vorbels/ctrlState.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+
+export type MeetingPermissions = {
+  /** The committee system that the meeting's details and agenda come from. */
+  lockedBy: 'ModernGov' | 'CMIS' | null;
+  details: boolean;
+  delete: boolean;
+};
+
+export const MESSAGE_ON_AIR =
+  'This meeting is on air. Its details, agenda and start times can be changed once it has stopped.';
+export const MESSAGE_ASKED_TO_BE_TRANSCRIBED =
+  'This meeting is asked to be transcribed, so it is not deleted: any transcript it has would go with it, and the app cannot see whether it has one.';
+
+const COMMITTEE_SYSTEMS = { moderngov: 'ModernGov', cmis: 'CMIS', hand: null } as const;
+
+export function meetingPermissions(meeting: Meeting): MeetingPermissions {
+  const lockedBy = COMMITTEE_SYSTEMS[meeting.source];
+  const holdsMore = hasARecording(meeting) || meeting.transcribes;
+  return { lockedBy, details: lockedBy === null, delete: lockedBy === null && !holdsMore };
+}
+
+/** Or points at one that doesn't play yet. */
+export function hasARecording({ hasRecording, pointsAtRecording }: Meeting): boolean {
+  return hasRecording || pointsAtRecording;
+}
+
+export async function refuseChangesWhileOnAir(council: string, meetingId: number): Promise<void> {
+  if (isLiveFor(await readCtrlState(council), meetingId)) refuse(MESSAGE_ON_AIR);
+}
+
+/** By what vorbels says now: the page may have been open for long. */
+export async function checkTheMeetingMayBeDeleted(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<void> {
+  const control = await readCtrlState(council);
+  if ([control.meetingId, control.lastMeetingId].includes(meetingId)) {
+    refuse('This meeting is the one prepared, on air or broadcast last, so it is not deleted.');
+  }
+  const meeting = (await readAllMeetings(token, council)).find(({ id }) => id === meetingId);
+  if (meeting === undefined) {
+    refuse(
+      'Ondraval no longer lists this meeting, so nothing was deleted. Go back to the list of meetings.',
+    );
+  }
+  if (hasARecording(meeting)) throw new HasARecordingNow();
+  if (meeting.transcribes) refuse(MESSAGE_ASKED_TO_BE_TRANSCRIBED);
+}
+
+/** What the desk lists of the meeting is no longer so. */
+export class HasARecordingNow extends VorbelsError {
+  constructor() {
+    super(
+      200,
+      "This meeting now has a recording, so it is not deleted. To take it off the council's player, unpublish it.",
+    );
+  }
+}
+
+function refuse(message: string): never {
+  throw new VorbelsError(200, message);
+}

@@ -1,0 +1,39 @@
+/**
+ * Keeps what is scrolled into view from ending up under the player and the tabs, which stay at the top
+ * of a meeting's page: how tall they are changes with the recording, the window and what they say.
+ */
+const PLAYER_HEIGHT = '--player-height';
+const STUCK_HEIGHT = '--stuck-height';
+
+/** `page` holds them as its children. Gives the operation that stops the watch. */
+export function watchThePlayerAndTabs(page: HTMLElement): () => void {
+  const { style } = document.documentElement;
+  const sizes = new ResizeObserver(measure);
+
+  function stuck(): HTMLElement[] {
+    const player = page.querySelector<HTMLElement>(':scope > .player');
+    const tabs = page.querySelector<HTMLElement>(':scope > .tabs > .tab-list');
+    return player && tabs ? [player, tabs] : [];
+  }
+
+  function measure(): void {
+    const [player = 0, tabs = 0] = stuck().map(({ offsetHeight }) => offsetHeight);
+    style.setProperty(PLAYER_HEIGHT, `${player}px`);
+    style.setProperty(STUCK_HEIGHT, `${player + tabs}px`);
+  }
+
+  function watchTheirSizes(): void {
+    sizes.disconnect();
+    for (const element of stuck()) sizes.observe(element);
+    measure();
+  }
+
+  const children = new MutationObserver(watchTheirSizes);
+  children.observe(page, { childList: true });
+  watchTheirSizes();
+  return () => {
+    children.disconnect();
+    sizes.disconnect();
+    for (const property of [PLAYER_HEIGHT, STUCK_HEIGHT]) style.removeProperty(property);
+  };
+}

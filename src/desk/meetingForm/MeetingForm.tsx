@@ -1,0 +1,186 @@
+import { type FormEvent, type ReactElement, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import {
+  BackAskingFirst,
+  Button,
+  ClockField,
+  DayField,
+  FormMessage,
+  Notice,
+  Screen,
+  TextField,
+  useHoldTheUpdate,
+} from '../../kit/index.ts';
+import { type MeetingDetails, updateMeeting } from '../../vorbels/meetingChanges.ts';
+import { useChangeRunner } from '../changes/useChangeRunner.ts';
+import { refuseChangesWhileOnAir } from '../meeting/meetingPermissions.ts';
+import { AgendaRows } from './AgendaRows.tsx';
+import { type MadeMeeting, makeMeeting, MESSAGE_MAY_HAVE_BEEN_MADE } from './makeMeeting.ts';
+import {
+  agendaIn,
+  detailsIn,
+  draftFor,
+  type FormFor,
+  isAgendaChanged,
+  isUnsaved,
+  type MeetingDraft,
+  type Problems,
+  whatIsWrong,
+} from './meetingDraft.ts';
+import './meetingForm.css';
+
+export type MeetingFormProps = {
+  council: string;
+  formFor: FormFor;
+  /** Without the details when the meeting was made but only found afterwards. */
+  onDone: (meetingId: number, details: MeetingDetails | null) => void;
+  onCancel: () => void;
+  onBackToTheList: () => void;
+  onCheckSession: (note: string | null) => void;
+};
+
+/** Makes a meeting by hand, or changes the details and agenda of one that was. */
+export function MeetingForm(props: MeetingFormProps): ReactElement {
+  const { formFor } = props;
+  const [draft, setDraft] = useState(() => draftFor(formFor));
+  const [problemsFound, setProblemsFound] = useState<Problems>({});
+  const form = useRef<HTMLFormElement>(null);
+  const formId = useId();
+  const saving = useSaving(props, draft);
+  const { isSaving, mayHaveBeenMade } = saving;
+  useHoldTheUpdate(isUnsaved(draft, formFor));
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    if (isSaving || mayHaveBeenMade) return;
+    const wrong = whatIsWrong(draft, formFor);
+    // They must be marked before the first can be looked for.
+    flushSync(() => setProblemsFound(wrong));
+    if (Object.keys(wrong).length === 0) saving.save();
+    else form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+  }
+
+  const problems = stillThere(problemsFound, whatIsWrong(draft, formFor));
+  const field = (name: 'title' | 'day' | 'time' | 'venue') => ({
+    value: draft[name],
+    onChange: (value: string) => setDraft({ ...draft, [name]: value }),
+    errorMessage: problems[name] ?? null,
+    isReadOnly: isSaving,
+  });
+  return (
+    <Screen
+      title={formFor.is === 'edit' ? 'Edit details' : 'New meeting'}
+      footer={<Foot {...props} draft={draft} formId={formId} saving={saving} />}
+    >
+      <form ref={form} id={formId} className="details" onSubmit={submit} noValidate>
+        {formFor.is === 'edit' && <p className="details__lead">{formFor.meeting.title}</p>}
+        <div className="form">
+          <TextField label="Title" isRequired validationBehavior="aria" {...field('title')} />
+          <div className="two">
+            <DayField label="Day" {...field('day')} />
+            <ClockField label="Time" {...field('time')} />
+          </div>
+          <TextField
+            label="Venue"
+            description="Leave it empty if there is none."
+            validationBehavior="aria"
+            {...field('venue')}
+          />
+        </div>
+        <AgendaRows
+          rows={draft.rows}
+          problems={problems}
+          isSaving={isSaving}
+          onChange={(rows) => setDraft({ ...draft, rows })}
+        />
+      </form>
+    </Screen>
+  );
+}
+
+type Saving = ReturnType<typeof useSaving>;
+
+function useSaving(props: MeetingFormProps, draft: MeetingDraft) {
+  const { council, formFor, onDone } = props;
+  const { working, refusal, run } = useChangeRunner(props.onCheckSession);
+  const details = detailsIn(draft);
+  const agenda = agendaIn(draft);
+
+  function save(): void {
+    if (formFor.is === 'edit') {
+      const { id } = formFor.meeting;
+      const newAgenda = isAgendaChanged(draft, formFor) ? agenda : null;
+      run(
+        'save',
+        async (token) => {
+          await refuseChangesWhileOnAir(council, id);
+          await updateMeeting(token, council, id, details, newAgenda);
+        },
+        () => onDone(id, details),
+      );
+      return;
+    }
+    const { knownIds } = formFor;
+    let made: MadeMeeting | null = null;
+    run(
+      'save',
+      async (token) => {
+        made = await makeMeeting(token, council, { details, agenda }, knownIds);
+      },
+      () => made && onDone(made.id, made.wasFound ? null : details),
+    );
+  }
+
+  const message = refusal?.message ?? null;
+  return {
+    save,
+    message,
+    isSaving: working !== null,
+    /** It must not be made again from here. */
+    mayHaveBeenMade: message === MESSAGE_MAY_HAVE_BEEN_MADE,
+  };
+}
+
+type FootProps = MeetingFormProps & { draft: MeetingDraft; formId: string; saving: Saving };
+
+function Foot({ formFor, draft, formId, saving, ...props }: FootProps): ReactElement {
+  const { isSaving, mayHaveBeenMade } = saving;
+  const warning = useId();
+  const makesTheItemsAgain = isAgendaChanged(draft, formFor);
+  return (
+    <>
+      {makesTheItemsAgain && (
+        <Notice gravity="warning" id={warning}>
+          Saving a changed agenda makes its items again: each item kept keeps its start, and any
+          documents attached to the items are removed.
+        </Notice>
+      )}
+      <FormMessage message={saving.message} />
+      <Button
+        type="submit"
+        form={formId}
+        variant="primary"
+        isPending={isSaving}
+        isDisabled={mayHaveBeenMade}
+        {...(makesTheItemsAgain && { 'aria-describedby': warning })}
+      >
+        {formFor.is === 'edit' ? 'Save' : 'Make the meeting'}
+      </Button>
+      {mayHaveBeenMade ? (
+        <Button onPress={props.onBackToTheList}>Back to the list</Button>
+      ) : (
+        <BackAskingFirst
+          ask="Cancel"
+          asks={isSaving || isUnsaved(draft, formFor)}
+          isDisabled={isSaving}
+          onBack={props.onCancel}
+        />
+      )}
+    </>
+  );
+}
+
+/** A problem goes as soon as it is mended, and none comes up while something is typed. */
+function stillThere(found: Problems, now: Problems): Problems {
+  return Object.fromEntries(Object.entries(now).filter(([name]) => name in found));
+}

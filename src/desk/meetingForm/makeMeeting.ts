@@ -1,0 +1,55 @@
+/**
+ * Makes a meeting once. Where vorbels's answer was lost, the meeting may be there all the same: it is
+ * then looked for, and never made a second time.
+ */
+import {
+  CreateUncertain,
+  createMeeting,
+  type MeetingDetails,
+  type NewAgendaItem,
+} from '../../vorbels/meetingChanges.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+
+export const MESSAGE_MAY_HAVE_BEEN_MADE =
+  'Ondraval did not say whether the meeting was made. Go back to the list of meetings and look for it before making it again, so that it is not made twice.';
+
+export type MadeMeeting = { id: number; wasFound: boolean };
+
+/** `knownIds` are the meetings listed before. */
+export async function makeMeeting(
+  token: string,
+  council: string,
+  meeting: { details: MeetingDetails; agenda: readonly NewAgendaItem[] },
+  knownIds: readonly number[],
+): Promise<MadeMeeting> {
+  const { details, agenda } = meeting;
+  try {
+    return { id: await createMeeting(token, council, details, agenda), wasFound: false };
+  } catch (failure) {
+    if (!(failure instanceof CreateUncertain)) throw failure;
+    const id = await findTheMadeMeeting(token, council, details, knownIds);
+    if (id === null) throw new VorbelsError(200, MESSAGE_MAY_HAVE_BEEN_MADE);
+    return { id, wasFound: true };
+  }
+}
+
+async function findTheMadeMeeting(
+  token: string,
+  council: string,
+  details: MeetingDetails,
+  knownIds: readonly number[],
+): Promise<number | null> {
+  if (knownIds.length === 0) return null;
+  const meetings = await readAllMeetings(token, council).catch((): Meeting[] => []);
+  const [found, another] = meetings.filter(
+    (meeting) =>
+      meeting.source === 'hand' && !knownIds.includes(meeting.id) && isOf(meeting, details),
+  );
+  return found !== undefined && another === undefined ? found.id : null;
+}
+
+function isOf(meeting: Meeting, details: MeetingDetails): boolean {
+  const fields = ['title', 'day', 'time', 'venue'] as const;
+  return fields.every((field) => meeting[field] === details[field]);
+}

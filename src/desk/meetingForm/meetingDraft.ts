@@ -1,0 +1,141 @@
+/** A meeting as the officer types it: what stands in the form, what is wrong with it, what is sent. */
+import { characterCount } from '../../kit/sizes.ts';
+import type { AgendaItem } from '../../vorbels/agenda.ts';
+import type { MeetingDetails, NewAgendaItem } from '../../vorbels/meetingChanges.ts';
+import type { Meeting } from '../../vorbels/meetings.ts';
+
+export type FormFor =
+  | {
+      is: 'new';
+      /** In London. */
+      today: string;
+      /** The meetings listed when the form was opened; none where they weren't known. */
+      knownIds: readonly number[];
+    }
+  | { is: 'edit'; meeting: Meeting; agenda: readonly AgendaItem[] };
+
+export type MeetingDraft = {
+  title: string;
+  day: string;
+  time: string;
+  venue: string;
+  rows: readonly AgendaRow[];
+};
+
+export type AgendaRow = {
+  /** Its own within the form. */
+  key: string;
+  /** Null for an item that was added here, as is the start. */
+  keptId: number | null;
+  title: string;
+  storedTitle: string;
+  startSeconds: number | null;
+};
+
+/** By the field's name, or the row's key. */
+export type Problems = Readonly<Record<string, string>>;
+
+const LONGEST_TITLE = 255;
+const LONGEST_VENUE = 16_383;
+const USUAL_TIME = '10:00';
+const HOURS_AND_MINUTES = /^([01]\d|2[0-3]):[0-5]\d$/;
+
+export function draftFor(formFor: FormFor): MeetingDraft {
+  if (formFor.is === 'new') {
+    return { title: '', day: formFor.today, time: USUAL_TIME, venue: '', rows: [] };
+  }
+  const { title, day, time, venue } = formFor.meeting;
+  const rows = formFor.agenda.map(({ id, storedTitle, storedStartSeconds }) => ({
+    key: `item ${id}`,
+    keptId: id,
+    title: storedTitle,
+    storedTitle,
+    startSeconds: storedStartSeconds,
+  }));
+  return { title, day, time, venue: venue ?? '', rows };
+}
+
+/** Such a change has vorbels make the agenda's items again. */
+export function isAgendaChanged(draft: MeetingDraft, formFor: FormFor): boolean {
+  return (
+    formFor.is === 'edit' &&
+    !areTheSame(draft.rows, draftFor(formFor).rows, (title) => title.trim())
+  );
+}
+
+export function isUnsaved(draft: MeetingDraft, formFor: FormFor): boolean {
+  const before = draftFor(formFor);
+  const fields = ['title', 'day', 'time', 'venue'] as const;
+  return (
+    fields.some((field) => draft[field] !== before[field]) ||
+    !areTheSame(draft.rows, before.rows, (title) => title)
+  );
+}
+
+/** A title that is as it was stored is never held to a limit. */
+export function whatIsWrong(draft: MeetingDraft, formFor: FormFor): Problems {
+  const storedTitle = formFor.is === 'edit' ? formFor.meeting.title : '';
+  const wrong: Record<string, string | null> = {
+    title: whatIsWrongWithTheTitle(draft.title.trim(), storedTitle.trim()),
+    day: isARealDay(draft.day) ? null : 'Give the day, such as 2026-11-02.',
+    time: HOURS_AND_MINUTES.test(asATime(draft.time)) ? null : 'Give the time, such as 18:30.',
+    venue: tooLong('The venue', LONGEST_VENUE, draft.venue.trim()),
+  };
+  for (const [at, row] of draft.rows.entries()) wrong[row.key] = whatIsWrongWithARow(row, at + 1);
+  return Object.fromEntries(
+    Object.entries(wrong).filter((entry): entry is [string, string] => entry[1] !== null),
+  );
+}
+
+export function isARealDay(text: string): boolean {
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
+  const day = new Date(`${text}T00:00:00Z`);
+  return !Number.isNaN(day.getTime()) && day.toISOString().startsWith(text);
+}
+
+export function detailsIn(draft: MeetingDraft): MeetingDetails {
+  const { title, day, time, venue } = draft;
+  return { title: title.trim(), day, time: asATime(time), venue: venue.trim() || null };
+}
+
+export function agendaIn({ rows }: MeetingDraft): NewAgendaItem[] {
+  return rows.map(({ title, startSeconds }) => ({ title: title.trim(), startSeconds }));
+}
+
+function whatIsWrongWithTheTitle(title: string, storedTitle: string): string | null {
+  if (title === '') return 'Give the meeting a title.';
+  return title === storedTitle ? null : tooLong('The title', LONGEST_TITLE, title);
+}
+
+function whatIsWrongWithARow({ keptId, title, storedTitle }: AgendaRow, n: number): string | null {
+  const given = title.trim();
+  if (keptId !== null && given === storedTitle.trim()) return null;
+  if (given === '') return `Give item ${n} a name, or remove it.`;
+  return tooLong(`Item ${n}`, LONGEST_TITLE, given);
+}
+
+function tooLong(label: string, limit: number, text: string): string | null {
+  const count = characterCount(text);
+  return count > limit
+    ? `${label} can be at most ${limit} characters long. It has ${count}.`
+    : null;
+}
+
+function areTheSame(
+  rows: readonly AgendaRow[],
+  others: readonly AgendaRow[],
+  read: (title: string) => string,
+): boolean {
+  return (
+    rows.length === others.length &&
+    rows.every(({ keptId, title }, at) => {
+      const other = others[at];
+      return keptId === other?.keptId && read(title) === read(other.title);
+    })
+  );
+}
+
+/** Some browsers give the seconds too. */
+function asATime(text: string): string {
+  return text.slice(0, 5);
+}

@@ -1,0 +1,76 @@
+import type { ReactElement } from 'react';
+import { countWord } from '../../broadcast/words/times.ts';
+import { Tabs, TextField } from '../../kit/index.ts';
+import { londonNow } from '../../vorbels/londonMoment.ts';
+import {
+  MEETING_LIST_KINDS,
+  type Meeting,
+  type MeetingListKind,
+  meetingsOfKind,
+  searchMeetings,
+} from '../../vorbels/meetings.ts';
+import { MeetingRows } from './MeetingRows.tsx';
+
+const WITH_A_TRANSCRIPT = 'transcripts';
+export type ListShown = MeetingListKind | typeof WITH_A_TRANSCRIPT;
+
+const LIST_WORDS: Readonly<Record<MeetingListKind, { tab: string; empty: string }>> = {
+  upcoming: { tab: 'Upcoming', empty: 'No meetings are coming up.' },
+  past: { tab: 'Past', empty: 'No meetings have taken place yet.' },
+  published: { tab: 'Published', empty: 'No meeting is published.' },
+  unpublished: { tab: 'Not published', empty: 'Every meeting is published.' },
+};
+
+export type MeetingListsProps = {
+  meetings: readonly Meeting[];
+  /** They belong to the desk: they are as they were when the officer comes back to the lists. */
+  shown: ListShown;
+  onShow: (shown: ListShown) => void;
+  search: string;
+  onSearch: (search: string) => void;
+  onOpen: (meetingId: number) => void;
+};
+
+export function MeetingLists(props: MeetingListsProps): ReactElement {
+  const { meetings, search, onOpen } = props;
+  const searched = search.trim();
+  const matching = searchMeetings(meetings, search);
+  const now = londonNow(Date.now());
+  const lists = MEETING_LIST_KINDS.map((kind) => {
+    const { tab, empty } = LIST_WORDS[kind];
+    const listed = meetingsOfKind(kind, matching, now);
+    const emptyText = searched === '' ? empty : `Nothing in ${tab} has “${searched}” in its name.`;
+    return {
+      id: kind,
+      title: `${tab} (${listed.length})`,
+      content: <MeetingRows meetings={listed} emptyText={emptyText} onOpen={onOpen} />,
+    };
+  });
+  return (
+    <>
+      <div className="search">
+        <TextField
+          label="Search meetings by name"
+          type="search"
+          plainText
+          value={search}
+          onChange={props.onSearch}
+        />
+      </div>
+      <p className="visually-hidden" role="status">
+        {searched !== '' && matchesInWords(matching.length)}
+      </p>
+      <Tabs
+        label="Which meetings"
+        selected={props.shown}
+        onChange={(shown) => props.onShow(shown as ListShown)}
+        tabs={[...lists, { id: WITH_A_TRANSCRIPT, title: 'With a transcript', content: null }]}
+      />
+    </>
+  );
+}
+
+function matchesInWords(matches: number): string {
+  if (matches === 0) return 'No meeting matches.';
+  return `${countWord(matches, 'meeting')} ${matches === 1 ? 'matches' : 'match'}.`;
+}

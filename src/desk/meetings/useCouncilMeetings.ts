@@ -1,0 +1,74 @@
+import { useReading } from '../../kit/index.ts';
+import type { MeetingDetails } from '../../vorbels/meetingChanges.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
+import { messageOf } from '../../vorbels/vorbelsError.ts';
+import { readInWords } from '../changes/readInWords.ts';
+
+export type CouncilMeetings = {
+  isReading: boolean;
+  /** Null until they were read. */
+  meetings: readonly Meeting[] | null;
+  /** Why they could not be read, or not read again. */
+  problem: string | null;
+  /** The meeting whose change was the last that the list has not been read since. */
+  lastChanged: number | null;
+  readAgain(): void;
+  /** A change that was made shows at once, whatever becomes of the read that follows it. */
+  changed(meetingId: number, change?: (meetings: readonly Meeting[]) => readonly Meeting[]): void;
+};
+
+/** The council's meetings, as its desk lists them. */
+export function useCouncilMeetings(
+  council: string,
+  onCheckSession: (note: string | null) => void,
+): CouncilMeetings {
+  const { reading, readAgain, change } = useReading(async () => {
+    const meetings: readonly Meeting[] = await readInWords(
+      (token) => readAllMeetings(token, council),
+      onCheckSession,
+    );
+    return { meetings, lastChanged: null as number | null };
+  }, council);
+  const { meetings, lastChanged } =
+    reading.read === 'loaded' ? reading.value : { meetings: null, lastChanged: null };
+  const failure = reading.read === 'loading' ? null : reading.failure;
+  return {
+    isReading: reading.isReading,
+    meetings,
+    problem: failure === null ? null : messageOf(failure),
+    lastChanged,
+    readAgain,
+    changed(meetingId, changeIt = (same) => same) {
+      change((before) => ({ meetings: changeIt(before.meetings), lastChanged: meetingId }));
+      readAgain();
+    },
+  };
+}
+
+/** One that was just made is not listed yet. */
+export function withDetails(meetingId: number, details: MeetingDetails) {
+  return (meetings: readonly Meeting[]): readonly Meeting[] => {
+    const isListed = meetings.some(({ id }) => id === meetingId);
+    if (isListed) return withChange(meetingId, details)(meetings);
+    const made: Meeting = {
+      ...details,
+      id: meetingId,
+      published: false,
+      hasRecording: false,
+      pointsAtRecording: false,
+      transcribes: false,
+      source: 'hand',
+    };
+    return [...meetings, made];
+  };
+}
+
+export function withChange(meetingId: number, changed: Partial<Meeting>) {
+  return (meetings: readonly Meeting[]): readonly Meeting[] =>
+    meetings.map((meeting) => (meeting.id === meetingId ? { ...meeting, ...changed } : meeting));
+}
+
+export function without(meetingId: number) {
+  return (meetings: readonly Meeting[]): readonly Meeting[] =>
+    meetings.filter(({ id }) => id !== meetingId);
+}
