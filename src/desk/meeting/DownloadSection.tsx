@@ -57,7 +57,7 @@ export function DownloadSection(props: DownloadSectionProps): ReactElement {
 function FileReady({ file }: { file: DownloadableFile }): ReactElement {
   return (
     <div className="chosen">
-      <OutsideLink address={file.address} className="button">
+      <OutsideLink address={file.address} asButton="secondary">
         Download the recording
       </OutsideLink>
       <p className="small">
