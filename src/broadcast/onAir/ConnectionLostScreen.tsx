@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { FormMessage, useNarrowScreen } from '../../kit/index.ts';
+import { FormMessage } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import { Panel } from '../console/Panel.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
@@ -55,7 +55,7 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
           status={capture}
           heading={LABEL_SOUND_IN_THE_ROOM}
           aboveIt={`${problem} ${busy} ${startAgain !== null}`}
-          asAPanel={!useNarrowScreen()}
+          asAPanel
           onChooseInput={actions.chooseInput}
         />
       </div>

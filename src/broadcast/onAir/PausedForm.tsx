@@ -49,6 +49,7 @@ export function PausedForm(props: OnAirFormProps): ReactElement {
   const frame = {
     ...props,
     lamp: pausedLamp(state),
+    lines: <div className="band__lines" />,
     soundHeading: LABEL_SOUND_WHILE_PAUSED,
     needsALook: needsALook(state, null),
   };

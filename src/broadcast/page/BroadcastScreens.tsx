@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { deviceKind } from '../../capture/nativeCapture.ts';
 import type { MeetingTab } from '../../desk/deskSection.ts';
-import { useNarrowScreen, useStore } from '../../kit/index.ts';
+import { useStore } from '../../kit/index.ts';
 import type { Account } from '../../session/state/sessionDetails.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import { useCouncilFeatures } from '../meetings/useCouncilFeatures.ts';
@@ -41,7 +41,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
   const state = useStore(thisDevice);
   const elsewhere = useStore(anotherSystem);
   const { capture, after, busy, problem } = state;
-  const isNarrow = useNarrowScreen();
   const { committeeSystem, transcriptionOffered } = useCouncilFeatures(
     council.uid,
     state.canCapture,
@@ -64,7 +63,7 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
     <SoundPanel
       status={capture}
       aboveIt={screen === 'resuming' ? aboveIt : `${busy} ${problem} ${state.stopAsked}`}
-      asAPanel={!isNarrow}
+      asAPanel
       onChooseInput={actions.chooseInput}
     />
   );

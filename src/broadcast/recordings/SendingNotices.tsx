@@ -34,7 +34,7 @@ export function SendingNotices({
         </ul>
       )}
       {toLookAt > 0 && (
-        <div>
+        <div className="buttons">
           <Button variant="quiet" onPress={onLookAt}>
             {recordingsToLookAtLine(toLookAt)}
           </Button>
