@@ -1,0 +1,100 @@
+/** The meetings desk in a real browser, with vorbels and the archive behind it. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { COUNCIL, FORUM } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+
+let screens: Screens;
+beforeAll(async () => void (screens = await startScreens()));
+afterAll(() => screens.close());
+
+const WITHIN = { timeout: 15_000 };
+
+test('a meeting is made though the answer is lost, changed, published, tagged while it plays, and deleted', async () => {
+  const { store, vorbels } = screens.council;
+  const { meetings, recordings } = councilIn(store, COUNCIL);
+  const page = await screens.open({ signedInAs: 1 });
+  page.setDefaultTimeout(WITHIN.timeout / 2);
+  const { press, fill, shows, openTheMeeting } = onThe(page);
+  await press('Meetings');
+  await page.getByRole('tab', { name: /^Upcoming/ }).waitFor();
+  const listed = meetings.size;
+
+  await press('New meeting');
+  await fill('Title', 'Harbour forum');
+  await press('Add an item');
+  await page.keyboard.type('Welcome');
+  await press('Add an item');
+  await page.keyboard.type('The new quay');
+  vorbels.script('POST /event/create', { delivery: { cutAfterBodyBytes: 5 } });
+  await press('Make the meeting');
+  await shows('Harbour forum');
+  expect(meetings.size).toBe(listed + 1);
+  const [id = 0, meeting] = [...meetings].at(-1) ?? [];
+
+  await press('Edit details');
+  await fill('Title', 'Harbour and quay forum');
+  await press('Move item 2 up');
+  expect(await page.evaluate('document.activeElement.ariaLabel')).toBe('Move item 1 down');
+  await press('Save');
+  await shows('Harbour and quay forum');
+  expect(meeting?.agenda).toMatchObject([{ title: 'The new quay' }, { title: 'Welcome' }]);
+
+  const recording = recordings.get(FORUM);
+  if (recording) recordings.set(id, recording);
+  await openTheMeeting('Harbour and quay forum', 'Not published (1)');
+  await page.getByRole('tab', { name: 'Publishing' }).click();
+  await press('Publish');
+  await page.getByRole('button', { name: 'Unpublish' }).waitFor();
+  expect(meeting?.published).toBe(true);
+
+  await page.getByRole('tab', { name: 'Agenda (2)' }).click();
+  await setTheStart(page, 1, '0:10:00');
+  await page.getByLabel('Play from here, The new quay').click();
+  const position = () =>
+    page.locator('audio').evaluate((audio: { currentTime: number }) => audio.currentTime);
+  await expect.poll(position, WITHIN).toBeGreaterThan(600);
+  await setTheStart(page, 2, '0:12:30');
+  await page.getByText('Starts at 0:12:30').waitFor();
+  const then = await position();
+  await expect.poll(position, WITHIN).toBeGreaterThan(then);
+  expect(then).toBeGreaterThan(600);
+  expect(meeting?.agenda).toMatchObject([{ offset: 600 }, { offset: 750 }]);
+
+  recordings.delete(id);
+  await openTheMeeting('Harbour and quay forum', 'Published (1)');
+  await press('Delete this meeting');
+  await press('Delete the meeting');
+  await shows('Meetings');
+  expect(meetings.has(id)).toBe(false);
+  expect(await page.getByRole('button', { name: /Harbour/ }).count()).toBe(0);
+});
+
+async function setTheStart(page: Page, item: number, start: string): Promise<void> {
+  const itsButton = `the start of item ${item},`;
+  await page.getByRole('button', { name: itsButton }).click();
+  await page.getByLabel(`Start of item ${item}`).fill(start);
+  await page.keyboard.press('Enter');
+  // The focus comes back to it, once the new agenda is there.
+  const focused = () => page.evaluate<string>('document.activeElement.textContent');
+  await expect.poll(focused, WITHIN).toContain(itsButton);
+}
+
+function onThe(page: Page) {
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const fill = (name: string, text: string) => page.getByLabel(name, { exact: true }).fill(text);
+  return {
+    press,
+    fill,
+    shows: (title: string) =>
+      page.getByRole('heading', { name: title, exact: true, level: 1 }).waitFor(),
+    /** From a list that is read anew. */
+    async openTheMeeting(title: string, listed: string) {
+      await press('Meetings');
+      await page.getByLabel('Search meetings by name').fill(title);
+      await page.getByRole('tab', { name: listed }).click();
+      await page.getByRole('button', { name: title }).click();
+    },
+  };
+}
