@@ -32,7 +32,7 @@ type Measured = { slowestFrame: number; share: number; megabytes: number };
 export async function run(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-bench-'));
   const editorAlone = join(import.meta.dirname, '..', 'tests', 'screens', 'recordingEditor');
-  const screens = await startScreens(editorAlone);
+  const screens = await startScreens({ page: editorAlone });
   try {
     const { files } = screens.council.store;
     const peaks = await layTheLongRecording(screens, join(folder, 'six-hours.mp4'));

@@ -30,5 +30,5 @@ export async function allPictures(): Promise<NamedPicture[]> {
 
 /** A council and a browser of its own: what one picture changes must not show in another. */
 export function startScreensFor({ page }: Picture): Promise<Screens> {
-  return startScreens(page && join(OWN_PAGES, page));
+  return startScreens({ ...(page && { page: join(OWN_PAGES, page) }), forDevelopment: true });
 }

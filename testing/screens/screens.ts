@@ -54,14 +54,25 @@ export type Screens = {
 
 const PROJECT = join(import.meta.dirname, '..', '..');
 const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium';
+const REACTS_ADVERTISEMENT = 'Download the React DevTools';
 const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 
-/** `page` is the folder of another page than the application's own: one with a part of it alone. */
-export async function startScreens(page = join(PROJECT, 'src')): Promise<Screens> {
+export type ScreensBuild = {
+  /** The folder of another page than the application's own: one with a part of it alone. */
+  page?: string;
+  /** With React's own warnings, and every effect run twice. */
+  forDevelopment?: boolean;
+};
+
+export async function startScreens({
+  page = join(PROJECT, 'src'),
+  forDevelopment = false,
+}: ScreensBuild = {}): Promise<Screens> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
   const council = await startPracticeCouncil({ folder });
-  const built = builds.get(page) ?? buildTheScreens(page);
-  builds.set(page, built);
+  const mode = forDevelopment ? 'development' : 'production';
+  const built = builds.get(page + mode) ?? buildTheScreens(page, mode);
+  builds.set(page + mode, built);
   copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
   const server = await serveTheScreens(join(folder, 'screens'), council.settings);
   const browser = await chromium.launch({
@@ -110,7 +121,10 @@ export async function startScreens(page = join(PROJECT, 'src')): Promise<Screens
       const page = await context.newPage();
       const lines: string[] = [];
       said.set(page, lines);
-      page.on('console', (line) => lines.push(`${line.type()}: ${line.text()}`));
+      page.on('console', (line) => {
+        const text = `${line.type()}: ${line.text()}`;
+        if (!text.includes(REACTS_ADVERTISEMENT)) lines.push(text);
+      });
       page.on('pageerror', (error) => lines.push(`failed: ${error.message}`));
       await page.goto(server.address + (options.at ?? '/'));
       return page;
@@ -137,17 +151,18 @@ const AXE_FINDINGS = `axe.run({ resultTypes: ['violations'] }).then(({ violation
 /** One build serves every council of the process: only the addresses differ. */
 const builds = new Map<string, Promise<string>>();
 
-async function buildTheScreens(root: string): Promise<string> {
+async function buildTheScreens(root: string, mode: string): Promise<string> {
   const outDir = mkdtempSync(join(tmpdir(), 'ondraval-built-'));
   process.once('exit', () => rmSync(outDir, { recursive: true, force: true }));
   const { ONDRAVAL_SETTINGS, NODE_ENV } = process.env;
   process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
-  // A test's runner has another, with which React would be built for development.
-  process.env.NODE_ENV = 'production';
+  // React is built by this one, and a test's runner has another.
+  process.env.NODE_ENV = mode;
   try {
     await build({
       configFile: join(PROJECT, 'vite.screens.config.ts'),
       root,
+      mode,
       logLevel: 'error',
       build: { outDir },
     });

@@ -16,7 +16,7 @@ async function openTheEditor(
   meetingId: number,
   prepare: (council: PracticeCouncil) => void = () => {},
 ) {
-  const screens = await startScreens(join(import.meta.dirname, 'recordingEditor'));
+  const screens = await startScreens({ page: join(import.meta.dirname, 'recordingEditor') });
   onTestFinished(() => screens.close());
   prepare(screens.council);
   const page = await screens.open({ signedInAs: 1, at: `/?meeting=${meetingId}` });

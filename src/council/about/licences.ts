@@ -5,6 +5,6 @@ const PUT_IN_BY_THE_BUILD = '%OPEN_SOURCE_LICENCES%';
 
 export function licences(): Licences {
   // A development server builds nothing.
-  if (import.meta.env.DEV) return { packages: [], texts: [] };
+  if (PUT_IN_BY_THE_BUILD.startsWith('%')) return { packages: [], texts: [] };
   return JSON.parse(PUT_IN_BY_THE_BUILD) as Licences;
 }
