@@ -15,6 +15,8 @@ function desk(
     ...(council && { council }),
     async goThere(page, practiceCouncil) {
       await press(page, 'Meetings');
+      // A press that waits for it would scroll the page meanwhile.
+      await page.locator('.page.settling').waitFor({ state: 'detached' });
       await goOn(page, practiceCouncil);
     },
   };
