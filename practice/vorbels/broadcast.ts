@@ -132,8 +132,9 @@ export function broadcastRoutes(
 
     'POST /app/testbroadcast/:council': forAPerson(store, async ({ session, council }) => {
       if (council.action !== 'offline') return RUNNING;
-      if (look(session.council).bytesInRate === null) await sleep(TWO_LOOKS_TAKE_MILLISECONDS);
-      const arrives = (look(session.council).bytesInRate ?? 0) > 0;
+      const stream = `${session.council}-test`;
+      if (look(stream).bytesInRate === null) await sleep(TWO_LOOKS_TAKE_MILLISECONDS);
+      const arrives = (look(stream).bytesInRate ?? 0) > 0;
       const outcome = arrives ? 'passed' : 'notChecked';
       const received = arrives
         ? { step: 'received', outcome: 'passed' }
