@@ -13,8 +13,9 @@
  *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
  * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
  *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
- * - **A picture** of it is taken in each state and at three sizes, and held beside its neighbours,
- *   before it is called done.
+ * - **A picture** of it is described in testing/pictures/ for each state, taken at three sizes by
+ *   `npm run pictures`, and held beside its neighbours before it is called done. The tests then try
+ *   each state for axe, for the console and in the smallest window. "kit" shows the pieces below.
  */
 export { AskFirstButton, type AskFirstButtonProps } from './buttons/AskFirstButton.tsx';
 export { BackAskingFirst } from './buttons/BackAskingFirst.tsx';
