@@ -15,7 +15,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, type Page, chromium } from 'playwright-core';
+import { type Browser, type BrowserContext, type Page, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { copyForTheCouncil } from '../../practice/council/builtCopy.ts';
 import { COUNCIL } from '../../practice/council/example.ts';
@@ -39,6 +39,8 @@ export type ScreensOptions = {
   /** The page's address, from its path on. */
   at?: string;
   userAgent?: string;
+  /** Nothing moves, as for people who want it so. */
+  isStill?: boolean;
   /** Another tab of this page's browser. */
   besides?: Page;
 };
@@ -75,10 +77,8 @@ export async function startScreens({
   builds.set(page + mode, built);
   copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
   const server = await serveTheScreens(join(folder, 'screens'), council.settings);
-  const browser = await chromium.launch({
-    executablePath: CHROMIUM,
-    args: [...council.browserArguments],
-  });
+  const browser = await takeTheBrowser();
+  const contexts: BrowserContext[] = [];
   const said = new WeakMap<Page, string[]>();
 
   function signIn(id: number): string {
@@ -93,8 +93,11 @@ export async function startScreens({
       viewport: { width, height },
       locale: 'en-GB',
       timezoneId: 'Europe/London',
+      ignoreHTTPSErrors: true,
+      reducedMotion: options.isStill ? 'reduce' : 'no-preference',
       ...(options.userAgent !== undefined && { userAgent: options.userAgent }),
     });
+    contexts.push(context);
     const token = signedInAs === undefined ? null : signIn(signedInAs);
     if (desktop) {
       await context.addInitScript(playTheDesktop, {
@@ -136,17 +139,39 @@ export async function startScreens({
       return [...found, ...(said.get(page) ?? [])];
     },
     async close() {
-      await browser.close();
+      await Promise.all(contexts.map((context) => context.close()));
+      await leaveTheBrowser();
       await Promise.all([server.close(), council.close()]);
       rmSync(folder, { recursive: true, force: true });
     },
   };
 }
 
-/** Small findings count too: none is allowed to stay. */
-const AXE_FINDINGS = `axe.run({ resultTypes: ['violations'] }).then(({ violations }) =>
+/**
+ * Small findings count too: none is allowed to stay. What the controls have read out is drawn nowhere,
+ * and can outlast what it names.
+ */
+const AXE_FINDINGS = `axe.run({ exclude: ['[data-live-announcer]'] }, { resultTypes: ['violations'] }).then(({ violations }) =>
   violations.flatMap(({ impact, help, nodes }) =>
     nodes.map(({ target }) => 'axe, ' + impact + ': ' + help + ' at ' + target.join(' '))))`;
+
+/** One for the process, whose every page has a profile of its own. */
+let browserInUse: Promise<Browser> | null = null;
+let users = 0;
+
+function takeTheBrowser(): Promise<Browser> {
+  users += 1;
+  browserInUse ??= chromium.launch({ executablePath: CHROMIUM });
+  return browserInUse;
+}
+
+async function leaveTheBrowser(): Promise<void> {
+  users -= 1;
+  if (users > 0) return;
+  const left = browserInUse;
+  browserInUse = null;
+  await (await left)?.close();
+}
 
 /** One build serves every council of the process: only the addresses differ. */
 const builds = new Map<string, Promise<string>>();
