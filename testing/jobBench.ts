@@ -2,21 +2,10 @@
  * The finishing job at work on a run folder of its own: its clock, the capture and the sign-in are
  * the test's, while vorbels and ve-zevoda answer over real connections and ffmpeg joins.
  */
-import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { startUploadService } from '../practice/uploads/uploadService.ts';
 import { startVorbels } from '../practice/vorbels/vorbels.ts';
-import { addPart } from '../shell/recordings/noteOperations.ts';
-import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
-import {
-  NOTES_FILE_NAME,
-  notesToJson,
-  partName,
-  type ComputerEvidence,
-  type NotesOfARecording,
-} from '../shell/recordings/recordingNotes.ts';
-import { recordingFolder, recordingId } from '../shell/recordings/recordingsFolder.ts';
 import { createFinishingJob } from '../shell/finish/job/finishingJob.ts';
 import type { FinishingJobParts, FinishingRun } from '../shell/finish/job/finishingJobParts.ts';
 import { readSendingNotes } from '../shell/finish/notes/sendingNotes.ts';
@@ -27,9 +16,13 @@ import {
 } from '../shell/finish/rules/sinceTheAppStarted.ts';
 import { createUploadWire } from '../shell/finish/sending/uploadWire.ts';
 import { createFinishingVorbels } from '../shell/finish/vorbels/finishingVorbels.ts';
-import { adtsHeaderFor } from '../shell/shared/sound/adts.ts';
 import { FFMPEG } from './decodedSound.ts';
-import { newNotes, NO_TROUBLE_SEEN } from './newNotes.ts';
+import {
+  SECONDS_RECORDED,
+  writeARecording,
+  writeTheSilentFrame,
+  type RecordingMadeHere,
+} from './recordingOnDisk.ts';
 import { temporaryFolder } from './temporaryFolder.ts';
 
 export const NOW = Date.UTC(2026, 9, 14, 20);
@@ -42,22 +35,11 @@ export const PERSON = 3;
 /** By vorbels's clock. */
 export const STARTED = 1_500_000_000_000;
 
-/** What the encoder gives for silence: sound enough for any program that doesn't decode it. */
-const FRAME = Buffer.from([...adtsHeaderFor(4), 0x01, 0x18, 0x20, 0x07]);
-const FRAMES = 100;
-const SECONDS = 2;
-
-const CLEAN: ComputerEvidence = {
-  ...NO_TROUBLE_SEEN,
-  liveMilliseconds: SECONDS * 1000,
-  framesRecorded: FRAMES,
-};
-
-export type RecordingMadeHere = { id: string; folder: string };
+type RecordingAsked = Parameters<typeof writeARecording>[2] & { beganAgo?: number };
 
 export async function createJobBench() {
   const runFolder = temporaryFolder();
-  writeFileSync(join(runFolder, 'silent-frame-48000.aac'), FRAME);
+  writeTheSilentFrame(runFolder);
   const vorbels = await startVorbels();
   onTestFinished(() => vorbels.close());
   const uploads = await startUploadService({
@@ -91,35 +73,9 @@ export async function createJobBench() {
     sendingNow: createSendingNow((id, isGoing) => void told.push({ id, isGoing })),
 
     /** A broadcast stopped a minute ago in which the capture saw no trouble, unless told otherwise. */
-    aRecording(
-      changed: Partial<NotesOfARecording> & { beganAgo?: number; partsRecorded?: number } = {},
-    ): RecordingMadeHere & { notes: NotesOfARecording } {
-      const { beganAgo = MINUTE + SECONDS * 1000, partsRecorded = 1, ...fields } = changed;
-      const began = bench.now - beganAgo;
-      const clocks = { ...realNotesClocks('a'), clockMilliseconds: () => began };
-      const notes: NotesOfARecording = {
-        ...newNotes(clocks),
-        council: COUNCIL,
-        meetingId: 7,
-        state: 'stopped',
-        startedAtMs: STARTED,
-        stopPressedAtClock: began + SECONDS * 1000,
-        evidence: CLEAN,
-      };
-      for (let number = 1; number <= partsRecorded; number += 1) {
-        addPart(notes, partName(number), clocks, true);
-      }
-      Object.assign(notes, fields);
-      const id = recordingId(notes.council, notes.meetingId, began);
-      const folder = recordingFolder(runFolder, id);
-      mkdirSync(folder, { recursive: true });
-      for (const { file } of notes.parts) {
-        writeFileSync(join(folder, file), Buffer.alloc(FRAMES * FRAME.length, FRAME));
-        const written = new Date(began + SECONDS * 1000);
-        utimesSync(join(folder, file), written, written);
-      }
-      writeFileSync(join(folder, NOTES_FILE_NAME), notesToJson(notes));
-      return { id, folder, notes };
+    aRecording({ beganAgo = MINUTE + SECONDS_RECORDED * 1000, ...changed }: RecordingAsked = {}) {
+      const fields = { council: COUNCIL, meetingId: 7, startedAtMs: STARTED, ...changed };
+      return writeARecording(runFolder, bench.now - beganAgo, fields);
     },
 
     job(changed: Partial<FinishingJobParts> = {}): FinishingRun {

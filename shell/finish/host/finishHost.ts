@@ -9,10 +9,11 @@ import type {
   MessageFromTheFinishing,
   RunAskedBecause,
 } from '../../../protocol/finishProtocol.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import { filesOf, readFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 import { createFinishingJob } from '../job/finishingJob.ts';
-import type { FinishingRun } from '../job/finishingJobParts.ts';
+import type { FinishingJobParts, FinishingRun } from '../job/finishingJobParts.ts';
 import { createImports } from '../recordings/imports.ts';
 import {
   createJoinsWantingDiskSpace,
@@ -53,6 +54,8 @@ export type FinishHostParts = {
   /** The calendar clock. */
   readonly clock?: () => number;
   readonly timers?: Timers;
+  readonly vorbelsAt?: FinishingJobParts['vorbelsAt'];
+  readonly newWire?: FinishingJobParts['newWire'];
 };
 
 const CUT_AS_THE_COMPUTER_BROADCASTS =
@@ -64,6 +67,7 @@ const CUT_AS_BROADCAST_THIS_MEETING_IS_PRESSED =
 
 export function createFinishHost(parts: FinishHostParts): FinishHost {
   const { runFolder, ffmpegPath, log, tell, clock = Date.now, timers = realTimers } = parts;
+  const { vorbelsAt = createFinishingVorbels, newWire = createUploadWire } = parts;
   const joinParts = { runFolder, ffmpegPath, log };
   let token: string | null = null;
   let server: { readonly address: string; readonly developmentRun: boolean } | null = null;
@@ -83,7 +87,8 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
   const wantingDiskSpace = createJoinsWantingDiskSpace();
   const sendingNow = createSendingNow((_recording, isGoing) => runs.sendIs(isGoing));
   const metSilence = new Set<string>();
-  const imports = createImports({ runFolder, log });
+  const clocks = { ...realNotesClocks(''), clockMilliseconds: clock };
+  const imports = createImports({ runFolder, log, clocks });
   const logs = logsToSupport({
     runFolder,
     clock,
@@ -104,8 +109,8 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
     return createFinishingJob({
       runFolder,
       addresses,
-      vorbelsAt: createFinishingVorbels,
-      newWire: createUploadWire,
+      vorbelsAt,
+      newWire,
       token: () => token,
       broadcasting: lineIsTheMeetings,
       captureHasNotSaid: () => !hold.hasSaid(),

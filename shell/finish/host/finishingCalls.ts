@@ -283,7 +283,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
 
     chooseCouncil: aChange(async ({ id, folder, notes }, by, atClock, { council }) => {
       if (!isACouncilName(council)) return MESSAGE_NOT_WHICH_COUNCIL;
-      if (!(await itsCouncilIs(folder, notes.made, council, by, atClock))) {
+      if (!(await itsCouncilIs(folder, notes, council, by, atClock))) {
         log(
           `choosing a council for ${id} is refused: it was made by a broadcast, is sent, or was ` +
             'given one before',
@@ -291,7 +291,8 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
         return MESSAGE_COUNCIL_NOT_CHANGED;
       }
       log(`finishing ${id}: person ${by.person} made it a recording of ${council}`);
-      if (sendingNow.isGoing(id)) parts.cutTheSend(CUT_AS_ANOTHER_COUNCIL_IS_CHOSEN);
+      const isAnother = council !== notes.council;
+      if (isAnother && sendingNow.isGoing(id)) parts.cutTheSend(CUT_AS_ANOTHER_COUNCIL_IS_CHOSEN);
       return null;
     }, 'councilChosen'),
 

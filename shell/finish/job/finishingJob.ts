@@ -94,7 +94,6 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
         letGoOfTheLineIfItIsTheMeetings(run);
         const stop = stops.get(folder) ?? null;
         const left = await takeOne(run, folder, () => finish(run, folder, stop));
-        if (silencesMet(run) === 0) parts.metSilence.delete(basename(folder));
         if (!(await theCaptureHolds(run, basename(folder)))) {
           await removeIfItsTimeHasCome(run, folder);
         }
@@ -124,11 +123,12 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   };
 }
 
-/** Oldest first, but for those at which a run last met silence. */
+/** Oldest first, and then those at which a run has met silence, the last of them last. */
 async function inTheOrderOfTheRun({ runFolder, metSilence }: FinishingJobParts): Promise<string[]> {
   const folders = await everyRecordingIn(recordingsFolder(runFolder));
-  const metIt = (folder: string) => metSilence.has(basename(folder));
-  return [...folders.filter((folder) => !metIt(folder)), ...folders.filter(metIt)];
+  const met = [...metSilence];
+  const place = (folder: string) => met.indexOf(basename(folder));
+  return folders.toSorted((one, another) => place(one) - place(another));
 }
 
 /** Whether the run is to come back for it. */
@@ -164,7 +164,10 @@ async function takeOne<Left extends RecordingLeft | null>(
     return left;
   } finally {
     run.finishingNow = null;
-    if (silencesMet(run) > silencesBefore) parts.metSilence.add(id);
+    if (silencesMet(run) > silencesBefore) {
+      parts.metSilence.delete(id);
+      parts.metSilence.add(id);
+    }
   }
 }
 

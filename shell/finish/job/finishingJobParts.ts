@@ -33,8 +33,8 @@ export type FinishingJobParts = {
   readonly wantingDiskSpace: JoinsWantingDiskSpace;
   readonly sendingNow: RecordingsBeingSent;
   /**
-   * The recordings at which a run last met silence. The next run takes them last, so that one that
-   * always does cannot keep the others waiting for good.
+   * The recordings at which a run has met silence, the last one last. Later runs take them in that
+   * order after all others, so that one that always does cannot keep those waiting for good.
    */
   readonly metSilence: Set<string>;
   readonly log: (line: string) => void;

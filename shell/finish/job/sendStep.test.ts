@@ -9,9 +9,9 @@ import {
   NOW,
   PERSON,
   STARTED,
-  type RecordingMadeHere,
 } from '../../../testing/jobBench.ts';
 import { newNotes } from '../../../testing/newNotes.ts';
+import type { RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
 import { until } from '../../../testing/until.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import {
@@ -314,7 +314,7 @@ test.each([
   bench.vorbels.signedIn.set('the former token', { id: PERSON, council: COUNCIL });
   bench.token = 'the former token';
   if (conduct !== null) bench.uploads.doNext('send', conduct);
-  const choose = () => itsCouncilIs(folder, notes.made, 'southby', WHO, bench.now);
+  const choose = () => itsCouncilIs(folder, notes, 'southby', WHO, bench.now);
   const wire = createUploadWire();
   const send: typeof wire.send = async (...asked) => {
     const answer = await wire.send(...asked);

@@ -26,6 +26,8 @@ import {
 
 const ANN = { person: 7, name: 'Ann' };
 const MEETING = { meetingId: 77, meetingTitle: 'Planning' };
+const BROADCAST = { made: 'broadcast', council: 'former' } as const;
+const WITHOUT_ONDRAVAL = { made: 'recordedWithoutOndraval', council: 'former' } as const;
 const SHA256 = 'ab'.repeat(32);
 
 function folderWith(finishing: object): string {
@@ -196,10 +198,10 @@ test('a meeting chosen has everything decided afresh', async () => {
 test('what a broadcast made keeps its meeting and council, and a council is chosen once', async () => {
   const folder = temporaryFolder();
   expect(await itsMeetingIs(folder, 'broadcast', MEETING, ANN, true, 10)).toBe(false);
-  expect(await itsCouncilIs(folder, 'broadcast', 'abc', ANN, 10)).toBe(false);
+  expect(await itsCouncilIs(folder, BROADCAST, 'abc', ANN, 10)).toBe(false);
   expect(existsSync(join(folder, 'finishing.json'))).toBe(false);
-  expect(await itsCouncilIs(folder, 'recordedWithoutOndraval', 'abc', ANN, 10)).toBe(true);
-  expect(await itsCouncilIs(folder, 'recordedWithoutOndraval', 'xyz', ANN, 20)).toBe(false);
+  expect(await itsCouncilIs(folder, WITHOUT_ONDRAVAL, 'abc', ANN, 10)).toBe(true);
+  expect(await itsCouncilIs(folder, WITHOUT_ONDRAVAL, 'xyz', ANN, 20)).toBe(false);
   expect(keptIn(folder)).toMatchObject({ councilChosen: { council: 'abc', ...ANN, atClock: 10 } });
 });
 
@@ -235,7 +237,7 @@ test('no upload begins once another meeting or council was chosen', async () => 
   const atTheStart = { meetingChosenId: 0, councilChosen: null };
   expect(await uploadBegunIfStillOf(folder, 7, 'a', atTheStart)).toBe(true);
   await uploadHasGone(folder, 7);
-  await itsCouncilIs(folder, 'imported', 'abc', ANN, 10);
+  await itsCouncilIs(folder, WITHOUT_ONDRAVAL, 'abc', ANN, 10);
   expect(await uploadBegunIfStillOf(folder, 7, 'a', atTheStart)).toBe(false);
   await itsMeetingIs(folder, 'imported', MEETING, ANN, false, 10);
   const sinceTheCouncil = { meetingChosenId: 0, councilChosen: 'abc' };

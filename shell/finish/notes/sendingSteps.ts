@@ -3,14 +3,15 @@
  * finishing.json as soon as it is known, so that a run cut short is carried on by a later one. What
  * a step turns on it reads within its own change. All fail when the file cannot be written.
  */
-import { MADE_BY_A_BROADCAST } from '../../recordings/recordingNotes.ts';
-import type {
-  HeldWord,
-  MeetingChosen,
-  RecordingMade,
-  RefusedBecause,
-  WaitingFor,
-  WhoDecided,
+import { MADE_BY_A_BROADCAST, type NotesOfARecording } from '../../recordings/recordingNotes.ts';
+import {
+  NOBODY,
+  type HeldWord,
+  type MeetingChosen,
+  type RecordingMade,
+  type RefusedBecause,
+  type WaitingFor,
+  type WhoDecided,
 } from '../../../protocol/finishProtocol.ts';
 import { COUNCIL_CHOSEN, MEETING_CHOSEN } from '../recordings/whatItIsOf.ts';
 import { changeTheFinishingFile, type FinishingRecord } from './finishingFile.ts';
@@ -187,23 +188,23 @@ export async function itsMeetingIs(
 
 /**
  * Chosen once. False for what a broadcast made, and for one sent or given a council before. Uploads
- * begun for the council it had are dropped: carried on, they would bring it there.
+ * begun for another are dropped: carried on, they would bring it there.
  */
 export async function itsCouncilIs(
   folder: string,
-  made: RecordingMade,
+  recording: Pick<NotesOfARecording, 'made' | 'council'>,
   council: string,
   by: WhoDecided,
   atClock: number,
 ): Promise<boolean> {
-  if (made === MADE_BY_A_BROADCAST) return false;
+  if (recording.made === MADE_BY_A_BROADCAST) return false;
+  const dropped = council === recording.council ? {} : { uploads: null, hasArrivedWhole: null };
   return change(folder, (notes) =>
     isSent(notes) || notes.councilChosen !== null
       ? null
       : {
           [COUNCIL_CHOSEN]: { council, ...byAt(by, atClock) },
-          uploads: null,
-          hasArrivedWhole: null,
+          ...dropped,
         },
   );
 }
@@ -250,14 +251,10 @@ export async function sha256DidNotMatch(folder: string): Promise<number> {
   return wrongSha256Answers;
 }
 
-/** False when another meeting or council was chosen since the start. */
-export function itIsSent(
-  folder: string,
-  sentAtClock: number,
-  chosen: ChoiceAtTheStart | null = null,
-): Promise<boolean> {
+/** False when the upload of the person given is no longer the recording's. */
+export function itIsSent(folder: string, sentAtClock: number, person = NOBODY): Promise<boolean> {
   return change(folder, (notes) =>
-    chosen === null || isStillOf(notes, chosen) ? { sentAtClock, waitingFor: null } : null,
+    person === NOBODY || uploadBegunBy(notes, person) ? { sentAtClock, waitingFor: null } : null,
   );
 }
 

@@ -272,7 +272,7 @@ async function goOn<Instead>(
       sendingChanged(true);
       return null;
     }
-    if (!(await noted(itIsSent(folder, clock(), chosen)))) return droppedMeanwhile();
+    if (!(await noted(itIsSent(folder, clock(), person)))) return droppedMeanwhile();
     say('ve-zevoda has all of it');
     sendingChanged(false);
     return 'sent';

@@ -1,0 +1,65 @@
+/** The recordings of a simulated computer: as the officer, the disk and ve-zevoda have them. */
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { recordFromJson } from '../../../protocol/records.ts';
+import { sendingNotesIn } from '../../../shell/finish/notes/sendingNotes.ts';
+import { isOfByTheChoices } from '../../../shell/finish/recordings/whatItIsOf.ts';
+import { FINISHING_FILE_NAME } from '../../../shell/recordings/recordingIsOver.ts';
+import type { NotesOfARecording } from '../../../shell/recordings/recordingNotes.ts';
+
+export type Known = {
+  readonly id: string;
+  readonly folder: string;
+  readonly notes: NotesOfARecording;
+  /** By the calendar clock, as all times here. */
+  readonly beganAt: number;
+  endedAt: number;
+  /** A Stop, or the officer's word that the meeting is over, was answered. */
+  isEnded: boolean;
+  /** The officer was told that it is off the list. */
+  isSetAside: boolean;
+  isRemoved: boolean;
+};
+
+/** As ve-zevoda has it. */
+export type Upload = {
+  readonly address: string;
+  readonly person: number;
+  readonly council: string;
+  /** Null for a log. */
+  readonly meeting: number | null;
+  readonly length: number;
+  offset: number;
+  /** The recording whose bytes came, once some did. */
+  recording: string | null;
+  state: 'arriving' | 'beingPassedOn' | 'passedOn';
+  /** The program was told, truly or not, that it is there no more. */
+  isSaidToHaveGone: boolean;
+};
+
+/** How a meeting is named here. */
+export const meetingKey = (council: string, meeting: number) => `${council}/${meeting}`;
+
+export function newlyKnown(made: Pick<Known, 'id' | 'folder' | 'notes'>, now: number): Known {
+  return {
+    ...made,
+    beganAt: made.notes.parts[0]?.beganAtClock ?? now,
+    endedAt: now,
+    isEnded: made.notes.state === 'stopped',
+    isSetAside: false,
+    isRemoved: false,
+  };
+}
+
+export function asItStands({ folder, notes }: Known) {
+  const path = join(folder, FINISHING_FILE_NAME);
+  const record = (existsSync(path) && recordFromJson(readFileSync(path, 'utf8'))) || {};
+  const kept = sendingNotesIn(record);
+  const { council, meetingId: meeting } = isOfByTheChoices(notes, kept);
+  return {
+    kept,
+    isOver: notes.state === 'stopped' || typeof record['why'] === 'string',
+    meeting,
+    key: meetingKey(council, meeting),
+  };
+}
