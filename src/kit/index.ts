@@ -24,7 +24,6 @@ export { Fold } from './buttons/Fold.tsx';
 export { OutsideLink } from './buttons/OutsideLink.tsx';
 export { ModalDialog } from './dialog/ModalDialog.tsx';
 export { Choices } from './fields/Choices.tsx';
-export { ClockField, DayField } from './fields/DayAndClockFields.tsx';
 export { Form } from './fields/Form.tsx';
 export { SelectField, type Choice } from './fields/SelectField.tsx';
 export { Switch } from './fields/Switch.tsx';

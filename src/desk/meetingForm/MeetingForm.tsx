@@ -3,8 +3,6 @@ import { flushSync } from 'react-dom';
 import {
   BackAskingFirst,
   Button,
-  ClockField,
-  DayField,
   FormMessage,
   Notice,
   Screen,
@@ -66,6 +64,7 @@ export function MeetingForm(props: MeetingFormProps): ReactElement {
     onChange: (value: string) => setDraft({ ...draft, [name]: value }),
     errorMessage: problems[name] ?? null,
     isReadOnly: isSaving,
+    validationBehavior: 'aria' as const,
   });
   return (
     <Screen
@@ -75,15 +74,14 @@ export function MeetingForm(props: MeetingFormProps): ReactElement {
       <form ref={form} id={formId} className="details" onSubmit={submit} noValidate>
         {formFor.is === 'edit' && <p className="details__lead">{formFor.meeting.title}</p>}
         <div className="form">
-          <TextField label="Title" isRequired validationBehavior="aria" {...field('title')} />
+          <TextField label="Title" isRequired {...field('title')} />
           <div className="two">
-            <DayField label="Day" {...field('day')} />
-            <ClockField label="Time" {...field('time')} />
+            <TextField label="Day" isRequired plainText {...field('day')} />
+            <TextField label="Time" isRequired plainText {...field('time')} />
           </div>
           <TextField
             label="Venue"
             description="Leave it empty if there is none."
-            validationBehavior="aria"
             {...field('venue')}
           />
         </div>

@@ -16,6 +16,10 @@ export type FormFor =
 
 export type MeetingDraft = {
   title: string;
+  /**
+   * As it is written in Britain. A browser's own fields for days follow the language that it is shown
+   * in: the second of December could read as the twelfth of February.
+   */
   day: string;
   time: string;
   venue: string;
@@ -38,11 +42,12 @@ export type Problems = Readonly<Record<string, string>>;
 const LONGEST_TITLE = 255;
 const LONGEST_VENUE = 16_383;
 const USUAL_TIME = '10:00';
+const WRITTEN_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/;
 const HOURS_AND_MINUTES = /^([01]\d|2[0-3]):[0-5]\d$/;
 
 export function draftFor(formFor: FormFor): MeetingDraft {
   if (formFor.is === 'new') {
-    return { title: '', day: formFor.today, time: USUAL_TIME, venue: '', rows: [] };
+    return { title: '', day: asWritten(formFor.today), time: USUAL_TIME, venue: '', rows: [] };
   }
   const { title, day, time, venue } = formFor.meeting;
   const rows = formFor.agenda.map(({ id, storedTitle, storedStartSeconds }) => ({
@@ -52,7 +57,7 @@ export function draftFor(formFor: FormFor): MeetingDraft {
     storedTitle,
     startSeconds: storedStartSeconds,
   }));
-  return { title, day, time, venue: venue ?? '', rows };
+  return { title, day: asWritten(day), time, venue: venue ?? '', rows };
 }
 
 /** Such a change has vorbels make the agenda's items again. */
@@ -77,8 +82,8 @@ export function whatIsWrong(draft: MeetingDraft, formFor: FormFor): Problems {
   const storedTitle = formFor.is === 'edit' ? formFor.meeting.title : '';
   const wrong: Record<string, string | null> = {
     title: whatIsWrongWithTheTitle(draft.title.trim(), storedTitle.trim()),
-    day: isARealDay(draft.day) ? null : 'Give the day, such as 2026-11-02.',
-    time: HOURS_AND_MINUTES.test(asATime(draft.time)) ? null : 'Give the time, such as 18:30.',
+    day: isARealDay(readDay(draft.day)) ? null : 'Give the day, such as 2026-11-02.',
+    time: HOURS_AND_MINUTES.test(readTime(draft.time)) ? null : 'Give the time, such as 18:30.',
     venue: tooLong('The venue', LONGEST_VENUE, draft.venue.trim()),
   };
   for (const [at, row] of draft.rows.entries()) wrong[row.key] = whatIsWrongWithARow(row, at + 1);
@@ -95,7 +100,12 @@ export function isARealDay(text: string): boolean {
 
 export function detailsIn(draft: MeetingDraft): MeetingDetails {
   const { title, day, time, venue } = draft;
-  return { title: title.trim(), day, time: asATime(time), venue: venue.trim() || null };
+  return {
+    title: title.trim(),
+    day: readDay(day),
+    time: readTime(time),
+    venue: venue.trim() || null,
+  };
 }
 
 export function agendaIn({ rows }: MeetingDraft): NewAgendaItem[] {
@@ -135,7 +145,18 @@ function areTheSame(
   );
 }
 
-/** Some browsers give the seconds too. */
-function asATime(text: string): string {
-  return text.slice(0, 5);
+function asWritten(day: string): string {
+  return day.split('-').toReversed().join('/');
+}
+
+/** "2/11/2026" is taken as "2026-11-02" is. */
+function readDay(text: string): string {
+  const [, day = '', month = '', year] = WRITTEN_DAY.exec(text.trim()) ?? [];
+  return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : text.trim();
+}
+
+/** Without the seconds, if any. */
+function readTime(text: string): string {
+  const time = text.trim();
+  return (/^\d:/.test(time) ? `0${time}` : time).slice(0, 5);
 }

@@ -6,6 +6,7 @@ import type { Meeting } from '../../vorbels/meetings.ts';
 import { makeMeeting, MESSAGE_MAY_HAVE_BEEN_MADE } from './makeMeeting.ts';
 import {
   agendaIn,
+  detailsIn,
   draftFor,
   type FormFor,
   isAgendaChanged,
@@ -62,7 +63,7 @@ test.each<[string, Partial<MeetingDraft>, object]>([
   ['what was stored is held to no limit', {}, {}],
   [
     'each field says what is wrong with it',
-    { title: ' ', day: '2026-02-30', time: '24:00', venue: 'x'.repeat(16_384) },
+    { title: ' ', day: '30/2/2026', time: '24:00', venue: 'x'.repeat(16_384) },
     {
       title: 'Give the meeting a title.',
       day: 'Give the day, such as 2026-11-02.',
@@ -82,6 +83,13 @@ test.each<[string, Partial<MeetingDraft>, object]>([
   ],
 ])('%s', (_name, changed, wrong) => {
   expect(whatIsWrong({ ...draftFor(EDITED), ...changed }, EDITED)).toEqual(wrong);
+});
+
+test('a day and a time are taken as people write them', () => {
+  const draft = { ...draftFor(EDITED), day: ' 2/11/2026', time: '9:30' };
+  expect(draftFor(EDITED).day).toBe('02/11/2026');
+  expect(detailsIn(draft)).toMatchObject({ day: '2026-11-02', time: '09:30' });
+  expect(detailsIn({ ...draft, day: '2026-11-02' }).day).toBe('2026-11-02');
 });
 
 test('only real days are taken', () => {

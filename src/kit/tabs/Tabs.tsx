@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import { Tab, TabList, TabPanel, Tabs as PlainTabs } from 'react-aria-components/Tabs';
 import '../fields/choices.css';
 import './tabs.css';
@@ -23,13 +23,19 @@ export function Tabs({
   asStrip = false,
   keepsAll = false,
 }: TabsProps): ReactElement {
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => bringIntoView(list.current), [selected]);
   return (
     <PlainTabs
       className="tabs"
       selectedKey={selected}
       onSelectionChange={(id) => onChange(String(id))}
     >
-      <TabList className={asStrip ? 'choices choices--across' : 'tab-list'} aria-label={label}>
+      <TabList
+        ref={list}
+        className={asStrip ? 'choices choices--across' : 'tab-list'}
+        aria-label={label}
+      >
         {tabs.map(({ id, title }) => (
           <Tab key={id} id={id} className={asStrip ? 'choice' : 'tab'}>
             {title}
@@ -43,4 +49,12 @@ export function Tabs({
       ))}
     </PlainTabs>
   );
+}
+
+/** On a phone the tabs are a strip that scrolls sideways; the page itself must stay where it is. */
+function bringIntoView(list: HTMLElement | null): void {
+  const chosen = list?.querySelector('[data-selected]');
+  if (!list || !chosen) return;
+  const [tab, strip] = [chosen.getBoundingClientRect(), list.getBoundingClientRect()];
+  list.scrollLeft += tab.left + tab.width / 2 - (strip.left + strip.width / 2);
 }
