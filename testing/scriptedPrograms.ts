@@ -16,11 +16,13 @@ export type ScriptedPrograms = Programs & {
   readFrames(frames: number, sample?: number): void;
   /** The reader now running ends by itself, which is a failure. */
   failTheReader(...linesSaid: string[]): void;
+  failTheEncoder(): void;
 };
 
 export function createScriptedPrograms(): ScriptedPrograms {
   const sourcesRead: SoundSource[] = [];
   let reader = new PassThrough();
+  let encoder: Duplex | null = null;
   let linesSaid: string[] = [];
   return {
     sourcesRead,
@@ -31,17 +33,19 @@ export function createScriptedPrograms(): ScriptedPrograms {
       return { ...runningProgram(reader, null), linesSaid: () => [...lines] };
     },
     startEncoder() {
-      const encoder = createEncoder();
+      encoder = createEncoder();
       return runningProgram(encoder, encoder);
     },
     readFrames(frames, sample = A_SAMPLE_OF_SPEECH) {
       const samples = new Int16Array(frames * SAMPLES_IN_A_FRAME).fill(sample);
-      reader.write(new Uint8Array(samples.buffer));
+      // One that has ended hears nothing more.
+      if (!reader.writableEnded) reader.write(new Uint8Array(samples.buffer));
     },
     failTheReader(...lines) {
       linesSaid.push(...lines);
       reader.end();
     },
+    failTheEncoder: () => void encoder?.destroy(),
   };
 }
 
@@ -71,6 +75,7 @@ function createEncoder(): Duplex {
 function runningProgram(output: Duplex, input: Duplex | null): RunningProgram {
   const { promise: exited, resolve } = Promise.withResolvers<ProgramExit>();
   output.on('end', () => resolve({ code: 0, signal: null }));
+  output.on('close', () => resolve({ code: null, signal: 'SIGKILL' }));
   return {
     linesSaid: () => [],
     processId: null,

@@ -3,8 +3,8 @@
  * that the simulation holds, among peers that fail it by chance; what it finds is thrown.
  */
 
-/** Throws for a promise that was broken, its message ending in the log of that life. */
-export type Simulation = (seed: number) => Promise<void>;
+/** Throws for a promise that was broken, its message ending in the last lines of that life's log. */
+export type Simulation = (seed: number, show?: (line: string) => void) => Promise<void>;
 
 const SEEDS = 2 ** 31;
 
@@ -27,9 +27,10 @@ export async function simulateOnce(
   name: string,
   simulate: Simulation,
   seed: number,
+  show?: (line: string) => void,
 ): Promise<void> {
   try {
-    await simulate(seed);
+    await simulate(seed, show);
   } catch (error) {
     const again = `npm run simulate ${name} 0 ${seed}`;
     throw new Error(`the ${name} simulation found a fault; "${again}" leads to it again`, {

@@ -1,6 +1,6 @@
 /**
  * Runs the simulations in this folder, or the one named, for as long as told; with a seed, only the
- * life that it leads to: npm run simulate [name] [seconds] [seed]
+ * life that it leads to, with its whole log: npm run simulate [name] [seconds] [seed]
  */
 import { readdirSync } from 'node:fs';
 import { basename } from 'node:path';
@@ -23,7 +23,7 @@ for (const name of named === undefined ? simulations : [named]) {
     const lives = await simulateFor(name, simulate, Number(seconds) * 1000);
     console.log(`${name}: ${lives} lives, and every promise held`);
   } else {
-    await simulateOnce(name, simulate, Number(seed));
+    await simulateOnce(name, simulate, Number(seed), console.log);
     console.log(`${name}: the life of seed ${seed} held every promise`);
   }
 }

@@ -15,6 +15,7 @@ import type {
   BroadcastCoreSettings,
   BroadcastCoreStatus,
 } from './broadcastCoreParts.ts';
+import { realTimers } from '../../shared/timers.ts';
 import { createBroadcastCore } from './broadcastCore.ts';
 
 const MEETING: PublishAddress = {
@@ -53,6 +54,7 @@ function startACore(given: Partial<BroadcastCoreParts> = {}) {
     tellLevel() {},
     monotonicMilliseconds: () => 0,
     memoryInUseBytes: () => 0,
+    ...realTimers,
     recordingFolderAtGoLive: () => join(runFolder, 'recordings', 'harbour-7'),
     ...given,
   });

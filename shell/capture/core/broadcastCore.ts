@@ -75,12 +75,13 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     if (broadcast === null) return NOT_BROADCASTING;
     const { link, test, recorder, soundPath } = broadcast;
     const told = test.told();
-    // The connection that may still be open then is the test's, not the meeting's.
-    const waitsForTheMeetings = told?.stage === 'over' && test.holdsTheLink();
+    // The connection that may still be open then is on its way out: the meeting's as a test begins,
+    // the test's once it is over.
+    const waitsForAnother = test.holdsTheLink() && told?.stage !== 'sending';
     const linkNow = broadcast.linkIsBeingClosed ? 'closed' : link.state();
     return {
       phase,
-      link: waitsForTheMeetings ? 'connecting' : linkNow,
+      link: waitsForAnother ? 'connecting' : linkNow,
       linkWhy: broadcast.linkWhy,
       wowzaHasAccepted: link.hasBeenAccepted(),
       secondsUnderWay: broadcast.secondsUnderWay,

@@ -7,6 +7,7 @@ import type {
   PublishCredential,
   TestBroadcast,
 } from '../../../protocol/captureProtocol.ts';
+import type { Timers } from '../../shared/timers.ts';
 import type { RecorderFileSystem } from '../recording/partFile.ts';
 import type { RecorderCounts } from '../recording/recorder.ts';
 import type { ReaderFailure } from '../sound/reading/readerSupervisor.ts';
@@ -50,6 +51,7 @@ export type BroadcastCoreParts = {
   readonly tellLevel: (level: CoreLevel) => void;
   readonly monotonicMilliseconds: () => number;
   readonly memoryInUseBytes: () => number;
+  readonly after: Timers['after'];
   /**
    * Names the folder of the recording, once, as the meeting goes live. Without it the core runs by
    * itself, and numbers folders of its own in the run folder.

@@ -113,6 +113,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
       });
     },
     ticks,
+    timers: { after: core.after },
     listener: { changed: parts.linkChanged, log: (line) => log(`sending: ${line}`) },
   });
 

@@ -119,6 +119,7 @@ function partsOfTheCore(parts: CaptureHostParts, hostOf: () => Host): BroadcastC
     tellLevel: (level) => tellTheLevel(hostOf(), level),
     monotonicMilliseconds: () => parts.monotonicMilliseconds(),
     memoryInUseBytes: () => parts.memoryInUseBytes(),
+    after: (milliseconds, run) => parts.after(milliseconds, run),
     recordingFolderAtGoLive: () => folderForTheRecording(hostOf()),
     partBegun: (fileName) => partBegun(hostOf(), fileName),
     partSentToWowza: (fileName) => partSentToWowza(hostOf(), fileName),

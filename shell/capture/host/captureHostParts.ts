@@ -12,7 +12,6 @@ import type {
   PublishTo,
   StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
-import type { Timers } from '../../shared/timers.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import type { Programs } from '../core/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
@@ -29,6 +28,7 @@ export type CaptureHostParts = Pick<
   | 'log'
   | 'monotonicMilliseconds'
   | 'memoryInUseBytes'
+  | 'after'
   | 'recordingFileSystem'
 > & {
   /** "win32" turns on the rule that Windows can keep the microphone. */
@@ -59,7 +59,6 @@ export type CaptureHostParts = Pick<
   /** Notes in running.json which recording this process holds. */
   noteTheRecording(recording: string | null): void;
   showTheWindow(): void;
-  readonly after: Timers['after'];
   /** Null when the adjournment sound could not be read. */
   readonly adjournmentSamples: Uint8Array | null;
   testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;

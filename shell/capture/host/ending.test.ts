@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { recordingFolder } from '../../recordings/recordingsFolder.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
 import { MEETING_TO_PREPARE, createHostBench, type HostBench } from '../../../testing/hostBench.ts';
 import { createScriptedPublishers } from '../../../testing/scriptedPublishers.ts';
@@ -123,6 +124,31 @@ test.each([
     parts: [{ confirmed: true }],
     evidence: null,
   });
+});
+
+test('a Stop that comes during the last write is on the disk before idle is told', async () => {
+  const last = Promise.withResolvers<void>();
+  const idleToldWith: string[] = [];
+  const bench = createHostBench({
+    notesFileSystem: {
+      async writeWhole(path, text) {
+        if (bench.said('what this capture saw')) await last.promise;
+        await writeWhole(path, text);
+      },
+    },
+    tell({ phase, recording }) {
+      if (phase !== 'idle' || recording === null) return;
+      const folder = recordingFolder(bench.runFolder, recording);
+      idleToldWith.push(readFileSync(join(folder, 'journal.json'), 'utf8'));
+    },
+  });
+  await bench.goLive();
+  const ended = bench.host.stopEverything('the app is quitting');
+  await until('the last write', () => bench.said('what this capture saw'));
+  bench.host.stop(false, 'broadcastPage');
+  last.resolve();
+  await ended;
+  expect(idleToldWith).toEqual([expect.stringContaining('"state":"stopped"')]);
 });
 
 test('the end of the process leaves a meeting that can be carried on', async () => {

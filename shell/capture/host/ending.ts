@@ -154,6 +154,8 @@ async function writeTheEnd(
   const { stopPressed } = broadcast;
   if (stopPressed === null) await writeTheNotes(broadcast);
   else await writeTheStop(host, recording, stopPressed.confirmsEveryPart);
+  // One that came during that write is in the next.
+  await broadcast.stopNoted;
 }
 
 /**

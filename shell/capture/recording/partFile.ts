@@ -44,8 +44,8 @@ export type PartFileListener = {
   opened(): void;
   written(): void;
   notSynced(error: unknown): void;
-  /** At most once, from the file's making to its closing. */
-  failed(error: unknown): void;
+  /** At most once, from the file's making to its closing, with how many writes it never took. */
+  failed(error: unknown, writesLost: number): void;
 };
 
 export function createPartFile(
@@ -55,6 +55,7 @@ export function createPartFile(
 ): PartFile {
   let waiting: Uint8Array[] = [];
   let bytesWaiting = 0;
+  let writesWaiting = 0;
   let file: NewFile | null = null;
   let ended = false;
   let failed = false;
@@ -66,7 +67,7 @@ export function createPartFile(
     failed = true;
     waiting = [];
     bytesWaiting = 0;
-    listener.failed(error);
+    listener.failed(error, writesWaiting);
   }
 
   async function writeUntilTheEnd(to: NewFile): Promise<void> {
@@ -76,9 +77,11 @@ export function createPartFile(
         continue;
       }
       const bytes = Buffer.concat(waiting);
+      const writes = waiting.length;
       waiting = [];
       await to.append(bytes);
       bytesWaiting -= bytes.length;
+      writesWaiting -= writes;
       listener.written();
     }
     await to.sync();
@@ -103,6 +106,7 @@ export function createPartFile(
       if (failed) return;
       waiting.push(bytes);
       bytesWaiting += bytes.length;
+      writesWaiting += 1;
       somethingCame?.();
     },
     sync() {

@@ -174,11 +174,11 @@ test('a full disk costs only the frames until there is room again', async () => 
 
   const { parts, framesNotRecorded } = recorder.counts();
   expect(parts.map(({ frames, failed }) => ({ frames, failed }))).toEqual([
-    { frames: 3, failed: true },
-    { frames: 1, failed: true },
+    { frames: 0, failed: true },
+    { frames: 0, failed: true },
     { frames: 1, failed: false },
   ]);
-  expect(framesNotRecorded).toBe(2);
+  expect(framesNotRecorded).toBe(6);
   expect(framesIn(folder, 'part-3.aac')).toEqual([7]);
   expect(told.filter((line) => !line.startsWith('part'))).toEqual([
     'trouble: recordingCannotBeWritten',

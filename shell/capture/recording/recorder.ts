@@ -32,15 +32,16 @@ export type Recorder = {
 
 export type PartCounts = {
   fileName: string;
-  /** Handed to the part, whether or not they reached the disk; the bytes with their headers. */
+  /** Handed to the part, less those that it lost as it failed. */
   frames: number;
+  /** Handed to the part, with their headers. */
   bytes: number;
   failed: boolean;
 };
 
 export type RecorderCounts = {
   parts: PartCounts[];
-  /** Room frames that came while no part could be written. */
+  /** Room frames that came while no part could be written, or that a part lost as it failed. */
   framesNotRecorded: number;
   bytesWaiting: number;
 };
@@ -154,7 +155,7 @@ export function createRecorder(
       },
       notSynced: (error) =>
         listener.log(`${fileName} could not be put on the disk: ${messageOf(error)}`),
-      failed: (error) => partFailed(part, error),
+      failed: (error, framesLost) => partFailed(part, error, framesLost),
     });
     const part: Part = {
       counts: { fileName, frames: 0, bytes: 0, failed: false },
@@ -167,8 +168,11 @@ export function createRecorder(
     return part;
   }
 
-  function partFailed(part: Part, error: unknown): void {
+  function partFailed(part: Part, error: unknown, framesLost: number): void {
     part.counts.failed = true;
+    // The officer is told how much is recorded by these.
+    part.counts.frames -= framesLost;
+    framesNotRecorded += framesLost;
     listener.log(`${part.counts.fileName} could not be written: ${messageOf(error)}`);
     troubles.begin('recordingCannotBeWritten');
     if (part !== openPart) return;

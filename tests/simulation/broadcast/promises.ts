@@ -1,0 +1,130 @@
+/** What always holds, whatever happens: checked on each status that is told and each second. */
+import { readFileSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { NO_INPUT, type CaptureStatus } from '../../../protocol/captureProtocol.ts';
+import { notesFromJson } from '../../../shell/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../../shell/recordings/recordingsFolder.ts';
+import { readAdtsFrames } from '../../../shell/shared/sound/adts.ts';
+import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../../shell/shared/sound/soundFormat.ts';
+import type { SimulatedCapture, Surroundings } from './simulatedCapture.ts';
+
+export type Promises = {
+  lineWritten(line: string): void;
+  told(status: CaptureStatus): void;
+  /** What is recorded for some seconds from now may not be whole, or not be recorded. */
+  soundIsTroubled(): void;
+  diskIsTroubled(): void;
+  /** Of every recording that the officer was told is stopped. */
+  stopAnswered(recording: string, by: SimulatedCapture, writesAskedBefore: number): void;
+  isStopped(recording: string): boolean;
+  captureLost(capture: SimulatedCapture): void;
+};
+
+/** An answer is fresh for 8 s, and judged at the next tick. */
+const ON_AIR_RESTS_ON_AN_ANSWER_WITHIN_MILLISECONDS = 10_000;
+const A_TICK_MILLISECONDS = 1000;
+/** Programs are started again, inputs listed and a new part tried within these. */
+const SOUND_IS_TROUBLED_FOR_MILLISECONDS = 40_000;
+const RECORDED_AT_LEAST_EVERY_MILLISECONDS = 12_000;
+
+export function createPromises(surroundings: Surroundings): Promises {
+  const { time, computer, disk, wowza, vorbels, broken } = surroundings;
+  const stops = new Map<string, { by: SimulatedCapture; writesAskedBefore: number }>();
+  let isEnding = false;
+  let soundTroubledAt = -Infinity;
+  let diskTroubledAt = -Infinity;
+  let recordedLast = { at: 0, bytes: 0 };
+
+  const isSince = (then: number, milliseconds: number) => time.now() - then <= milliseconds;
+
+  function checkThatListenersHearIt(): void {
+    const { askedAt, cameAt } = vorbels.lastSaidOnAir();
+    const runsSince = computer.runsSince();
+    // Until its next tick a process knows nothing of a time in which it did not run.
+    if (isSince(runsSince, A_TICK_MILLISECONDS)) return;
+    const isFresh =
+      isSince(cameAt, ON_AIR_RESTS_ON_AN_ANSWER_WITHIN_MILLISECONDS) &&
+      askedAt >= Math.max(wowza.lastAcceptedAt(), runsSince);
+    if (!isFresh) broken('"on air" has a fresh answer behind it');
+  }
+
+  function checkThatItIsRecorded({ phase, inputInUse }: CaptureStatus): void {
+    const bytes = disk.soundBytesWritten();
+    const mayPause =
+      phase !== 'live' ||
+      isEnding ||
+      disk.isFull ||
+      disk.isSlow ||
+      ('setting' in computer.sourceChoice && inputInUse === NO_INPUT) ||
+      isSince(soundTroubledAt, SOUND_IS_TROUBLED_FOR_MILLISECONDS);
+    if (mayPause || bytes > recordedLast.bytes) {
+      recordedLast = { at: time.now(), bytes };
+    } else if (!isSince(recordedLast.at, RECORDED_AT_LEAST_EVERY_MILLISECONDS)) {
+      broken('a live meeting is recorded while the microphone, the programs and the disk work');
+    }
+  }
+
+  function checkWhatIsOnTheDisk({ recording, recordedSeconds, ended }: CaptureStatus): void {
+    const folder = recordingFolder(computer.runFolder, recording ?? '');
+    const files = readdirSync(folder);
+    // With the disk full from its beginning to its end, a recording has no notes.
+    if (!files.includes('journal.json')) return;
+    const notes = notesFromJson(readFileSync(join(folder, 'journal.json'), 'utf8'));
+    const saysStopped =
+      notes?.state === 'stopped' || files.some((file) => file.startsWith('stopped'));
+    if (stops.has(recording ?? '') && !saysStopped) {
+      broken('idle is told once the Stop is on the disk');
+    }
+    const framesIn = (file: string) =>
+      readAdtsFrames(readFileSync(join(folder, file))).frames.length;
+    const parts = notes?.parts.filter(({ file }) => files.includes(file)) ?? [];
+    const frames = parts.reduce((sum, { file }) => sum + framesIn(file), 0);
+    const seconds = Math.floor((frames * SAMPLES_IN_A_FRAME) / SAMPLE_RATE);
+    const notesAreWhole =
+      !disk.isFull && !isSince(diskTroubledAt, SOUND_IS_TROUBLED_FOR_MILLISECONDS);
+    // What was recorded since the loss of a meeting given up is no part of it.
+    if (ended !== 'notCarriedOn' && notesAreWhole && recordedSeconds > seconds) {
+      broken(`what is said to be recorded is on the disk: ${recordedSeconds} s, ${seconds} s`);
+    }
+    const evidence = notes?.evidence;
+    if (evidence?.partFailed === false && evidence.framesRecorded !== frames) {
+      broken(`the evidence counts what is on the disk: ${evidence.framesRecorded}, ${frames}`);
+    }
+  }
+
+  return {
+    lineWritten(line) {
+      // No status says it: the phase stays, and the words with it, for the seconds that it takes.
+      if (line.startsWith('ending the broadcast')) isEnding = true;
+      if (/FRAMES ARE NOT ALL|DO NOT AGREE/.test(line)) broken('every frame is accounted for');
+      if (line.includes('cathedral')) broken('no log line holds the password');
+    },
+    told(status) {
+      const { phase, link, onAir, answerWanted, ended, recording } = status;
+      if (phase === 'idle') isEnding = false;
+      if (phase === 'live' && answerWanted !== null)
+        broken('nothing is live while a question waits');
+      if (phase !== 'idle' && !isEnding) {
+        if (link === 'connected' && !wowza.isConnected())
+          broken('a connection that is told is there');
+        if (onAir === 'onAir') checkThatListenersHearIt();
+      }
+      checkThatItIsRecorded(status);
+      if (ended !== null && recording !== null) checkWhatIsOnTheDisk(status);
+    },
+    soundIsTroubled: () => void (soundTroubledAt = time.now()),
+    diskIsTroubled: () => void (soundTroubledAt = diskTroubledAt = time.now()),
+    stopAnswered: (recording, by, writesAskedBefore) =>
+      void stops.set(recording, { by, writesAskedBefore }),
+    isStopped: (recording) => stops.has(recording),
+    captureLost(capture) {
+      isEnding = false;
+      soundTroubledAt = time.now();
+      const { settled } = capture.writesOfNotes();
+      for (const [recording, { by, writesAskedBefore }] of stops) {
+        // Lost on its way to the disk, as any press can be.
+        if (by === capture && settled <= writesAskedBefore) stops.delete(recording);
+      }
+    },
+  };
+}

@@ -1,0 +1,95 @@
+/** The computer's disk: real files, written when the simulated disk gets to it, if it is not full. */
+import {
+  appendFileSync,
+  closeSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
+import type { Random } from '../../../testing/random.ts';
+import type { RecorderFileSystem } from '../../../shell/capture/recording/partFile.ts';
+import type { NotesFileSystem } from '../../../shell/capture/recording/notesWriter.ts';
+import { notesFromJson } from '../../../shell/recordings/recordingNotes.ts';
+import type { SimulatedTime } from './simulatedTime.ts';
+
+export type SimulatedDisk = {
+  isFull: boolean;
+  isSlow: boolean;
+  /** Since the world began, of sound alone. */
+  soundBytesWritten(): number;
+  /** What one process sees of it: nothing that the process still waits for is done once it is dead. */
+  filesFor(process: { isAlive: boolean }): {
+    notes: NotesFileSystem;
+    recorder: RecorderFileSystem;
+    /** The numbers of the last one asked for and of the last one done, or failed. */
+    writesOfNotes(): { readonly asked: number; readonly settled: number };
+  };
+};
+
+const SLOW_FOR_AT_MOST_MILLISECONDS = 2500;
+
+export function createSimulatedDisk(
+  time: SimulatedTime,
+  random: Random,
+  broken: (promise: string) => void,
+): SimulatedDisk {
+  let soundBytes = 0;
+
+  const disk: SimulatedDisk = {
+    isFull: false,
+    isSlow: false,
+    soundBytesWritten: () => soundBytes,
+    filesFor(process) {
+      /** Never comes back to a process that has died meanwhile. */
+      const getToIt = () =>
+        new Promise<void>((resolve) => {
+          const most = disk.isSlow ? SLOW_FOR_AT_MOST_MILLISECONDS : 20;
+          time.after(random.between(0, most), () => process.isAlive && resolve());
+        });
+      const write = async (bytes: number): Promise<void> => {
+        await getToIt();
+        if (disk.isFull && bytes > 0) throw new Error('ENOSPC: no space left on device, write');
+      };
+      let asked = 0;
+      let settled = 0;
+      return {
+        notes: {
+          async writeWhole(path, text) {
+            asked += 1;
+            const number = asked;
+            try {
+              await write(text.length);
+              if (notesFromJson(text) === null) broken('the journal is whole');
+              writeFileSync(path, text);
+            } finally {
+              settled = number;
+            }
+          },
+        },
+        writesOfNotes: () => ({ asked, settled }),
+        recorder: {
+          async createNew(path) {
+            await getToIt();
+            const file = openSync(path, 'wx');
+            return {
+              async append(bytes) {
+                await write(bytes.length);
+                appendFileSync(file, bytes);
+                soundBytes += bytes.length;
+              },
+              sync: getToIt,
+              async close() {
+                await getToIt();
+                closeSync(file);
+              },
+            };
+          },
+          namesIn: async (folder) => readdirSync(folder),
+          rename: async (from, to) => renameSync(from, to),
+        },
+      };
+    },
+  };
+  return disk;
+}

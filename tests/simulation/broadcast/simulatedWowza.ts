@@ -1,0 +1,115 @@
+/** The streaming server and the line to it, both of which fail the broadcast as they are told to. */
+import type { PublishEnding, RefusalKind } from '../../../shell/capture/rtmp/publishing.ts';
+import {
+  NOTHING_COUNTED,
+  type MakePublisher,
+} from '../../../shell/capture/sending/publisherThread.ts';
+import type { Random } from '../../../testing/random.ts';
+import type { SimulatedTime } from './simulatedTime.ts';
+
+/** "quiet" seems up at this end, and nothing arrives at the other. */
+export type Line = 'up' | 'down' | 'quiet';
+
+export type SimulatedWowza = {
+  setTheLine(line: Line): void;
+  refuses: RefusalKind | null;
+  /** Of the room or of silence, within the last seconds. */
+  soundArrives(): boolean;
+  lastAcceptedAt(): number;
+  /** By this capture, which has not asked it to end. */
+  isConnected(): boolean;
+  dropTheConnection(): void;
+  makePublisherFor(process: { isAlive: boolean }): MakePublisher;
+};
+
+const ARRIVED_LATELY_MILLISECONDS = 3000;
+
+export function createSimulatedWowza(
+  time: SimulatedTime,
+  random: Random,
+  broken: (promise: string) => void,
+): SimulatedWowza {
+  type Connection = {
+    readonly of: { isAlive: boolean };
+    readonly end: (ending: PublishEnding) => void;
+    isToldToStop: boolean;
+  };
+  const accepted = new Set<Connection>();
+  let line: Line = 'up';
+  let arrivedAt = -Infinity;
+  let acceptedAt = -Infinity;
+
+  const isConnected = () =>
+    [...accepted].some(({ of, isToldToStop }) => of.isAlive && !isToldToStop);
+
+  const wowza: SimulatedWowza = {
+    refuses: null,
+    setTheLine(next) {
+      line = next;
+      if (line !== 'down') return;
+      for (const connection of accepted) {
+        time.after(random.between(0, 15_000), () =>
+          connection.end({ how: 'lost', why: 'the line went' }),
+        );
+      }
+    },
+    soundArrives: () => time.now() - arrivedAt < ARRIVED_LATELY_MILLISECONDS,
+    lastAcceptedAt: () => acceptedAt,
+    isConnected,
+    dropTheConnection() {
+      for (const connection of accepted) connection.end({ how: 'lost', why: 'Wowza dropped it' });
+    },
+    makePublisherFor: (process) => (_address, _credential, listener) => {
+      const counts = { ...NOTHING_COUNTED };
+      let isOver = false;
+      const connection: Connection = {
+        of: process,
+        isToldToStop: false,
+        end(ending) {
+          if (isOver) return;
+          isOver = true;
+          accepted.delete(connection);
+          if (process.isAlive) listener.ended(ending);
+        },
+      };
+
+      function answer(): void {
+        if (isOver || !process.isAlive) return;
+        if (line === 'down') {
+          connection.end({ how: 'notReached', why: 'no line' });
+        } else if (wowza.refuses !== null) {
+          connection.end({ how: 'refused', refusal: wowza.refuses, wowzaSaid: 'not you' });
+        } else {
+          // One that was asked to stop and never said that it had is let go after six seconds.
+          if (isConnected()) {
+            broken('Wowza never has two connections of this capture at once');
+          }
+          accepted.add(connection);
+          acceptedAt = time.now();
+          listener.accepted();
+        }
+      }
+
+      return {
+        begin: () => void time.after(random.between(50, 1500), answer),
+        send(frame) {
+          if (!accepted.has(connection)) broken('no frame is given to a connection that is not up');
+          counts.framesSent += 1;
+          counts.bytesSent += frame.sound.length;
+          if (line === 'up') arrivedAt = time.now();
+        },
+        stop() {
+          if (connection.isToldToStop) return;
+          connection.isToldToStop = true;
+          if (random.chance(0.05)) return;
+          const wowzaAnsweredTheStop = line === 'up' && accepted.has(connection);
+          time.after(random.between(10, 5000), () =>
+            connection.end({ how: 'stopped', wowzaAnsweredTheStop }),
+          );
+        },
+        counts: () => ({ ...counts }),
+      };
+    },
+  };
+  return wowza;
+}
