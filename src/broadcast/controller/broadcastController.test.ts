@@ -263,6 +263,23 @@ test('nothing is published while the question waits, and its answers do as they 
   }
 });
 
+test('a broadcast that comes back with a question asks it, and nothing else', async () => {
+  const bench = await startBroadcastBench({ row: LIVE });
+  bench.capture.resume = (recording) =>
+    bench.status({
+      ...ON_AIR,
+      phase: 'resuming',
+      onAir: null,
+      recording,
+      answerWanted: ANSWER_WANTED,
+    });
+  bench.recordings = [unfinishedRecording()];
+  await bench.recordingsChanged();
+  await bench.pass(10_000);
+  expect(bench.said).toEqual([]);
+  expect(bench.controller.state()).toMatchObject({ problem: null, question: { meetingId: 7 } });
+});
+
 test('a question about a meeting that vorbels has ended is not asked any longer', async () => {
   const status = {
     ...ON_AIR,

@@ -51,6 +51,8 @@ export function carryOnTheBroadcast(
       const { meetingId, meetingTitle, recording: resumed } = held.status;
       if (!isOursAnd(controller, held.status, 'resuming')) return;
       held.lastDecisionDone = `carryOn ${resumed ?? ''}`;
+      // The capture connects nothing until the officer has answered.
+      if (held.status.answerWanted !== null) return;
       /** Another recording, or a Stop, may have come meanwhile. */
       const stillResumed = async <Value>(work: Promise<Value>): Promise<Value> => {
         try {
