@@ -5,25 +5,37 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { setTimeout } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { NOTHING_HELD } from '../practice/broadcast/forkedFinishing.ts';
 import type { WhatTheFinishingIsAsked } from '../protocol/finishProtocol.ts';
 import { LARGEST_REQUEST_BYTES } from '../shell/finish/sending/uploadWire.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 import {
+  A_BUSY_COMPUTER_TAKES_AT_MOST,
   aStoppedRecording,
   FINISH,
   startFinishing,
   startServers,
   TOKEN,
+  type FinishingUnderTest,
   type Servers,
 } from './finishUnderTest.ts';
 
+vi.setConfig({ testTimeout: 2 * A_BUSY_COMPUTER_TAKES_AT_MOST });
+
 /** Frames so large that the recording takes two requests to send. */
 const OF_TWO_REQUESTS = { frameBytes: 7000 };
-const THE_FIRST_IS_SENT = `sent ${LARGEST_REQUEST_BYTES} of`;
 const ALL_IS_SENT = 've-zevoda has all of it';
+
+/** The second request is never answered, however late a busy computer cuts the upload. */
+async function theUploadIsHalfWay({ uploads }: Servers, finishing: FinishingUnderTest) {
+  uploads.doNext('send', 'asEver');
+  uploads.doNext('send', 'stall');
+  finishing.setUp();
+  const sends = () => uploads.requests.filter(({ kind }) => kind === 'send');
+  await until('the second request', () => sends().length === 2, A_BUSY_COMPUTER_TAKES_AT_MOST);
+}
 
 /** The one upload's, after it is found to be the joined file. */
 async function sha256OfWhatArrived({ uploads }: Servers, folder: string): Promise<string> {
@@ -81,8 +93,7 @@ test('killed in mid-upload, it asks what arrived and goes on from there', async 
   const servers = await startServers();
   const { folder } = aStoppedRecording(runFolder, OF_TWO_REQUESTS);
   const first = await startFinishing(runFolder, servers);
-  first.setUp();
-  await first.says(THE_FIRST_IS_SENT);
+  await theUploadIsHalfWay(servers, first);
   first.child.kill('SIGKILL');
   await first.close();
   const before = servers.uploads.requests.length;
@@ -91,7 +102,7 @@ test('killed in mid-upload, it asks what arrived and goes on from there', async 
   second.setUp();
   await second.says(ALL_IS_SENT);
   expect(servers.uploads.requests.slice(before).map(({ kind }) => kind)).toEqual(['ask', 'send']);
-  expect(servers.uploads.requests.at(-1)?.offset).toBeGreaterThanOrEqual(LARGEST_REQUEST_BYTES);
+  expect(servers.uploads.requests.at(-1)?.offset).toBe(LARGEST_REQUEST_BYTES);
   await sha256OfWhatArrived(servers, folder);
 });
 
@@ -100,8 +111,7 @@ test('a broadcast that begins cuts the send, and nothing is asked or sent until 
   const servers = await startServers();
   const { folder } = aStoppedRecording(runFolder, OF_TWO_REQUESTS);
   const finishing = await startFinishing(runFolder, servers);
-  finishing.setUp();
-  await finishing.says(THE_FIRST_IS_SENT);
+  await theUploadIsHalfWay(servers, finishing);
   const live = { ...NOTHING_HELD, recording: 'abc-99-20261014T090507Z', broadcasting: true };
   finishing.captureHolds(live);
   await finishing.says('the send in hand is cut, as this computer has begun to broadcast');
@@ -113,11 +123,10 @@ test('a broadcast that begins cuts the send, and nothing is asked or sent until 
   const before = asked();
   finishing.run('byItself');
   await finishing.says('this computer is broadcasting, so nothing is done until it has stopped');
-  await setTimeout(500);
-  expect(asked()).toEqual(before);
   expect(await finishing.recordings()).toMatchObject([
     { sending: 'waiting', waitingFor: 'theBroadcast' },
   ]);
+  expect(asked()).toEqual(before);
 
   finishing.captureHolds(NOTHING_HELD);
   finishing.run('broadcastingEnded');

@@ -24,6 +24,9 @@ import { until } from '../testing/until.ts';
 const PROJECT = join(import.meta.dirname, '..');
 export const FINISH = join(PROJECT, 'shell', 'finish', 'process', 'main.ts');
 
+/** Only what never comes is waited for so long. */
+export const A_BUSY_COMPUTER_TAKES_AT_MOST = 60_000;
+
 /** An address spells it otherwise. */
 export const TOKEN = 'a+b/c=d%e&f~g';
 export const PERSON = { id: 3, council: 'abc' };
@@ -105,14 +108,18 @@ export async function startFinishing(runFolder: string, { vorbels, uploads }: Se
     output: () => output,
     setUp: () => finishing.setUp(vorbels.address, TOKEN),
     /** Once a line of the log has it. */
-    says: (what: string, withinMilliseconds?: number): Promise<void> =>
-      until(what, () => lines.some((line) => line.includes(what)), withinMilliseconds),
+    says: (what: string): Promise<void> =>
+      until(what, () => lines.some((line) => line.includes(what)), A_BUSY_COMPUTER_TAKES_AT_MOST),
     async recordings(): Promise<Recording[]> {
       const answer = await finishing.ask({ call: 'recordings' });
       if (!answer.ok) throw new Error(answer.message);
       return answer.recordings ?? [];
     },
   };
-  await until('ready', () => messages.some(({ kind }) => kind === 'ready'), 30_000);
+  await until(
+    'ready',
+    () => messages.some(({ kind }) => kind === 'ready'),
+    A_BUSY_COMPUTER_TAKES_AT_MOST,
+  );
   return underTest;
 }

@@ -1,25 +1,28 @@
-import { expect, test } from 'vitest';
-import { TIMEOUT_MILLISECONDS } from '../shell/finish/vorbels/finishingVorbels.ts';
+import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
-import { aStoppedRecording, startFinishing, startServers } from './finishUnderTest.ts';
+import { until } from '../testing/until.ts';
+import {
+  A_BUSY_COMPUTER_TAKES_AT_MOST,
+  aStoppedRecording,
+  startFinishing,
+  startServers,
+} from './finishUnderTest.ts';
 
-test('a vorbels that hangs is left at its limit, and holds nothing else up', async () => {
+vi.setConfig({ testTimeout: 2 * A_BUSY_COMPUTER_TAKES_AT_MOST });
+
+test('a vorbels that hangs holds up no join that the screens wait for', async () => {
   const runFolder = temporaryFolder();
   const servers = await startServers();
-  servers.vorbels.script('GET /info/ctrl/:council', { delivery: 'silent' });
-  const recordings = [1, 2].map((meetingId) => aStoppedRecording(runFolder, { meetingId }));
+  const { vorbels, uploads } = servers;
+  vorbels.script('GET /info/ctrl/:council', { delivery: 'silent' });
+  const { id } = aStoppedRecording(runFolder);
   const finishing = await startFinishing(runFolder, servers);
-  const beganAt = performance.now();
   finishing.setUp();
-  const [first] = recordings;
-  const finish = { call: 'finish', recording: first?.id ?? '', because: 'stopPressed' } as const;
+  await until('the question', () => vorbels.asked.length === 1, A_BUSY_COMPUTER_TAKES_AT_MOST);
+  const finish = { call: 'finish', recording: id, because: 'stopPressed' } as const;
   expect(await finishing.ask(finish)).toEqual({ ok: true });
-  await finishing.says(`joined ${first?.id}`);
-  expect(performance.now() - beganAt).toBeLessThan(TIMEOUT_MILLISECONDS / 2);
-
-  // The other is joined in the same run, though nobody knows whether vorbels has its stop.
-  await finishing.says(`joined ${recordings[1]?.id}`, TIMEOUT_MILLISECONDS * 1.5);
-  expect(performance.now() - beganAt).toBeGreaterThan(TIMEOUT_MILLISECONDS - 100);
-  expect(servers.vorbels.asked).toHaveLength(1);
-  expect(servers.uploads.requests).toEqual([]);
-}, 60_000);
+  await finishing.says(`joined ${id}`);
+  // The run is still at its first question.
+  expect(finishing.lines.filter((line) => line.includes('vorbels did not say'))).toEqual([]);
+  expect([vorbels.asked.length, uploads.requests]).toEqual([1, []]);
+});

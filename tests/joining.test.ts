@@ -22,8 +22,6 @@ import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { until } from '../testing/until.ts';
 
 const KILLS = 4;
-/** As long as a process that is started again needs before it joins anything. */
-const START_MILLISECONDS = 300;
 
 /** Each part a tone, by when it began and how many frames it holds. */
 const PARTS = [
@@ -74,6 +72,18 @@ test('everything after a hole plays at the time it happened', async () => {
   expect(heard).toEqual([false, true, true, false, false, true, true, true]);
 }, 60_000);
 
+function pidsIn(file: string): number[] {
+  return existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n').map(Number) : [];
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
 test('a kill in mid-join changes nothing, and one byte cut from the file is found', async () => {
   const { folder, runFolder, notes, parts, joinedFile } = aRecording();
   await joinUnlessJoined(folder, notes, parts);
@@ -82,21 +92,29 @@ test('a kill in mid-join changes nothing, and one byte cut from the file is foun
   const captured = () => filesOfTheCapture.map((name) => readFileSync(join(folder, name)));
   const before = captured();
 
-  let killedInMidJoin = 0;
+  // What becomes of the programs that the killed processes leave behind has to be over too.
+  const programs = join(runFolder, 'programs');
+  const isNoted = `echo $$ >> ${programs}`;
+  const waitsForTheKill = 'while kill -0 $PPID 2>/dev/null; do sleep 0.01; done';
+  const joins = `exec "${FFMPEG}" "$@"`;
+  const [neverDone, atOnce] = [
+    [isNoted, waitsForTheKill, joins],
+    [isNoted, joins],
+  ].map((does) => standInFfmpeg(...does));
   for (let kill = 0; kill < KILLS; kill += 1) {
     rmSync(joinedFile, { force: true });
     const program = join(import.meta.dirname, 'joinARecording.ts');
-    const child = spawn(process.execPath, [program, folder, runFolder], { stdio: 'ignore' });
+    const env = { ...process.env, ONDRAVAL_FFMPEG: kill === 0 ? neverDone : atOnce };
+    const child = spawn(process.execPath, [program, folder, runFolder], { stdio: 'ignore', env });
     const exited = once(child, 'exit');
     while (!readdirSync(folder).some((name) => /\.joining$|\.mp4$/.test(name))) await setTimeout(1);
     await setTimeout(kill * 20);
     child.kill('SIGKILL');
     await exited;
-    if (!readdirSync(folder).includes('recording.mp4')) killedInMidJoin += 1;
+    if (kill === 0) expect(readdirSync(folder)).not.toContain('recording.mp4');
     expect(captured()).toEqual(before);
   }
-  expect(killedInMidJoin).toBeGreaterThan(0);
-  await setTimeout(START_MILLISECONDS);
+  await until('the end of every ffmpeg', () => pidsIn(programs).every((pid) => !isRunning(pid)));
 
   await joinUnlessJoined(folder, notes, parts);
   expect(readFileSync(joinedFile).equals(whole)).toBe(true);

@@ -49,6 +49,8 @@ export type RequestSeen = {
 
 export type Conduct =
   | AnswerAsTold
+  /** For one before another that is told. */
+  | 'asEver'
   /** Keeps the bytes that come, and resets the connection after so many. */
   | { dropAfterBytes: number }
   /** Takes nothing and answers nothing. */
@@ -135,7 +137,8 @@ export async function startUploadService({
     requests.push(seen);
     answer.on('finish', () => (seen.status = answer.statusCode));
     const next = toDo.findIndex((one) => one.kind === kind);
-    const conduct = next === -1 ? null : toDo.splice(next, 1)[0]?.conduct;
+    const told = next === -1 ? 'asEver' : toDo.splice(next, 1)[0]?.conduct;
+    const conduct = told === 'asEver' ? null : told;
     if (conduct === 'stall') return;
     if (conduct && 'answer' in conduct) {
       answerAsTold(request, answer, conduct);

@@ -24,6 +24,10 @@ import {
 import { createSendingNow } from '../rules/sinceTheAppStarted.ts';
 import { createUploadWire } from '../sending/uploadWire.ts';
 import { FellSilent } from '../sending/wireRequest.ts';
+import {
+  createFinishingVorbels,
+  type FinishingVorbelsClient,
+} from '../vorbels/finishingVorbels.ts';
 import { beganOf } from './sendStep.ts';
 
 const WHO = { person: PERSON, name: 'A' };
@@ -118,16 +122,25 @@ test("an address that is not ve-zevoda's is forgotten before anything is asked",
   expect(bench.asked().filter((route) => route.includes('/files/'))).toEqual([]);
 });
 
+/** A vorbels that answers about the meeting's recording only once a person has decided something. */
+function oncePeopleHave(decided: () => Promise<unknown>) {
+  return (address: string): FinishingVorbelsClient => {
+    const vorbels = createFinishingVorbels(address);
+    return {
+      ...vorbels,
+      async recordingOf(...asked) {
+        await decided();
+        return vorbels.recordingOf(...asked);
+      },
+    };
+  };
+}
+
 test('one taken off the list while vorbels is asked is not sent', async () => {
   const bench = await createJobBench();
-  const recording = bench.aRecording(DUE);
-  bench.vorbels.script('GET /auth/session', {
-    answer() {
-      void itIsSetAside(recording.folder, WHO, NOW);
-      return { body: { success: 1, person: { id: PERSON }, account: { uid: 'northby' } } };
-    },
-  });
-  expect((await bench.run()).result).toBe('nothingMoreToDo');
+  const { folder } = bench.aRecording(DUE);
+  const vorbelsAt = oncePeopleHave(() => itIsSetAside(folder, WHO, NOW));
+  expect((await bench.run({ vorbelsAt })).result).toBe('nothingMoreToDo');
   expect(bench.uploads.requests).toEqual([]);
 });
 
@@ -362,15 +375,13 @@ test.each([
 
 test('a meeting chosen while vorbels is asked is not held for what the one before has', async () => {
   const { bench, recording } = await aRecordingWithoutABroadcast(false);
-  bench.vorbels.script('GET /info/event/details/:council/:meeting', {
-    answer() {
-      const meeting = { meetingId: 10, meetingTitle: null };
-      void itsMeetingIs(recording.folder, recording.notes.made, meeting, WHO, false, bench.now);
-      return { body: { success: 1, event: { assetid: 1, recordedatms: STARTED } } };
-    },
-    delivery: { head: { afterMilliseconds: 300 } },
-  });
-  expect((await bench.run()).result).toBe('comeBack');
+  const { folder, notes } = recording;
+  bench.council.recordings.set(9, { path: 'northby_9.mp4', recordedAtMs: STARTED });
+  const meeting = { meetingId: 10, meetingTitle: null };
+  const vorbelsAt = oncePeopleHave(() =>
+    itsMeetingIs(folder, notes.made, meeting, WHO, false, bench.now),
+  );
+  expect((await bench.run({ vorbelsAt })).result).toBe('comeBack');
   expect(await bench.notesOf(recording)).toMatchObject({ decided: null });
 });
 

@@ -190,6 +190,9 @@ test('vorbels is asked for nothing more in a run once it has not answered', asyn
   expect(said.filter((saying) => saying === line)).toHaveLength(2);
   expect([asked, bench.asked()]).toEqual([1, []]);
   for (const recording of recordings) {
-    expect(await bench.notesOf(recording)).toMatchObject({ keptWaitingFor: 'ondraval' });
+    expect(await bench.notesOf(recording)).toMatchObject({
+      keptWaitingFor: 'ondraval',
+      sha256: expect.any(String) as string,
+    });
   }
 });
