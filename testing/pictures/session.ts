@@ -67,7 +67,12 @@ export const pictures: Pictures = {
   },
   home: { signedInAs: 1, desktop: {} },
   'home-in-a-browser': { signedInAs: 3 },
-  'home-live': { signedInAs: 1, desktop: { status: { phase: 'live', onAir: 'onAir' } } },
+  // A broadcast under way is shown in place of Home.
+  'home-live': {
+    signedInAs: 1,
+    desktop: { status: { phase: 'live', onAir: 'onAir' } },
+    goThere: (page) => page.getByRole('heading', { name: 'Broadcast', exact: true }).waitFor(),
+  },
   'home-question': {
     signedInAs: 1,
     desktop: {},

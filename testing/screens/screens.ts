@@ -15,7 +15,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, type Page, chromium } from 'playwright-core';
+import { type BrowserContext, type Page, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { copyForTheCouncil } from '../../practice/council/builtCopy.ts';
 import { COUNCIL } from '../../practice/council/example.ts';
@@ -77,8 +77,8 @@ export async function startScreens({
   builds.set(page + mode, built);
   copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
   const server = await serveTheScreens(join(folder, 'screens'), council.settings);
-  const browser = await takeTheBrowser();
-  const contexts: BrowserContext[] = [];
+  // One of its own: several councils' pages in one browser would draw too seldom to be clicked.
+  const browser = await chromium.launch({ executablePath: CHROMIUM });
   const said = new WeakMap<Page, string[]>();
 
   function signIn(id: number): string {
@@ -97,7 +97,6 @@ export async function startScreens({
       reducedMotion: options.isStill ? 'reduce' : 'no-preference',
       ...(options.userAgent !== undefined && { userAgent: options.userAgent }),
     });
-    contexts.push(context);
     const token = signedInAs === undefined ? null : signIn(signedInAs);
     if (desktop) {
       await context.addInitScript(playTheDesktop, {
@@ -139,8 +138,7 @@ export async function startScreens({
       return [...found, ...(said.get(page) ?? [])];
     },
     async close() {
-      await Promise.all(contexts.map((context) => context.close()));
-      await leaveTheBrowser();
+      await browser.close();
       await Promise.all([server.close(), council.close()]);
       rmSync(folder, { recursive: true, force: true });
     },
@@ -154,24 +152,6 @@ export async function startScreens({
 const AXE_FINDINGS = `axe.run({ exclude: ['[data-live-announcer]'] }, { resultTypes: ['violations'] }).then(({ violations }) =>
   violations.flatMap(({ impact, help, nodes }) =>
     nodes.map(({ target }) => 'axe, ' + impact + ': ' + help + ' at ' + target.join(' '))))`;
-
-/** One for the process, whose every page has a profile of its own. */
-let browserInUse: Promise<Browser> | null = null;
-let users = 0;
-
-function takeTheBrowser(): Promise<Browser> {
-  users += 1;
-  browserInUse ??= chromium.launch({ executablePath: CHROMIUM });
-  return browserInUse;
-}
-
-async function leaveTheBrowser(): Promise<void> {
-  users -= 1;
-  if (users > 0) return;
-  const left = browserInUse;
-  browserInUse = null;
-  await (await left)?.close();
-}
 
 /** One build serves every council of the process: only the addresses differ. */
 const builds = new Map<string, Promise<string>>();

@@ -6,26 +6,32 @@ import { allPictures, startScreensFor } from '../../testing/pictures/picture.ts'
 const A_REFUSAL = /^error: Failed to load resource: the server responded with a status of/;
 
 const READS_WITHIN = 2000;
+/** They are tried side by side, on a computer that may have more to do. */
+const TRIED_WITHIN = 60_000;
 
 /** The smallest window that the screens are made for. */
 const SMALLEST = { width: 360, height: 480 };
 const FITS = 'document.scrollingElement.scrollWidth <= document.scrollingElement.clientWidth';
 
-test.concurrent.each(await allPictures())('%s', async (_name, picture) => {
-  const screens = await startScreensFor(picture);
-  try {
-    picture.council?.(screens.council);
-    const page = await screens.open({ ...picture, isStill: true });
-    await picture.goThere?.(page, screens.council);
-    // Whatever it reads first can bring more. A meeting on air never stops reading.
-    await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
-    const faults = await screens.faultsOf(page);
-    await page.setViewportSize(SMALLEST);
-    await page
-      .waitForFunction(FITS, null, { timeout: READS_WITHIN })
-      .catch(() => faults.push('It scrolls sideways'));
-    expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
-  } finally {
-    await screens.close();
-  }
-});
+test.concurrent.each(await allPictures())(
+  '%s',
+  { timeout: TRIED_WITHIN },
+  async (_name, picture) => {
+    const screens = await startScreensFor(picture);
+    try {
+      picture.council?.(screens.council);
+      const page = await screens.open({ ...picture, isStill: true });
+      await picture.goThere?.(page, screens.council);
+      // Whatever it reads first can bring more. A meeting on air never stops reading.
+      await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
+      const faults = await screens.faultsOf(page);
+      await page.setViewportSize(SMALLEST);
+      await page
+        .waitForFunction(FITS, null, { timeout: READS_WITHIN })
+        .catch(() => faults.push('It scrolls sideways'));
+      expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
+    } finally {
+      await screens.close();
+    }
+  },
+);
