@@ -1,13 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import type { MessageToTheCapture, WhatACallAsks } from '../protocol/captureMessages.ts';
 import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
 import { MESSAGE_NO_FFMPEG } from '../shell/shared/programs/appFfmpeg.ts';
+import { standInFfmpeg } from '../testing/standInFfmpeg.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 import { CAPTURE, howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
 
 test.each([
@@ -27,9 +29,15 @@ test.each([
 
 test('it takes what it knows, ignores what it does not, and answers every call', async () => {
   const { meeting } = await startServers();
-  const capture = await startCapture(temporaryFolder(), { ONDRAVAL_FFMPEG: '/nowhere/ffmpeg' });
+  // It fails at once as the process starts, and when it is looked for again only once told to.
+  const ffmpeg = standInFfmpeg(
+    '[ -e "$0.waits" ] || exit 1',
+    'while [ -e "$0.waits" ]; do sleep 0.05; done',
+    'exit 1',
+  );
+  const capture = await startCapture(temporaryFolder(), { ONDRAVAL_FFMPEG: ffmpeg });
   const ready = capture.messages.find((message) => message.kind === 'ready');
-  expect(ready?.ffmpeg).toMatch(/^none that runs: \/nowhere\/ffmpeg \(named by ONDRAVAL_FFMPEG\)/);
+  expect(ready?.ffmpeg).toContain(`none that runs: ${ffmpeg} (named by ONDRAVAL_FFMPEG)`);
 
   const odd: unknown[] = [
     'a text',
@@ -43,7 +51,7 @@ test('it takes what it knows, ignores what it does not, and answers every call',
   for (const message of odd) capture.post(message as MessageToTheCapture);
   capture.child.kill('SIGINT');
 
-  // The second look for an ffmpeg takes time, and holds up no other call.
+  writeFileSync(`${ffmpeg}.waits`, '');
   const answers: string[] = [];
   const asked = async (call: WhatACallAsks) => {
     const answer = await capture.ask(call);
@@ -52,6 +60,7 @@ test('it takes what it knows, ignores what it does not, and answers every call',
   };
   const prepared = asked({ call: 'prepare', broadcast: meeting });
   expect(await asked({ call: 'status' })).toEqual({ ok: true, status: NOT_CAPTURING });
+  rmSync(`${ffmpeg}.waits`);
   expect(await prepared).toEqual({ ok: false, message: MESSAGE_NO_FFMPEG });
   expect(answers).toEqual(['status', 'prepare']);
   expect(await capture.ask({ call: 'chooseInput', input: 1 })).toEqual({ ok: true });
@@ -61,6 +70,7 @@ test('it takes what it knows, ignores what it does not, and answers every call',
     message: "This device's broadcast did not understand what it was asked.",
   });
 
+  await until('the interrupt', () => capture.said('was sent an interrupt, and carries on'));
   const since = capture.lines.slice(linesBefore).join('\n');
   expect(since.match(/a power message that is not one/g)).toHaveLength(4);
   for (const line of [
@@ -68,7 +78,6 @@ test('it takes what it knows, ignores what it does not, and answers every call',
     'a message of a kind this process does not know was ignored',
     "the main process says the computer's suspend",
     'the ways from the main process: vorbels.example:443 PROXY proxy:3128',
-    'was sent an interrupt, and carries on',
     'a call this process does not know: dance',
   ]) {
     expect(since).toContain(line);

@@ -1,13 +1,15 @@
 import { chmodSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { SILENCE_DECIBELS } from '../protocol/captureProtocol.ts';
 import { lastWokeReaderFor } from '../shell/capture/host/losses/lastWake.ts';
+import { INPUTS_LISTED_EVERY_TICKS } from '../shell/capture/warnings/warningRules.ts';
 import { createSoundPrograms } from '../shell/capture/process/soundPrograms.ts';
 import { thisComputer, type Computer } from '../shell/shared/programs/computer.ts';
 import { FFMPEG } from '../testing/decodedSound.ts';
 import { createHostBench } from '../testing/hostBench.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
 
 /** Lists what the file of inputs holds, reads any of them as a tone, and is else the real one. */
 const FFMPEG_OF_A_MAC = `#!/bin/sh
@@ -51,11 +53,18 @@ test('on a Mac the officer chooses among the inputs that ffmpeg lists, and chang
   const reader = lastWokeReaderFor(aMac, (line) => void lines.push(line));
   expect(await reader.lastWokeAtClock()).toBe(1_700_000_000_000);
 
-  const bench = createHostBench({ platform: aMac.platform, ...programs });
+  let levelsHeard = 0;
+  const bench = createHostBench({
+    platform: aMac.platform,
+    ...programs,
+    tellLevel: ({ peak }) => void (levelsHeard += Number(peak > SILENCE_DECIBELS)),
+  });
   const { host } = bench;
+  /** Each once the reader has given another tenth of a second, however long its program takes. */
   const ticksOfSound = async (ticks: number) => {
     for (let tick = 0; tick < ticks; tick += 1) {
-      await wait(100);
+      const before = levelsHeard;
+      await until('sound', () => levelsHeard > before);
       bench.tick();
     }
   };
@@ -70,8 +79,9 @@ test('on a Mac the officer chooses among the inputs that ffmpeg lists, and chang
   await ticksOfSound(5);
   expect(host.status()).toMatchObject({ inputInUse: 2, inputChosen: 2, warnings: [] });
   plugged('Mixer');
-  await ticksOfSound(6);
-  expect(host.status()).toMatchObject({ inputInUse: 0, warnings: ['inputUnplugged'] });
+  await ticksOfSound(INPUTS_LISTED_EVERY_TICKS - 13);
+  await until('the next listing', () => host.status().inputInUse === 0);
+  expect(host.status().warnings).toEqual(['inputUnplugged']);
 
   host.stop(false, 'broadcastPage');
   await bench.over();
