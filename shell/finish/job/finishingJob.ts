@@ -49,13 +49,6 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   let isStopped = false;
   let nothingDueLeftToComeBackTo = false;
 
-  /** Gives the result of a run whose line is the meeting's now. */
-  function letGo(error: unknown, line: string): 'comeBack' {
-    if (!(error instanceof TheLineIsTheMeetings)) throw error;
-    if (!isStopped) log(line);
-    return 'comeBack';
-  }
-
   async function run(): Promise<RunResult> {
     if (broadcasting()) {
       log(captureHasNotSaid() ? LINE_CAPTURE_NOT_YET_SAID : LINE_THIS_COMPUTER_BROADCASTS);
@@ -72,28 +65,16 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     await finishWhatRemovalsLeft(run);
     await removeImportsCutShort(run);
     const folders = await inTheOrderOfTheRun(parts);
-    const stops = new Map<string, RecordingLeft | null>();
+    let saysWhatWaits = LINE_THE_REST_WAITS;
     try {
-      // Before anything is sent: a meeting left on air is not to wait for hours of uploads.
+      const stops = await makeSureOfEveryStop(run, folders);
+      saysWhatWaits = LINE_THE_LOG_WAITS;
+      let comesBack = await sendTheLogOwed(run);
+      saysWhatWaits = LINE_THE_REST_WAITS;
+      let dueIsLeft = false;
       for (const folder of folders) {
         letGoOfTheLineIfItIsTheMeetings(run);
-        stops.set(folder, await takeOne(run, folder, () => endItsBroadcast(run, folder)));
-      }
-    } catch (error) {
-      return letGo(error, LINE_THE_REST_WAITS);
-    }
-    let comesBack: boolean;
-    try {
-      comesBack = await sendTheLogOwed(run);
-    } catch (error) {
-      return letGo(error, LINE_THE_LOG_WAITS);
-    }
-    let dueIsLeft = false;
-    try {
-      for (const folder of folders) {
-        letGoOfTheLineIfItIsTheMeetings(run);
-        const stop = stops.get(folder) ?? null;
-        const left = await takeOne(run, folder, () => finish(run, folder, stop));
+        const left = await takeOne(run, folder, () => finish(run, folder, stops.get(folder)));
         if (!(await theCaptureHolds(run, basename(folder)))) {
           await removeIfItsTimeHasCome(run, folder);
         }
@@ -101,11 +82,13 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
         comesBack = true;
         dueIsLeft ||= isDue(await readSendingNotes(folder));
       }
+      nothingDueLeftToComeBackTo = !dueIsLeft && !isStopped;
+      return comesBack || isStopped ? 'comeBack' : 'nothingMoreToDo';
     } catch (error) {
-      return letGo(error, LINE_THE_REST_WAITS);
+      if (!(error instanceof TheLineIsTheMeetings)) throw error;
+      if (!isStopped) log(saysWhatWaits);
+      return 'comeBack';
     }
-    nothingDueLeftToComeBackTo = !dueIsLeft && !isStopped;
-    return comesBack || isStopped ? 'comeBack' : 'nothingMoreToDo';
   }
 
   return {
@@ -129,6 +112,23 @@ async function inTheOrderOfTheRun({ runFolder, metSilence }: FinishingJobParts):
   const met = [...metSilence];
   const place = (folder: string) => met.indexOf(basename(folder));
   return folders.toSorted((one, another) => place(one) - place(another));
+}
+
+/**
+ * Before anything is sent: a meeting left on air is not to wait for hours of uploads. Gives how each
+ * recording is left whose stop vorbels is not known to have.
+ */
+async function makeSureOfEveryStop(
+  run: RunContext,
+  folders: readonly string[],
+): Promise<ReadonlyMap<string, RecordingLeft>> {
+  const left = new Map<string, RecordingLeft>();
+  for (const folder of folders) {
+    letGoOfTheLineIfItIsTheMeetings(run);
+    const stop = await takeOne(run, folder, () => endItsBroadcast(run, folder));
+    if (stop !== null) left.set(folder, stop);
+  }
+  return left;
 }
 
 /** Whether the run is to come back for it. */

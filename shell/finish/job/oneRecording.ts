@@ -29,6 +29,7 @@ import {
   readSendingNotes,
   type SendingNotes,
 } from '../notes/sendingNotes.ts';
+import { vorbelsHasTheStop } from '../notes/sendingSteps.ts';
 import { meetingOf } from '../recordings/whatItIsOf.ts';
 import { decideWhatBecomesOfIt } from './decisionStep.ts';
 import { joinCheckAndKeepTheSha256 } from './joinStep.ts';
@@ -81,14 +82,16 @@ export async function endItsBroadcast(
   if (notes.made !== MADE_BY_A_BROADCAST || sending.vorbelsHadTheStopAtClock > 0) return null;
   const mayStopIt =
     (await theOfficerEndedIt(folder, notes)) || (await whyItIsOver(folder)) === WHY_ABANDONED;
-  return makeSureVorbelsHasTheStop(run, recording, mayStopIt);
+  const left = await makeSureVorbelsHasTheStop(run, recording, mayStopIt);
+  if (left === null) await vorbelsHasTheStop(folder, run.parts.clock());
+  return left;
 }
 
-/** The steps after the first, which left `stop`. */
+/** The steps after the first. `stop` is how that left it, unless vorbels has the stop. */
 export async function finish(
   run: RunContext,
   folder: string,
-  stop: RecordingLeft | null,
+  stop: RecordingLeft | undefined,
 ): Promise<RecordingLeft> {
   const found = await toBeFinished(run, folder);
   if (found === null) return 'doneWith';
@@ -134,6 +137,8 @@ async function takeItAsOverOnceAbandoned(
   if (broadcasting()) return 'toComeBackTo';
   await letGoIfTheCaptureHolds(run, id);
   await decideItIsOver(folder, WHY_ABANDONED, clock());
+  // Only now: noted for a meeting that is then carried on, it would pass for that one's own stop.
+  if (notes.made === MADE_BY_A_BROADCAST) await vorbelsHasTheStop(folder, clock());
   say(
     run,
     recording,

@@ -1,7 +1,10 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Council } from '../../../practice/vorbels/vorbels.ts';
 import { createJobBench, HOUR, NOW, PERSON, STARTED } from '../../../testing/jobBench.ts';
 import { until } from '../../../testing/until.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
 import { decideItIsOver } from '../joining/recordingOver.ts';
 import { createFinishingVorbels } from '../vorbels/finishingVorbels.ts';
 
@@ -70,6 +73,26 @@ test('a stop goes before the upload of any older recording', async () => {
   expect(await bench.notesOf(onAir)).toMatchObject({ vorbelsHadTheStopAtClock: NOW });
   expect(uploadsAtTheStop).toBe(0);
   expect(await bench.uploads.uploads()).toHaveLength(1);
+});
+
+test('the stop of a meeting taken as abandoned is not that of the meeting carried on since', async () => {
+  const bench = await createJobBench();
+  const live = { state: 'live', stopPressedAtClock: 0, evidence: null } as const;
+  const recording = bench.aRecording({ ...live, beganAgo: 13 * HOUR });
+  Object.assign(bench.council, ON_AIR);
+  bench.vorbels.script('POST /ctrl/stop', {
+    answer() {
+      bench.held = [recording.id];
+      return { body: { success: 1 } };
+    },
+  });
+  await bench.run();
+  bench.vorbels.script('POST /ctrl/stop', null);
+  bench.held = [];
+  const stopped = { ...recording.notes, state: 'stopped', stopPressedAtClock: NOW } as const;
+  writeFileSync(join(recording.folder, NOTES_FILE_NAME), notesToJson(stopped));
+  await bench.run();
+  expect(bench.council.action).toBe('offline');
 });
 
 test('a stop is sent only where the meeting was ended here', async () => {

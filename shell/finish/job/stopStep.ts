@@ -4,7 +4,6 @@
  * this very broadcast.
  */
 import { meetingNamed } from '../../../protocol/controlRow.ts';
-import { vorbelsHasTheStop } from '../notes/sendingSteps.ts';
 import { showsOf, type FinishingControlRow } from '../vorbels/finishingAnswers.ts';
 import { someoneAt, type SomeoneAtTheCouncil } from './signedIn.ts';
 import {
@@ -16,7 +15,10 @@ import {
   type RunContext,
 } from './runContext.ts';
 
-/** `mayStopIt` says that the meeting was ended here, or that nobody came back to it. */
+/**
+ * Null once vorbels has it, which is for the caller to note. `mayStopIt` says that the meeting was
+ * ended here, or that nobody came back to it.
+ */
 export async function makeSureVorbelsHasTheStop(
   run: RunContext,
   recording: RecordingInHand,
@@ -39,9 +41,9 @@ export async function makeSureVorbelsHasTheStop(
 
   switch (showsOf(row, meetingId, startedAtMs)) {
     case 'nothingOnAir':
-      return noteTheStop(run, recording, 'vorbels has the stop');
+      return hasTheStop(run, recording, 'vorbels has the stop');
     case 'anotherMeetingOnAir':
-      return noteTheStop(
+      return hasTheStop(
         run,
         recording,
         `vorbels is broadcasting another meeting (${meetingNamed(row)}), so it has the stop for this one`,
@@ -81,7 +83,7 @@ async function sendTheStop(
   const { council, meetingId } = recording.notes;
   switch (await run.vorbels.stop(token, council, meetingId)) {
     case 'stopped':
-      return noteTheStop(
+      return hasTheStop(
         run,
         recording,
         'vorbels still showed it being broadcast, and has now been sent the stop',
@@ -102,12 +104,7 @@ async function sendTheStop(
   return waits(run, recording, 'ondraval');
 }
 
-async function noteTheStop(
-  run: RunContext,
-  recording: RecordingInHand,
-  what: string,
-): Promise<null> {
-  await vorbelsHasTheStop(recording.folder, run.parts.clock());
+function hasTheStop(run: RunContext, recording: RecordingInHand, what: string): null {
   say(run, recording, what);
   return null;
 }
