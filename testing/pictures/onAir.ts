@@ -25,7 +25,7 @@ const HERE: Partial<CaptureStatus> = {
   onBattery: false,
   recordedSeconds: ON_AIR_FOR / 1000,
 };
-const LIVE: Partial<CaptureStatus> = {
+export const LIVE: Partial<CaptureStatus> = {
   ...HERE,
   phase: 'live',
   onAir: 'onAir',
@@ -33,7 +33,7 @@ const LIVE: Partial<CaptureStatus> = {
 };
 
 /** The council's row at vorbels, with six items begun. */
-function onAir({ store }: PracticeCouncil): void {
+export function onAir({ store }: PracticeCouncil): void {
   const startedAtMs = Date.now() - ON_AIR_FOR;
   const council = councilIn(store, COUNCIL);
   Object.assign(council, {
@@ -153,7 +153,6 @@ export const pictures: Pictures = {
   'on-air-stop': live({}, (page) =>
     page.getByRole('button', { name: 'Stop the broadcast' }).click(),
   ),
-  'on-air-stop-asked': live({}, (page) => tellTheStandIn(page, 'askToStop')),
   'on-air-unconfirmed': live(
     {
       unconfirmedSince: NOW - 5 * MINUTE,
@@ -166,26 +165,17 @@ export const pictures: Pictures = {
     const listeners = page.getByRole('button', { name: /listeners now/ });
     await listeners.click();
   }),
-  'on-air-muted': live({ muted: true }),
-  'on-air-not-confirmed': live({ onAir: 'notConfirmed', forSeconds: 140 }),
   'on-air-not-reaching': live({ onAir: 'notReaching', forSeconds: 20 }),
-  'on-air-no-longer-live': live({ onAir: 'noLongerLive', forSeconds: 20 }),
-  'on-air-starting': live({ onAir: 'starting', liveForSeconds: 4 }),
   'on-air-unplugged': live({
     warnings: ['inputUnplugged', 'notRecording', 'batteryLow'],
     inputInUse: 0,
     onBattery: true,
     batteryPercent: 9,
   }),
-  'on-air-back': live({ backOnAirAt: NOW - 2 * MINUTE, lostForSeconds: 49 }),
   'on-air-agenda': live({}, async (page) => {
     const tab = page.getByRole('tab', { name: 'Agenda' });
     if (await tab.isVisible()) await tab.click();
     await page.getByRole('button', { name: 'Start this item: 2' }).click();
-  }),
-  'on-air-sound': live({}, async (page) => {
-    const tab = page.getByRole('tab', { name: 'Sound' });
-    if (await tab.isVisible()) await tab.click();
   }),
   paused: live({ paused: true, pausedForSeconds: 312, onAir: 'paused' }),
   'connection-lost': live({
@@ -205,16 +195,18 @@ export const pictures: Pictures = {
       backAtClock: NOW - 6 * MINUTE,
     },
   }),
-  resuming: live({ phase: 'resuming', onAir: null, stoppedAt: NOW - MINUTE, beganAgainAt: NOW }),
   'recording-only': {
     ...live(),
     desktop: { status: { ...HERE, phase: 'recordingOnly', meetingId: 0, meetingTitle: null } },
-    goThere: hearTheRoom,
+    async goThere(page) {
+      await page.getByRole('button', { name: 'Stop recording' }).waitFor();
+      await hearTheRoom(page);
+    },
   },
   'other-council': {
     ...live(),
     desktop: { status: { ...LIVE, council: 'harrowmere' } },
-    goThere: async () => {},
+    goThere: (page) => page.getByText('for another council').waitFor(),
   },
   stopped: live({}, async (page) => {
     await page.getByRole('button', { name: 'Stop the broadcast' }).click();
@@ -224,11 +216,6 @@ export const pictures: Pictures = {
     await page.getByText('Ondraval has the stop').waitFor();
   }),
   recordings: {
-    signedInAs: 1,
-    desktop: { recordings: RECORDINGS },
-    goThere: toTheRecordings,
-  },
-  'recordings-asking': {
     signedInAs: 1,
     desktop: { recordings: RECORDINGS },
     async goThere(page) {

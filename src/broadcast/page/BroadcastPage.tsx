@@ -44,7 +44,7 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       state.busy,
       elsewhere.busy,
       sendingNoticesKey(state.sendingNotices, toLookAt),
-      stopping.countdown !== null,
+      Boolean(stopping.countdown),
     ].join('|'),
   );
 

@@ -113,6 +113,7 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
     openMeeting(opensMeeting.meetingId, opensMeeting.tab);
   }, [opensMeeting, openMeeting]);
   if (meetingToOpen && open !== MEETINGS) setMeetingToOpen(null);
+  if (askedFor && open !== BROADCAST) setAskedFor(null);
 
   const checkKeepingThePage = (note: string | null = null) =>
     void session.checkKeepingThePage(note);

@@ -1,0 +1,71 @@
+/** What only a browser can tell of the screen on air: where the focus goes, and when a hold ends. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import { LIVE, onAir } from '../../testing/pictures/onAir.ts';
+import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+import { callsOfTheStandIn, tellTheStandIn } from '../../testing/screens/standInDesktop.ts';
+import { until } from '../../testing/until.ts';
+
+let screens: Screens;
+beforeAll(async () => void (screens = await startScreens()));
+afterAll(() => screens.close());
+
+async function openOnAir(status: Partial<CaptureStatus> = {}): Promise<Page> {
+  onAir(screens.council);
+  const page = await screens.open({ signedInAs: 1, desktop: { status: { ...LIVE, ...status } } });
+  await page.getByText('On air', { exact: true }).waitFor();
+  return page;
+}
+
+function press(page: Page, name: string): Promise<void> {
+  return page.getByRole('button', { name, exact: true }).click();
+}
+
+function isFocused(page: Page, text: string): Promise<void> {
+  return until(`the focus on "${text}"`, async () => {
+    const focused = await page.evaluate<string>('document.activeElement.innerText');
+    return focused.startsWith(text);
+  });
+}
+
+async function called(page: Page, ...names: string[]): Promise<unknown[][]> {
+  return (await callsOfTheStandIn(page)).filter(([name]) => names.includes(String(name)));
+}
+
+test('a stop that is thought better of gives the focus back, wherever it was asked', async () => {
+  const page = await openOnAir();
+  await press(page, 'Stop the broadcast');
+  await press(page, 'Carry on broadcasting');
+  await isFocused(page, 'Stop the broadcast');
+
+  await tellTheStandIn(page, 'askToStop');
+  await isFocused(page, 'Stop the broadcast? Listeners will hear nothing more of this meeting.');
+  await press(page, 'Carry on broadcasting');
+  await isFocused(page, 'Stop the broadcast');
+  expect(await called(page, 'stop', 'stopNotWanted')).toEqual([['stopNotWanted']]);
+});
+
+test('what the device recorded since it came back is left out when the officer says so', async () => {
+  const page = await openOnAir({ unconfirmedSince: Date.now() });
+  await press(page, 'Stop the broadcast');
+  await press(page, 'It had ended: stop, and leave that recording out');
+  await until('the stop', async () => (await called(page, 'stop')).length > 0);
+  expect(await called(page, 'stop')).toEqual([['stop', true, 'broadcastPage']]);
+});
+
+test.each([
+  ['the window is left', 'window.dispatchEvent(new Event("blur"))'],
+  ['the button goes away', 'standIn.status({ paused: true })'],
+])('Mute is held again and again, and let go of when %s', async (_, happens) => {
+  const page = await openOnAir();
+  await page.getByRole('button', { name: 'Mute (hold)' }).hover();
+  await page.mouse.down();
+  await until('a second hold', async () => (await called(page, 'holdMute')).length > 1);
+  await page.evaluate(happens);
+  await until('the end', async () => (await called(page, 'letGoOfMute')).length > 0);
+  const held = await called(page, 'holdMute', 'letGoOfMute');
+  await page.mouse.up();
+  await page.waitForTimeout(600);
+  expect(await called(page, 'holdMute', 'letGoOfMute')).toEqual(held);
+});
