@@ -10,9 +10,9 @@ export function councilLogoAddress(council: string): string {
   return `${ARCHIVE_ORIGIN}/static-assets/logos/${encodeURIComponent(council)}.png`;
 }
 
-/** A file of the council's, by its name in the archive. */
+/** A file of the council's, by its name in the archive, which may name folders too. */
 export function archivedFileAddress(council: string, file: string): string {
-  return `${ARCHIVE_ORIGIN}/${encodeURIComponent(council)}/${encodeURIComponent(file)}`;
+  return [ARCHIVE_ORIGIN, ...[council, ...file.split('/')].map(encodeURIComponent)].join('/');
 }
 
 export function uploadServiceAddress(): string {

@@ -9,29 +9,28 @@ import {
   VorbelsError,
 } from '../vorbelsError.ts';
 import { requestAddress } from './address.ts';
+import { type JsonAnswer, type JsonRequest, requestJson } from './jsonRequest.ts';
 
-export type VorbelsRequest = {
-  method: 'GET' | 'POST' | 'PUT';
+export type VorbelsRequest = JsonRequest & {
   /** Each variable piece of it already encoded. */
   path: string;
   query?: Readonly<Record<string, string>>;
-  token?: string | null;
-  body?: Readonly<Record<string, unknown>>;
   timeoutMilliseconds?: number;
 };
 export type VorbelsAnswer = Readonly<Record<string, unknown>>;
 
-const REQUEST_TIMEOUT_MILLISECONDS = 20_000;
+export const REQUEST_TIMEOUT_MILLISECONDS = 20_000;
 const REACHABILITY_PROBE_TIMEOUT_MILLISECONDS = 5000;
 /** Any answer to it says that vorbels is there. */
 const REACHABILITY_PROBE_PATH = '/info/stats/meetings';
 
-const MESSAGE_CANNOT_BE_REACHED = 'Ondraval cannot be reached. Check the connection and try again.';
+export const MESSAGE_CANNOT_BE_REACHED =
+  'Ondraval cannot be reached. Check the connection and try again.';
 const MESSAGE_WOULD_NOT_TAKE_THIS =
   'Ondraval is answering, but it would not take this from the app. Try again, and call support if it says this again.';
 const MESSAGE_TOO_MANY_ATTEMPTS =
   'Too many attempts from this connection. Wait a minute and try again.';
-const MESSAGE_HAVING_TROUBLE = 'Ondraval is having trouble just now. Try again in a moment.';
+export const MESSAGE_HAVING_TROUBLE = 'Ondraval is having trouble just now. Try again in a moment.';
 
 export async function callVorbels(request: VorbelsRequest): Promise<VorbelsAnswer> {
   const { ok, status, json } = await send(request);
@@ -61,36 +60,12 @@ export async function postToVorbels(
   }
 }
 
-type Answered = { ok: boolean; status: number; json: unknown };
-
-async function send(request: VorbelsRequest): Promise<Answered> {
-  const { method, path, query, token, body } = request;
-  const headers = new Headers({ Accept: 'application/json' });
-  if (token) headers.set('Authorization', `Bearer ${token}`);
-  if (body) headers.set('Content-Type', 'application/json');
+async function send(request: VorbelsRequest): Promise<JsonAnswer> {
   const timeout = AbortSignal.timeout(request.timeoutMilliseconds ?? REQUEST_TIMEOUT_MILLISECONDS);
   try {
-    const response = await fetch(requestAddress(path, query), {
-      method,
-      headers,
-      body: body ? JSON.stringify(body) : null,
-      cache: 'no-store',
-      signal: timeout,
-    });
-    return { ok: response.ok, status: response.status, json: await readTheJson(response) };
+    return await requestJson(requestAddress(request.path, request.query), request, timeout);
   } catch {
-    throw new VorbelsError(null, await noAnswerMessage(method, timeout.aborted));
-  }
-}
-
-/** Null for what is no JSON, or does not say that it is. */
-async function readTheJson(response: Response): Promise<unknown> {
-  if (!response.headers.get('Content-Type')?.includes('application/json')) return null;
-  const text = await response.text();
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
+    throw new VorbelsError(null, await noAnswerMessage(request.method, timeout.aborted));
   }
 }
 

@@ -1,0 +1,91 @@
+import type { ReactElement, ReactNode } from 'react';
+import {
+  Button,
+  CouldNotRead,
+  FormMessage,
+  Notice,
+  Status,
+  useHoldTheUpdate,
+} from '../../kit/index.ts';
+import { isUnsaved } from './editedTranscript.ts';
+import { OutcomeSaid } from './OutcomeSaid.tsx';
+import { SpeakerNames } from './SpeakerNames.tsx';
+import { ReportTheLine } from './ReportTheLine.tsx';
+import type { TranscriptProps } from './openTranscript.ts';
+import { TranscriptLines } from './TranscriptLines.tsx';
+import type {
+  LoadedTranscript,
+  TranscriptEditor as Editor,
+  TranscriptEditorState,
+} from './transcriptEditor.ts';
+
+/** The lines, and beside them who speaks. */
+export function Transcript(props: TranscriptProps & { summary?: ReactNode }): ReactElement {
+  const { state, loaded, summary } = props;
+  const { outcome } = state;
+  useHoldTheUpdate(isUnsaved(loaded));
+  const isSaidBelow =
+    outcome?.about === 'names' ||
+    (typeof outcome?.about === 'number' && loaded.transcript.lines.length > 0);
+  return (
+    <div className="beside transcript">
+      <div className="transcript__main">
+        <p>Each correction is recorded against the person who made it.</p>
+        {loaded.transcript.live && (
+          <Notice>
+            This meeting is on air. New lines come in every 15 seconds, and what you have typed here
+            is kept until you save it.
+          </Notice>
+        )}
+        <AboutPlaying {...props} />
+        {outcome && !isSaidBelow && <OutcomeSaid outcome={outcome} />}
+        <TranscriptLines {...props} />
+      </div>
+      <div className="speakers">
+        <SpeakerNames {...props} />
+        <p className="small">
+          A line taken out goes from the transcript and the council's players at once. It cannot be
+          put back from here. The meeting's summary is then held back from the public until you
+          publish it here, as it is or changed.
+        </p>
+        {summary}
+        <ReportTheLine {...props} />
+      </div>
+    </div>
+  );
+}
+
+function AboutPlaying({ editor, loaded, playing }: TranscriptProps): ReactElement | null {
+  const { recording, hasFailed = false } = playing;
+  if (loaded.transcript.live) {
+    return <p>You can play it from a line once the meeting has stopped and its recording is in.</p>;
+  }
+  if (recording === 'none') return <p>This meeting has no recording to play from yet.</p>;
+  if (recording === 'failed') {
+    return (
+      <div className="stack">
+        <p>
+          Where the meeting's recording is could not be read, so it cannot be played from here just
+          now.
+        </p>
+        <Button onPress={editor.readAgain}>Look again</Button>
+      </div>
+    );
+  }
+  if (!hasFailed) return null;
+  return (
+    <FormMessage message="The recording could not be played. Check the connection and try again." />
+  );
+}
+
+/** In the place of the transcript. */
+export function TranscriptNotLoaded({
+  read,
+  editor,
+}: {
+  read: Exclude<TranscriptEditorState['read'], LoadedTranscript>;
+  editor: Editor;
+}): ReactElement {
+  if (read.is === 'loading') return <Status>Getting the transcript…</Status>;
+  return <CouldNotRead message={read.message} onTryAgain={editor.readAgain} />;
+}

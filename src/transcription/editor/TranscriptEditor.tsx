@@ -1,0 +1,90 @@
+import { type ReactElement, useEffect, useEffectEvent } from 'react';
+import { pageTimers } from '../../device/timers.ts';
+import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import { useController, useStore } from '../../kit/index.ts';
+import type { TranscriptMeeting } from '../client/records.ts';
+import * as transcripts from '../client/transcripts.ts';
+import type { TranscriptSession } from '../client/transcriptSession.ts';
+import { isUnsaved } from './editedTranscript.ts';
+import type { OpenTranscriptProps } from './openTranscript.ts';
+import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
+import { createTranscriptEditor, type TranscriptEditorState } from './transcriptEditor.ts';
+import { TranscriptScreen } from './TranscriptScreen.tsx';
+
+/** How a meeting's page and the editor within it are tied together. */
+export type TranscriptInMeeting = {
+  onUnsavedChange: (isUnsaved: boolean) => void;
+  /** A line or the names were saved, or a line was taken out. */
+  onChanged: () => void;
+  /** In seconds of the original; null while the page offers no playing. */
+  playFrom: ((seconds: number) => void) | null;
+  hasRecording: boolean;
+  /** Of the version that the page plays. */
+  kept: KeptPieces;
+};
+
+export type TranscriptEditorProps = TranscriptSession & {
+  council: string;
+  meeting: TranscriptMeeting;
+  onBack: () => void;
+  /** Without it the editor is a screen of its own. */
+  inMeeting?: TranscriptInMeeting;
+};
+
+/** Corrects what the transcription heard, and names the speakers. */
+export function TranscriptEditor(props: TranscriptEditorProps): ReactElement | null {
+  const { council, meeting, withToken, sessionProblem, inMeeting } = props;
+  const meetingId = Number(meeting.meetingId);
+  const editor = useController(
+    () =>
+      createTranscriptEditor({
+        council,
+        meetingId,
+        transcripts,
+        session: { withToken, sessionProblem },
+        timers: pageTimers,
+      }),
+    `${council} ${meetingId}`,
+  );
+  if (editor === null) return null;
+  const given = { council, meetingId, withToken, sessionProblem, editor };
+  return inMeeting ? (
+    <WithinAPage {...given} inMeeting={inMeeting} />
+  ) : (
+    <TranscriptScreen {...given} meeting={meeting} onBack={props.onBack} />
+  );
+}
+
+function WithinAPage(props: OpenTranscriptProps & { inMeeting: TranscriptInMeeting }) {
+  const { editor, inMeeting } = props;
+  const { playFrom, hasRecording, kept } = inMeeting;
+  const state = useStore(editor);
+  const { read } = state;
+  useReports(state, inMeeting);
+  if (read.is !== 'loaded') return <TranscriptNotLoaded read={read} editor={editor} />;
+  return (
+    <Transcript
+      {...props}
+      state={state}
+      loaded={read}
+      playing={{
+        recording: hasRecording ? 'found' : 'none',
+        kept,
+        playFrom: playFrom && (({ start }) => playFrom(start)),
+      }}
+    />
+  );
+}
+
+function useReports({ read, done }: TranscriptEditorState, inMeeting: TranscriptInMeeting): void {
+  const hasUnsaved = read.is === 'loaded' && isUnsaved(read);
+  const tellOfUnsaved = useEffectEvent(inMeeting.onUnsavedChange);
+  const tellOfAChange = useEffectEvent(inMeeting.onChanged);
+  useEffect(() => {
+    tellOfUnsaved(hasUnsaved);
+    return () => tellOfUnsaved(false);
+  }, [hasUnsaved]);
+  useEffect(() => {
+    if (done > 0) tellOfAChange();
+  }, [done]);
+}

@@ -1,0 +1,236 @@
+/**
+ * The lines of a transcript. A long meeting has thousands. So they stand in parts, of which the browser
+ * lays out only those in sight; and a part is drawn again only when something in it has changed.
+ */
+import { memo, type ReactElement, type ReactNode, useDeferredValue, useId, useRef } from 'react';
+import { AskFirstButton, Button } from '../../kit/index.ts';
+import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import type { TranscriptLine } from '../client/records.ts';
+import { isLineChanged, lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
+import { isCutOut, lineTime } from './lineTimes.ts';
+import { OutcomeSaid } from './OutcomeSaid.tsx';
+import type { TranscriptProps } from './openTranscript.ts';
+import { selectInPlace } from './selectInPlace.ts';
+import type { TranscriptEditor } from './transcriptEditor.ts';
+
+const LINES_IN_A_PART = 40;
+/** As most are: two lines of text. What a part out of sight is thought to take. */
+const LINE_HEIGHT_REM = 4.7;
+
+export function TranscriptLines(props: TranscriptProps): ReactElement {
+  const { editor, state, loaded, playing } = props;
+  const { transcript, typedLines } = loaded;
+  const { outcome } = state;
+  const selected = lineInThePlaceOf(state.selected, transcript);
+  const spokenOf =
+    typeof outcome?.about === 'number' ? lineInThePlaceOf(outcome.about, transcript) : null;
+  // A name may stand beside thousands of lines, and a change disables them all: they follow when there
+  // is time, and hold up nobody who types.
+  const typedNames = useDeferredValue(loaded.typedNames);
+  const isDisabled = useDeferredValue(state.working !== null);
+  return (
+    // Another broadcast's lines have the same numbers, and nothing else in common.
+    <div key={transcript.startedAt} className="lines" role="list" aria-label="The transcript">
+      {inParts(transcript.lines).map((lines) => {
+        const isAtWork = lines.some(
+          (line) => line === selected || line === spokenOf || typedLines.has(line.seq),
+        );
+        return (
+          <Part
+            key={lines[0]?.seq}
+            editor={editor}
+            lines={lines}
+            kept={playing.kept}
+            speakerNames={transcript.speakerNames}
+            typedNames={typedNames}
+            isDisabled={isDisabled}
+            atWork={isAtWork ? { ...props, selected, spokenOf } : null}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+function inParts(lines: readonly TranscriptLine[]): (readonly TranscriptLine[])[] {
+  const parts = Math.ceil(lines.length / LINES_IN_A_PART);
+  return Array.from({ length: parts }, (_, at) =>
+    lines.slice(at * LINES_IN_A_PART, (at + 1) * LINES_IN_A_PART),
+  );
+}
+
+type PartProps = {
+  editor: TranscriptEditor;
+  lines: readonly TranscriptLine[];
+  kept: KeptPieces;
+  speakerNames: ReadonlyMap<number, string>;
+  typedNames: ReadonlyMap<number, string>;
+  isDisabled: boolean;
+  /** Null for a part in which no line is selected, typed in or spoken of. */
+  atWork: AtWork | null;
+};
+
+type AtWork = TranscriptProps & {
+  selected: TranscriptLine | null;
+  spokenOf: TranscriptLine | null;
+};
+
+const Part = memo(function Part(props: PartProps): ReactElement {
+  const { editor, lines, kept, speakerNames, typedNames, atWork } = props;
+  const isDisabled = atWork ? atWork.state.working !== null : props.isDisabled;
+  const height = `auto ${lines.length * LINE_HEIGHT_REM}rem`;
+  return (
+    <div className="lines__part" style={{ containIntrinsicBlockSize: height }}>
+      {lines.map((line) => (
+        <Line
+          key={line.seq}
+          editor={editor}
+          line={line}
+          kept={kept}
+          who={speakerInWords(line.speaker, nameOf(line.speaker, speakerNames, typedNames))}
+          text={atWork?.loaded.typedLines.get(line.seq) ?? line.text}
+          isSelected={line === atWork?.selected}
+          isDisabled={isDisabled}
+          more={atWork && belowTheLine(line, atWork)}
+        />
+      ))}
+    </div>
+  );
+}, isTheSamePart);
+
+function isTheSamePart(before: PartProps, now: PartProps): boolean {
+  return (
+    Object.keys(now).every((name) => {
+      const key = name as keyof PartProps;
+      return key === 'lines' || before[key] === now[key];
+    }) &&
+    before.lines.length === now.lines.length &&
+    now.lines.every((line, at) => line === before.lines[at])
+  );
+}
+
+function belowTheLine(line: TranscriptLine, atWork: AtWork): ReactNode {
+  const { selected, spokenOf, state, loaded } = atWork;
+  const [isSelected, isChanged] = [line === selected, isLineChanged(line, loaded)];
+  const outcome = line === spokenOf ? state.outcome : null;
+  if (!isSelected && !isChanged && outcome === null) return null;
+  return (
+    <>
+      {(isSelected || isChanged) && <LineTools {...atWork} {...{ line, isSelected, isChanged }} />}
+      {outcome && <OutcomeSaid outcome={outcome} />}
+    </>
+  );
+}
+
+type LineProps = {
+  editor: TranscriptEditor;
+  line: TranscriptLine;
+  kept: KeptPieces;
+  who: string;
+  text: string;
+  isSelected: boolean;
+  isDisabled: boolean;
+  /** Below the text. */
+  more: ReactNode;
+};
+
+const Line = memo(function Line(props: LineProps): ReactElement {
+  const { editor, line, kept, who, text, isSelected, isDisabled, more } = props;
+  const cut = useId();
+  const isCut = isCutOut(line, kept);
+  const at = lineTime(line, kept);
+  const entry = useRef<HTMLDivElement>(null);
+  const select = () => {
+    if (entry.current && !isSelected) {
+      selectInPlace(entry.current, () => editor.select(line.seq));
+    }
+  };
+  return (
+    <div
+      ref={entry}
+      className="line"
+      role="listitem"
+      data-selected={isSelected || undefined}
+      onClick={select}
+    >
+      <p className="line__who">
+        <span className="small numbers">{at}</span>
+        <b>{who}</b>
+        {isCut && (
+          <span id={cut} className="small">
+            cut from this version
+          </span>
+        )}
+      </p>
+      <textarea
+        className="input line__text"
+        rows={2}
+        aria-label={`What ${who} said at ${at}`}
+        aria-describedby={isCut ? cut : undefined}
+        disabled={isDisabled}
+        value={text}
+        onFocus={select}
+        onChange={(event) => editor.typeInALine(line.seq, event.currentTarget.value)}
+      />
+      {more}
+    </div>
+  );
+});
+
+type LineToolsProps = TranscriptProps & {
+  line: TranscriptLine;
+  isSelected: boolean;
+  isChanged: boolean;
+};
+
+function LineTools(props: LineToolsProps): ReactElement {
+  const { editor, state, loaded, playing, line, isSelected, isChanged } = props;
+  const { kept, playFrom } = playing;
+  const { working } = state;
+  const at = lineTime(line, kept);
+  const who = speakerInWords(line.speaker, nameOf(line.speaker, loaded.transcript.speakerNames));
+  const isOfThis = working !== null && 'seq' in working && working.seq === line.seq;
+  const isSaving = isOfThis && working.what === 'save';
+  const isTakingOut = isOfThis && working.what === 'takeOut';
+  const canBePlayed = !loaded.transcript.live && !isCutOut(line, kept);
+  return (
+    <div>
+      <div className="buttons">
+        <Button
+          variant="primary"
+          aria-label={`Save the line at ${at}`}
+          isPending={isSaving}
+          isDisabled={!isSaving && (!isChanged || working !== null)}
+          onPress={() => editor.saveTheLine(line.seq, at)}
+        >
+          Save
+        </Button>
+        {isSelected && (
+          <AskFirstButton
+            ask="Take out"
+            askLabel={`Take out the line at ${at}`}
+            isDisabled={working !== null && !isTakingOut}
+            isPending={isTakingOut}
+            question={`Take out the line at ${at}, ${who}: “${line.text}”? ${TAKEN_OUT_FOR_GOOD}`}
+            yes="Take it out"
+            no="Keep it"
+            onYes={() => editor.takeOutTheLine(line.seq, at)}
+          />
+        )}
+        {isSelected && canBePlayed && playFrom && (
+          <Button
+            variant="quiet"
+            aria-label={`Play from this line, ${at}`}
+            onPress={() => playFrom(line)}
+          >
+            Play from this line
+          </Button>
+        )}
+      </div>
+      {isSelected && !loaded.transcript.live && playing.player}
+    </div>
+  );
+}
+
+const TAKEN_OUT_FOR_GOOD =
+  "It goes from the transcript and the council's players at once, and cannot be put back from here. The meeting's summary is then held back from the public until you publish it here, as it is or changed.";

@@ -1,0 +1,44 @@
+/** Where the recording of a meeting is, for a transcript that stands without its meeting's page. */
+import { createEditingService } from '../../desk/editing/service/editingService.ts';
+import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import { archivedFileAddress } from '../../vorbels/addresses.ts';
+import { callVorbels } from '../../vorbels/client/callVorbels.ts';
+import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { readEventList } from '../../vorbels/meetings.ts';
+import { recordsIn, textOrNull } from '../../vorbels/values.ts';
+
+export type RecordingFound = {
+  address: string;
+  /** Of the version that the meeting plays. */
+  kept: KeptPieces;
+};
+
+/** Null when there is none. */
+export async function findTheRecording(
+  council: string,
+  meetingId: number,
+): Promise<RecordingFound | null> {
+  const token = await currentSessionToken();
+  const { event } = await readEventList(token, council);
+  const meeting = recordsIn(event).find(({ id }) => id === meetingId);
+  const path = textOrNull(meeting?.['path']);
+  if (path === null || !isAnArchivedFile(path)) return null;
+  const kept = token === null ? null : await keptPieces(token, council, meetingId);
+  return { address: archivedFileAddress(council, path), kept };
+}
+
+/** An address of its own is none of the council's archive. */
+function isAnArchivedFile(path: string): boolean {
+  return path !== 'null' && !path.startsWith('/') && !path.includes('://');
+}
+
+/** Without them the recording still plays, as though nothing had been cut. */
+async function keptPieces(token: string, council: string, meetingId: number): Promise<KeptPieces> {
+  try {
+    const service = createEditingService(callVorbels, council, meetingId);
+    const versions = await service.readTheVersions(token);
+    return versions.available ? versions.current.kept : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,158 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import {
+  COUNCIL,
+  MEETING,
+  startScreensTranscription,
+} from '../../../testing/screensTranscription.ts';
+import type { Transcript } from '../../../practice/council/store.ts';
+import { linesSaid } from '../../../practice/transcription/spokenLines.ts';
+import * as transcripts from '../client/transcripts.ts';
+import { areNamesChanged, isUnsaved, speakerInWords } from './editedTranscript.ts';
+import { createTranscriptEditor } from './transcriptEditor.ts';
+
+const BROADCAST_AGAIN =
+  'This meeting was broadcast again after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows the new broadcast.';
+const SERVICE_PATH = '/api/councils/:council/meetings/:meeting';
+
+async function open(changed: Partial<Transcript> = {}) {
+  const started = await startScreensTranscription(changed);
+  const timers = createHandTimers();
+  const editor = createTranscriptEditor({
+    council: COUNCIL,
+    meetingId: MEETING,
+    transcripts,
+    session: started.session,
+    timers,
+  });
+  onTestFinished(editor.end);
+  const loaded = () => {
+    const { read } = editor.state();
+    if (read.is !== 'loaded') throw new Error(`the transcript is ${read.is}`);
+    return read;
+  };
+  const sent = (method: string) =>
+    started.service.asked.filter((asked) => asked.method === method).map(({ body }) => body);
+  await vi.waitFor(loaded);
+  return {
+    ...started,
+    editor,
+    timers,
+    loaded,
+    sent,
+    said: () => vi.waitFor(() => editor.state().outcome ?? expect.fail('nothing is said')),
+    /** The meeting is stopped and begun again: the same line numbers, said by others. */
+    broadcastAgain() {
+      const { transcript } = started;
+      transcript.startedAt = '2026-03-05T19:00:00.000Z';
+      transcript.lines = linesSaid(0, 30).map((line) => ({ ...line, text: `Again: ${line.text}` }));
+    },
+  };
+}
+
+test('what is typed stays while new lines come in, and goes when the meeting is broadcast again', async () => {
+  const { editor, loaded, timers, transcript, broadcastAgain, sent, said } = await open({
+    endedAt: null,
+  });
+  editor.typeInALine(1, 'Helen ran the survey.');
+  editor.typeAName(1, 'Helen Carrow');
+  transcript.lines.push(...linesSaid(60, 72));
+  timers.pass(15_000);
+  await vi.waitFor(() => expect(loaded().transcript.lines).toHaveLength(6));
+  expect([loaded().typedLines.get(1), isUnsaved(loaded())]).toEqual([
+    'Helen ran the survey.',
+    true,
+  ]);
+
+  broadcastAgain();
+  timers.pass(15_000);
+  expect(await said()).toEqual({ text: BROADCAST_AGAIN, isRefusal: true, about: null });
+  expect([isUnsaved(loaded()), loaded().transcript.lines[1]?.text]).toEqual([
+    false,
+    expect.stringContaining('Again: '),
+  ]);
+  editor.saveTheLine(1, '0:00:12');
+  expect(sent('PATCH')).toEqual([]);
+});
+
+test('a change of an earlier broadcast is refused, and the new one is shown', async () => {
+  const { editor, loaded, broadcastAgain, said, sent, transcript } = await open();
+  const run = transcript.startedAt;
+  editor.typeInALine(1, 'Helen ran the survey.');
+  editor.typeInALine(2, 'We had 41 answers.');
+  broadcastAgain();
+  editor.saveTheLine(1, '0:00:12');
+  editor.takeOutTheLine(0, '0:00:00');
+  expect(await said()).toMatchObject({ text: BROADCAST_AGAIN, isRefusal: true });
+  expect(sent('PATCH')).toEqual([{ text: 'Helen ran the survey.', run }]);
+  expect(sent('PUT')).toEqual([]);
+  await vi.waitFor(() => expect(loaded().transcript.startedAt).toBe(transcript.startedAt));
+  expect([isUnsaved(loaded()), transcript.lines.some(({ corrected }) => corrected)]).toEqual([
+    false,
+    false,
+  ]);
+});
+
+test('a line is saved, and shown as it was saved even if it can not be read again', async () => {
+  const { editor, loaded, said, service, problems } = await open();
+  editor.typeInALine(1, 'Helen ran the survey.');
+  service.script(`GET ${SERVICE_PATH}/transcript`, { answer: { status: 500 } });
+  editor.saveTheLine(1, '0:00:12');
+  expect(await said()).toEqual({ text: 'Saved the line at 0:00:12.', isRefusal: false, about: 1 });
+  await vi.waitFor(() => expect(problems).toHaveLength(1));
+  expect(loaded()).toMatchObject({
+    transcript: { lines: { 1: { text: 'Helen ran the survey.', corrected: true } } },
+    typedLines: new Map(),
+  });
+  expect(editor.state()).toMatchObject({ done: 1, working: null });
+});
+
+test.each([
+  ['saveTheLine', 'PATCH', ' What is not saved is still here.'],
+  ['takeOutTheLine', 'PUT', ' The line has not been taken out.'],
+] as const)('%s that fails loses nothing', async (change, method, ending) => {
+  const { editor, loaded, said, service, problems } = await open();
+  editor.typeInALine(1, 'Helen ran the survey.');
+  const path = `${SERVICE_PATH}/segments/:seq${method === 'PUT' ? '/redact' : ''}` as const;
+  service.script(`${method} ${path}`, { answer: { status: 503 } });
+  editor[change](1, '0:00:12');
+  expect((await said()).text).toBe(
+    `Ondraval cannot check your sign-in just now. Try again in a moment.${ending}`,
+  );
+  expect(loaded().typedLines.get(1)).toBe('Helen ran the survey.');
+  expect([loaded().transcript.lines.length, problems.length, editor.state().done]).toEqual([
+    5, 1, 0,
+  ]);
+});
+
+test("a name that is a councillor's is sent as theirs, and one that was cleared not at all", async () => {
+  const { editor, loaded, said, sent, store, transcript } = await open();
+  store.councils.get(COUNCIL)?.roster.push({
+    id: 'r5',
+    name: 'Helen Carrow',
+    role: null,
+    party: 'Green',
+    ward: null,
+    photo: null,
+    source: 'moderngov',
+  });
+  editor.readAgain();
+  await vi.waitFor(() => expect(loaded().roster).toHaveLength(1));
+  expect(areNamesChanged(loaded())).toBe(false);
+  editor.typeAName(0, '');
+  editor.typeAName(1, 'Helen Carrow ');
+  editor.typeAName(2, 'helen carrow');
+  editor.saveTheNames();
+  expect((await said()).text).toBe("Saved the speakers' names.");
+  expect(sent('PUT')).toEqual([
+    {
+      run: transcript.startedAt,
+      speakerMap: [
+        { speaker: 1, name: 'Helen Carrow', source: 'roster', rosterId: 'r5' },
+        { speaker: 2, name: 'helen carrow', source: 'free-text' },
+      ],
+    },
+  ]);
+  expect(areNamesChanged(loaded())).toBe(false);
+  expect(speakerInWords(0, '')).toBe('Speaker 1, not named');
+});

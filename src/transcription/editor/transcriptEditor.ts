@@ -1,0 +1,298 @@
+/**
+ * The transcript of one meeting, put right line by line. While the meeting is on air new lines come
+ * in, and what was typed stays; unless it is broadcast again, for then nothing typed belongs to what
+ * is shown.
+ */
+import type { Timers } from '../../device/timers.ts';
+import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import type {
+  TranscriptLine,
+  TranscriptRecord,
+  TranscriptionRosterMember,
+} from '../client/records.ts';
+import { failureInWords, isRunChanged } from '../client/transcriptionError.ts';
+import { MESSAGE_BROADCAST_AGAIN, type TranscriptCalls } from '../client/transcripts.ts';
+import type { TranscriptSession } from '../client/transcriptSession.ts';
+import {
+  type EditedTranscript,
+  isUnsaved,
+  keepingWhatIsTheSame,
+  speakerNamesToSave,
+} from './editedTranscript.ts';
+
+export type TranscriptEditorState = {
+  read: { is: 'loading' } | { is: 'failed'; message: string } | LoadedTranscript;
+  /** One at a time. */
+  working: TranscriptChange | null;
+  outcome: Outcome | null;
+  /** The line chosen by its seq; null for the first. */
+  selected: number | null;
+  /** How often it was read: after each change too, for what goes with the transcript. */
+  reads: number;
+  /** How many changes have been made. */
+  done: number;
+};
+
+export type LoadedTranscript = EditedTranscript & {
+  is: 'loaded';
+  roster: readonly TranscriptionRosterMember[];
+};
+
+export type TranscriptChange = { what: 'save' | 'takeOut'; seq: number } | { what: 'names' };
+
+export type Outcome = {
+  text: string;
+  isRefusal: boolean;
+  /** What it stands beside: a line by its seq, the speakers, or null for the whole transcript. */
+  about: number | 'names' | null;
+};
+
+export type TranscriptEditor = Readable<TranscriptEditorState> & {
+  readAgain(): void;
+  select(seq: number): void;
+  typeInALine(seq: number, text: string): void;
+  typeAName(speaker: number, name: string): void;
+  /** `at` is the line's time as the screen tells it. */
+  saveTheLine(seq: number, at: string): void;
+  takeOutTheLine(seq: number, at: string): void;
+  saveTheNames(): void;
+  end(): void;
+};
+
+export type TranscriptEditorParts = {
+  council: string;
+  meetingId: number;
+  transcripts: Pick<
+    TranscriptCalls,
+    | 'readTheTranscript'
+    | 'readTranscriptionRoster'
+    | 'correctALine'
+    | 'takeOutALine'
+    | 'nameTheSpeakers'
+  >;
+  session: TranscriptSession;
+  timers: Timers;
+};
+
+export const LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS = 15_000;
+
+const NOT_SAVED = ' What is not saved is still here.';
+const NOT_TAKEN_OUT = ' The line has not been taken out.';
+
+const BROADCAST_AGAIN: Outcome = {
+  text: MESSAGE_BROADCAST_AGAIN,
+  isRefusal: true,
+  about: null,
+};
+
+const NOTHING_TYPED = {
+  typedLines: new Map<number, string>(),
+  typedNames: new Map<number, string>(),
+};
+
+type Change = {
+  working: TranscriptChange;
+  ask: (token: string, run: string) => Promise<void>;
+  notMade: string;
+  made: string;
+  changed: (loaded: LoadedTranscript) => Partial<LoadedTranscript>;
+};
+
+export function createTranscriptEditor(parts: TranscriptEditorParts): TranscriptEditor {
+  const { council, meetingId, transcripts, session } = parts;
+  const about = [council, meetingId] as const;
+  const { state, subscribe, set } = createStore<TranscriptEditorState>({
+    read: { is: 'loading' },
+    working: null,
+    outcome: null,
+    selected: null,
+    reads: 0,
+    done: 0,
+  });
+  const latest = createLatestAnswer();
+  let hasEnded = false;
+  let cancelTheNextRead: (() => void) | null = null;
+
+  const change = (changed: Partial<TranscriptEditorState>) => set({ ...state(), ...changed });
+  const changeLoaded = (changed: (loaded: LoadedTranscript) => Partial<LoadedTranscript>) => {
+    const { read } = state();
+    if (read.is === 'loaded') change({ read: { ...read, ...changed(read) } });
+  };
+
+  function readAgain(): void {
+    const { read, reads } = state();
+    change({ reads: reads + 1, ...(read.is === 'failed' && { read: { is: 'loading' } }) });
+    cancelTheNextRead?.();
+    latest.to(
+      session.withToken((token) =>
+        Promise.all([
+          transcripts.readTheTranscript(token, ...about),
+          transcripts.readTranscriptionRoster(token, council),
+        ]),
+      ),
+      ([transcript, roster]) => take(transcript, roster),
+      takeTheFailure,
+    );
+  }
+
+  function readTheNewLines(): void {
+    latest.to(
+      session.withToken((token) => transcripts.readTheTranscript(token, ...about)),
+      (transcript) => take(transcript),
+      takeTheFailure,
+    );
+  }
+
+  function take(
+    transcript: TranscriptRecord,
+    newRoster?: readonly TranscriptionRosterMember[],
+  ): void {
+    const { read, outcome } = state();
+    const before = read.is === 'loaded' ? read : null;
+    const { typedLines, typedNames } = before ?? NOTHING_TYPED;
+    const roster = newRoster ?? before?.roster ?? [];
+    if (before === null || before.transcript.startedAt === transcript.startedAt) {
+      const shown = before ? keepingWhatIsTheSame(before.transcript, transcript) : transcript;
+      change({ read: { is: 'loaded', transcript: shown, roster, typedLines, typedNames } });
+    } else {
+      // What was typed would go into lines that have only their numbers in common with the old ones.
+      const said = outcome?.about === null ? outcome : null;
+      change({
+        read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED },
+        outcome: isUnsaved(before) ? BROADCAST_AGAIN : said,
+        selected: null,
+      });
+    }
+    followWhileLive();
+  }
+
+  function takeTheFailure(failure: unknown): void {
+    session.sessionProblem(failure);
+    if (state().read.is === 'loaded') followWhileLive();
+    else change({ read: { is: 'failed', message: failureInWords(failure) } });
+  }
+
+  function followWhileLive(): void {
+    const { read } = state();
+    if (read.is !== 'loaded' || !read.transcript.live) return;
+    cancelTheNextRead = parts.timers.after(
+      LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS,
+      readTheNewLines,
+    );
+  }
+
+  /** What is asked for while another is under way is dropped. */
+  async function make({ working, ask, notMade, made, changed }: Change): Promise<void> {
+    const { read, working: underWay } = state();
+    if (underWay !== null || read.is !== 'loaded') return;
+    change({ working, outcome: null });
+    // No read may bring another broadcast's transcript in while this one is changed.
+    cancelTheNextRead?.();
+    latest.forget();
+    let failure: unknown = null;
+    try {
+      await session.withToken((token) => ask(token, read.transcript.startedAt));
+    } catch (error) {
+      failure = error;
+    }
+    if (hasEnded) return;
+    change({ working: null });
+    const about = working.what === 'names' ? 'names' : working.seq;
+    if (failure === null) {
+      // At once, and not only when it has been read again: that may fail.
+      changeLoaded(changed);
+      change({ outcome: { text: made, isRefusal: false, about }, done: state().done + 1 });
+      readAgain();
+      return;
+    }
+    session.sessionProblem(failure);
+    if (isRunChanged(failure)) {
+      changeLoaded(() => NOTHING_TYPED);
+      change({ outcome: BROADCAST_AGAIN });
+    } else {
+      change({ outcome: { text: failureInWords(failure) + notMade, isRefusal: true, about } });
+    }
+    if (working.what === 'takeOut' && !isRunChanged(failure)) followWhileLive();
+    else readAgain();
+  }
+
+  readAgain();
+  return {
+    state,
+    subscribe,
+    readAgain,
+    select: (seq) => state().selected !== seq && change({ selected: seq }),
+    typeInALine(seq, text) {
+      changeLoaded(({ typedLines }) => ({ typedLines: new Map(typedLines).set(seq, text) }));
+    },
+    typeAName(speaker, name) {
+      changeLoaded(({ typedNames }) => ({ typedNames: new Map(typedNames).set(speaker, name) }));
+    },
+    saveTheLine(seq, at) {
+      const { read } = state();
+      const text = read.is === 'loaded' ? read.typedLines.get(seq) : undefined;
+      if (text === undefined) return;
+      void make({
+        working: { what: 'save', seq },
+        ask: (token, run) => transcripts.correctALine(token, ...about, { seq, text, run }),
+        notMade: NOT_SAVED,
+        made: `Saved the line at ${at}.`,
+        changed: ({ transcript, typedLines }) => ({
+          transcript: withLines(transcript, (line) =>
+            line.seq === seq ? [{ ...line, text, corrected: true }] : [line],
+          ),
+          typedLines: typedLines.get(seq) === text ? without(typedLines, seq) : typedLines,
+        }),
+      });
+    },
+    takeOutTheLine(seq, at) {
+      void make({
+        working: { what: 'takeOut', seq },
+        ask: (token, run) => transcripts.takeOutALine(token, ...about, { seq, run }),
+        notMade: NOT_TAKEN_OUT,
+        made: `Took out the line at ${at}. The summary is held back from the public until you publish it here, as it is or changed.`,
+        changed: ({ transcript, typedLines }) => ({
+          transcript: withLines(transcript, (line) => (line.seq === seq ? [] : [line])),
+          typedLines: without(typedLines, seq),
+        }),
+      });
+    },
+    saveTheNames() {
+      const { read } = state();
+      if (read.is !== 'loaded') return;
+      const names = speakerNamesToSave(read, read.roster);
+      void make({
+        working: { what: 'names' },
+        ask: (token, run) => transcripts.nameTheSpeakers(token, ...about, { names, run }),
+        notMade: NOT_SAVED,
+        made: "Saved the speakers' names.",
+        changed: ({ transcript }) => ({
+          transcript: {
+            ...transcript,
+            speakerNames: new Map(names.map(({ speaker, name }) => [speaker, name])),
+          },
+          typedNames: NOTHING_TYPED.typedNames,
+        }),
+      });
+    },
+    end() {
+      hasEnded = true;
+      latest.forget();
+      cancelTheNextRead?.();
+    },
+  };
+}
+
+function withLines(
+  transcript: TranscriptRecord,
+  change: (line: TranscriptLine) => TranscriptLine[],
+): TranscriptRecord {
+  return { ...transcript, lines: transcript.lines.flatMap(change) };
+}
+
+function without(typed: ReadonlyMap<number, string>, seq: number): ReadonlyMap<number, string> {
+  const others = new Map(typed);
+  others.delete(seq);
+  return others;
+}

@@ -1,0 +1,53 @@
+import { type ReactElement, useEffect, useLayoutEffect, useRef } from 'react';
+import { useController, useReading, useStore } from '../../kit/index.ts';
+import { findTheRecording } from './findTheRecording.ts';
+import { createLinePlayer, type LinePlayer } from './linePlayer.ts';
+import { lineStartInTheVersion } from './lineTimes.ts';
+import type { OpenTranscriptProps, Playing } from './openTranscript.ts';
+
+const NO_PLAYER = { hasFailed: false };
+const NOT_MADE_YET = { state: () => NO_PLAYER, subscribe: () => () => {} };
+
+/** For a transcript on a screen of its own: finds the recording, once the meeting is over, and plays it. */
+export function useRecording(
+  { council, meetingId, sessionProblem }: OpenTranscriptProps,
+  isOver: boolean,
+  reads: number,
+): Playing {
+  const { reading, readAgain } = useReading(async () => {
+    if (!isOver) return null;
+    try {
+      return await findTheRecording(council, meetingId);
+    } catch (failure) {
+      sessionProblem(failure);
+      throw failure;
+    }
+  }, String(isOver));
+  useEffect(() => {
+    if (reads > 1) readAgain();
+  }, [reads, readAgain]);
+
+  const found = reading.read === 'loaded' ? reading.value : null;
+  const address = found?.address ?? null;
+  const player = useController(() => createLinePlayer(new Audio(), address), address ?? '');
+  const { hasFailed } = useStore(player ?? NOT_MADE_YET);
+  if (found === null || player === null) {
+    const none = reading.read === 'loaded' ? 'none' : reading.read;
+    return { recording: none, kept: null, playFrom: null };
+  }
+  const { kept } = found;
+  return {
+    recording: 'found',
+    kept,
+    playFrom: (line) => player.playFrom(lineStartInTheVersion(line, kept)),
+    player: <MovingPlayer player={player} />,
+    hasFailed,
+  };
+}
+
+/** The one player, wherever it stands now. */
+function MovingPlayer({ player }: { player: LinePlayer }): ReactElement {
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => place.current?.replaceChildren(player.element), [player]);
+  return <div ref={place} className="line__player" />;
+}

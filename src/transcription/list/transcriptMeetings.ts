@@ -1,0 +1,35 @@
+/** The meetings that have a transcript, in the order and the words of their list. */
+import { countWord } from '../../broadcast/words/times.ts';
+import { longDateInWords } from '../../council/words.ts';
+import type { TranscriptMeeting } from '../client/records.ts';
+
+/** The latest first; those whose time can't be read last. */
+export function latestFirst(meetings: readonly TranscriptMeeting[]): TranscriptMeeting[] {
+  return meetings.toSorted(
+    (one, other) =>
+      (startOf(other) ?? -Infinity) - (startOf(one) ?? -Infinity) ||
+      Number(other.meetingId) - Number(one.meetingId),
+  );
+}
+
+export function titleInWords({ title, meetingId }: TranscriptMeeting): string {
+  return title ?? `Meeting ${meetingId}`;
+}
+
+/** Such as "2 November 2026"; empty when it can't be read. */
+export function whenInWords(meeting: TranscriptMeeting): string {
+  const start = startOf(meeting);
+  return start === null ? '' : longDateInWords(start);
+}
+
+/** `recorded` holds the ids of the council's meetings that have a recording. */
+export function factsInWords(meeting: TranscriptMeeting, recorded: ReadonlySet<string>): string {
+  if (meeting.live) return 'On air now';
+  const recording = recorded.has(meeting.meetingId) ? 'with a recording' : 'no recording yet';
+  return `${countWord(meeting.lineCount, 'line')}, ${recording}`;
+}
+
+function startOf({ startedAt }: TranscriptMeeting): number | null {
+  const start = /^\d+$/.test(startedAt) ? Number(startedAt) : Date.parse(startedAt);
+  return Number.isNaN(new Date(start).getTime()) ? null : start;
+}

@@ -1,0 +1,147 @@
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
+import { countWord } from '../../broadcast/words/times.ts';
+import { pageTimers } from '../../device/timers.ts';
+import {
+  Button,
+  CouldNotRead,
+  FormMessage,
+  Status,
+  useController,
+  useStore,
+} from '../../kit/index.ts';
+import * as transcripts from '../client/transcripts.ts';
+import {
+  createTranscriptSession,
+  MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN,
+} from '../client/transcriptSession.ts';
+import { createTranscribing, type Transcribing, type TranscribingState } from './transcribing.ts';
+
+const TRANSCRIBE_JOB_READ_EVERY_MILLISECONDS = 5000;
+
+const TRANSCRIBE_WORDS = {
+  noTranscript:
+    "This meeting's recording has no transcript of its own. Ondraval can transcribe it from the recording. It is counted in Transcription used, as a broadcast's transcript is.",
+  anotherTranscript:
+    "Ondraval cannot match the transcript below to the recording this meeting plays, so the council's players do not show it and its lines are not played from here. It may be from another broadcast of this meeting. Ondraval can transcribe the recording, and that transcript then takes its place. It is counted in Transcription used, as a broadcast's transcript is.",
+  running: 'Transcribing the recording. This usually takes a few minutes; you can leave this page.',
+  readItFirst:
+    'Read it below and take out any lines that should not be public. Then turn on Public view above.',
+} as const;
+
+export type TranscribeSectionProps = {
+  council: string;
+  meetingId: number;
+  onCheckSession: (note: string | null) => void;
+  /** The card above it has read a transcript. */
+  overATranscript?: boolean;
+  readsTheJobEveryMilliseconds?: number;
+  /** The recording's own transcript is there. */
+  onTranscribed?: () => void;
+  /** Whether a transcription is offered; null while that isn't known. */
+  onOffered?: (isOffered: boolean | null) => void;
+  /** Whether any transcript there is is not of the recording; null while that isn't known. */
+  onNotTied?: (isNotTied: boolean | null) => void;
+};
+
+/** Offers to transcribe a meeting's recording, where it may be. */
+export function TranscribeSection(props: TranscribeSectionProps): ReactElement | null {
+  const { council, meetingId, onCheckSession, onTranscribed } = props;
+  const transcribing = useController(
+    () =>
+      createTranscribing({
+        council,
+        meetingId,
+        transcripts,
+        withToken: createTranscriptSession(onCheckSession).withToken,
+        notAccepted: () => onCheckSession(MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN),
+        timers: pageTimers,
+        readsTheJobEveryMilliseconds:
+          props.readsTheJobEveryMilliseconds ?? TRANSCRIBE_JOB_READ_EVERY_MILLISECONDS,
+        transcribed: () => onTranscribed?.(),
+      }),
+    `${council} ${meetingId}`,
+  );
+  return transcribing && <Section {...props} transcribing={transcribing} />;
+}
+
+type Shown = { transcribing: Transcribing; state: TranscribingState };
+
+function Section(props: TranscribeSectionProps & { transcribing: Transcribing }) {
+  const { transcribing, overATranscript = false } = props;
+  const heading = useId();
+  const state = useStore(transcribing);
+  const { job } = state;
+  useReports(props, job.is);
+  if (job.is === 'absent') return null;
+  const explanation = overATranscript
+    ? TRANSCRIBE_WORDS.anotherTranscript
+    : TRANSCRIBE_WORDS.noTranscript;
+  return (
+    <section className="transcribe stack" aria-labelledby={heading}>
+      <h2 id={heading}>Transcribe this meeting</h2>
+      {job.is === 'reading' && <Status>Checking the recording…</Status>}
+      {job.is === 'running' && <Status>{TRANSCRIBE_WORDS.running}</Status>}
+      {job.is === 'failed' && (
+        <CouldNotRead message={job.message} onTryAgain={transcribing.readAgain} />
+      )}
+      {job.is === 'offer' && (
+        <Start transcribing={transcribing} state={state}>
+          <p>{explanation}</p>
+        </Start>
+      )}
+      {job.is === 'offer' && <FormMessage message={job.refusal} />}
+      {job.is === 'jobFailed' && (
+        <Start transcribing={transcribing} state={state}>
+          <FormMessage message={job.failure} />
+        </Start>
+      )}
+      {job.is === 'done' && (
+        <p>{job.lines === null ? 'Transcribed' : `Transcribed: ${countWord(job.lines, 'line')}`}</p>
+      )}
+      {job.is === 'done' && job.heldBack !== null && (
+        <p>{`${job.heldBack} ${TRANSCRIBE_WORDS.readItFirst}`}</p>
+      )}
+    </section>
+  );
+}
+
+function Start({ transcribing, state, children }: Shown & { children: ReactNode }): ReactElement {
+  return (
+    <>
+      {children}
+      <Button isPending={state.isStarting} onPress={transcribing.start}>
+        Transcribe this meeting
+      </Button>
+    </>
+  );
+}
+
+type JobIs = TranscribingState['job']['is'];
+
+const IS_OFFERED: Readonly<Record<JobIs, boolean | null>> = {
+  reading: null,
+  failed: null,
+  absent: false,
+  offer: true,
+  running: false,
+  done: false,
+  jobFailed: true,
+};
+/** While it runs too: its transcript is still to come. */
+const IS_NOT_TIED: typeof IS_OFFERED = { ...IS_OFFERED, running: true };
+
+function useReports({ onOffered, onNotTied }: TranscribeSectionProps, job: JobIs): void {
+  const isOffered = IS_OFFERED[job];
+  const isNotTied = IS_NOT_TIED[job];
+  const tellWhetherItIsOffered = useEffectEvent((is: boolean | null) => onOffered?.(is));
+  const tellWhetherItIsTied = useEffectEvent((is: boolean | null) => onNotTied?.(is));
+  useEffect(() => tellWhetherItIsOffered(isOffered), [isOffered]);
+  useEffect(() => tellWhetherItIsTied(isNotTied), [isNotTied]);
+  useEffect(
+    () => () => {
+      tellWhetherItIsOffered(null);
+      tellWhetherItIsTied(null);
+    },
+    [],
+  );
+}

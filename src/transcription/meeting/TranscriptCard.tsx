@@ -1,0 +1,110 @@
+import { type ReactElement, useEffect, useEffectEvent, useId } from 'react';
+import { countWord } from '../../broadcast/words/times.ts';
+import { CouldNotRead, Status, Switch, useController, useStore } from '../../kit/index.ts';
+import * as transcripts from '../client/transcripts.ts';
+import { createTranscriptSession } from '../client/transcriptSession.ts';
+import {
+  createTranscriptCard,
+  type TranscriptCardController,
+  type TranscriptCardState,
+} from './transcriptCard.ts';
+import '../transcript.css';
+
+export type TranscriptCardProps = {
+  council: string;
+  meetingId: number;
+  onCheckSession: (note: string | null) => void;
+  /** Shows nothing while it reads, or when there is no transcript. */
+  quietWhenNone: boolean;
+  /** The transcript is not of the recording that the meeting plays; null while that isn't known. */
+  notTied?: boolean | null;
+  /** Each new number has the corrections counted again. */
+  reads?: number;
+  /** Whether there is a transcript, once that is known. */
+  onFound?: (isFound: boolean) => void;
+  /** Whether one has been read. */
+  onRead?: (isRead: boolean) => void;
+};
+
+/** A meeting's transcript in short, and whether the public sees it. */
+export function TranscriptCard(props: TranscriptCardProps): ReactElement | null {
+  const { council, meetingId, onCheckSession } = props;
+  const card = useController(
+    () =>
+      createTranscriptCard({
+        council,
+        meetingId,
+        transcripts,
+        session: createTranscriptSession(onCheckSession),
+      }),
+    `${council} ${meetingId}`,
+  );
+  return card && <Card {...props} card={card} />;
+}
+
+type CardProps = TranscriptCardProps & { card: TranscriptCardController };
+
+function Card(props: CardProps): ReactElement | null {
+  const { card, quietWhenNone, reads = 0 } = props;
+  const heading = useId();
+  const state = useStore(card);
+  const { read } = state;
+  useReports(props, read.is);
+  useEffect(() => {
+    if (reads > 0) card.readAgain();
+  }, [card, reads]);
+  if (quietWhenNone && (read.is === 'reading' || read.is === 'none')) return null;
+  return (
+    <section className="beside" aria-labelledby={heading}>
+      <div>
+        <h2 id={heading}>Transcript</h2>
+        {read.is === 'reading' && <Status>Getting the transcript…</Status>}
+        {read.is === 'none' && <p>This meeting has no transcript.</p>}
+        {read.is === 'failed' && (
+          <CouldNotRead message={read.message} onTryAgain={card.readAgain} />
+        )}
+        {read.is === 'read' && <p className="small">{correctionsInWords(read.corrections)}</p>}
+      </div>
+      {read.is === 'read' && <PublicView {...props} state={state} isOn={read.publicView} />}
+    </section>
+  );
+}
+
+function PublicView(props: CardProps & { state: TranscriptCardState; isOn: boolean }) {
+  const { card, state, isOn } = props;
+  const { isChanging, switchProblem } = state;
+  const notTied = props.notTied === true;
+  return (
+    <Switch
+      label="Public view"
+      description={
+        notTied
+          ? 'Not shown to the public: this transcript is not of the recording this meeting plays. Use Transcribe this meeting, below, to make one that is.'
+          : "Off hides the transcript and its captions on the council's players. You still see it here."
+      }
+      isSelected={isOn && !notTied}
+      isReadOnly={isChanging}
+      isDisabled={notTied}
+      onChange={card.setPublicView}
+      status={isChanging ? 'Telling Ondraval…' : switchProblem}
+      hasFailed={!isChanging && switchProblem !== null}
+    />
+  );
+}
+
+function useReports(
+  { onFound, onRead }: TranscriptCardProps,
+  read: TranscriptCardState['read']['is'],
+): void {
+  const tellOfIt = useEffectEvent(() => {
+    if (read !== 'reading') onFound?.(read !== 'none');
+    onRead?.(read === 'read');
+  });
+  useEffect(() => tellOfIt(), [read]);
+}
+
+function correctionsInWords(corrections: number): string {
+  return corrections === 0
+    ? 'No corrections yet'
+    : `${countWord(corrections, 'correction')} so far`;
+}

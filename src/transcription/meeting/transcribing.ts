@@ -1,0 +1,135 @@
+/** Has a meeting's recording transcribed, where it may be, and follows that job until it ends. */
+import type { Timers } from '../../device/timers.ts';
+import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
+import type { TranscriptionJob } from '../client/records.ts';
+import { failureInWords, isNotAccepted } from '../client/transcriptionError.ts';
+import type { TranscriptCalls } from '../client/transcripts.ts';
+import type { TranscriptSession } from '../client/transcriptSession.ts';
+
+export type TranscribingState = {
+  job:
+    | { is: 'reading' }
+    | { is: 'failed'; message: string }
+    /** There is nothing to offer or to tell. */
+    | { is: 'absent' }
+    | { is: 'offer'; refusal: string | null }
+    | { is: 'running' }
+    | { is: 'done'; lines: number | null; heldBack: string | null }
+    | { is: 'jobFailed'; failure: string };
+  isStarting: boolean;
+};
+
+export type Transcribing = Readable<TranscribingState> & {
+  readAgain(): void;
+  start(): void;
+  end(): void;
+};
+
+export type TranscribingParts = {
+  council: string;
+  meetingId: number;
+  transcripts: Pick<
+    TranscriptCalls,
+    'readTranscribable' | 'readTranscriptionJob' | 'startTranscribing'
+  >;
+  withToken: TranscriptSession['withToken'];
+  /** The session token was refused, by either server. */
+  notAccepted(): void;
+  timers: Timers;
+  readsTheJobEveryMilliseconds: number;
+  /** The job was seen done. */
+  transcribed(): void;
+};
+
+export function createTranscribing(parts: TranscribingParts): Transcribing {
+  const { transcripts, withToken } = parts;
+  const about = [parts.council, parts.meetingId] as const;
+  const { state, subscribe, set } = createStore<TranscribingState>({
+    job: { is: 'reading' },
+    isStarting: false,
+  });
+  const latest = createLatestAnswer();
+  let cancelTheNextRead: (() => void) | null = null;
+
+  const show = (job: TranscribingState['job']) => set({ job, isStarting: false });
+
+  function wordsOf(failure: unknown): string {
+    if (isNotAccepted(failure)) parts.notAccepted();
+    return failureInWords(failure);
+  }
+
+  function readAgain(): void {
+    show({ is: 'reading' });
+    latest.to(
+      withToken((token) =>
+        Promise.all([
+          transcripts.readTranscribable(token, ...about),
+          transcripts.readTranscriptionJob(token, ...about),
+        ]),
+      ),
+      ([{ transcribable }, job]) => {
+        if (job?.state === 'running') run();
+        else if (job?.state === 'done') show(done(job));
+        else if (!transcribable) show({ is: 'absent' });
+        else show(job === null ? { is: 'offer', refusal: null } : failed(job));
+      },
+      (failure) => show({ is: 'failed', message: wordsOf(failure) }),
+    );
+  }
+
+  function run(): void {
+    show({ is: 'running' });
+    cancelTheNextRead = parts.timers.after(parts.readsTheJobEveryMilliseconds, readTheJob);
+  }
+
+  function readTheJob(): void {
+    latest.to(
+      withToken((token) => transcripts.readTranscriptionJob(token, ...about)),
+      (job) => {
+        if (job === null) readAgain();
+        else if (job.state === 'running') run();
+        else if (job.state === 'failed') show(failed(job));
+        else {
+          show(done(job));
+          parts.transcribed();
+        }
+      },
+      (failure) => {
+        // It goes on at the service, whoever asks.
+        wordsOf(failure);
+        run();
+      },
+    );
+  }
+
+  readAgain();
+  return {
+    state,
+    subscribe,
+    readAgain,
+    start() {
+      const { job, isStarting } = state();
+      if (isStarting) return;
+      set({ job, isStarting: true });
+      latest.to(
+        withToken((token) => transcripts.startTranscribing(token, ...about)),
+        run,
+        (failure) => show({ is: 'offer', refusal: wordsOf(failure) }),
+      );
+    },
+    end() {
+      latest.forget();
+      cancelTheNextRead?.();
+    },
+  };
+}
+
+function done({ lines, heldBack }: TranscriptionJob): TranscribingState['job'] {
+  return { is: 'done', lines, heldBack };
+}
+
+function failed({ failure }: TranscriptionJob): TranscribingState['job'] {
+  return { is: 'jobFailed', failure: failure ?? SOMETHING_UNEXPECTED_TEXT };
+}

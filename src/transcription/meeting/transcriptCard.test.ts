@@ -1,0 +1,41 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import {
+  COUNCIL,
+  MEETING,
+  startScreensTranscription,
+} from '../../../testing/screensTranscription.ts';
+import type { Transcript } from '../../../practice/council/store.ts';
+import * as transcripts from '../client/transcripts.ts';
+import { createTranscriptCard } from './transcriptCard.ts';
+
+async function open(changed: Partial<Transcript> = {}, meetingId = MEETING) {
+  const started = await startScreensTranscription(changed);
+  const { session } = started;
+  const card = createTranscriptCard({ council: COUNCIL, meetingId, transcripts, session });
+  onTestFinished(card.end);
+  await vi.waitFor(() => expect(card.state().read.is).not.toBe('reading'));
+  return { ...started, card };
+}
+
+test('says whether there is a transcript', async () => {
+  expect((await open({ lines: [] })).card.state().read).toEqual({ is: 'none' });
+  expect((await open({}, MEETING + 1)).card.state().read).toEqual({ is: 'none' });
+  const { card } = await open({ lines: [], endedAt: null });
+  expect(card.state().read).toEqual({ is: 'read', corrections: 0, publicView: true });
+});
+
+test('the public view is what the service last said', async () => {
+  const { card, service, transcript } = await open();
+  card.setPublicView(false);
+  expect(card.state().isChanging).toBe(true);
+  await vi.waitFor(() => expect(card.state().isChanging).toBe(false));
+  expect([card.state().read, transcript.visible]).toMatchObject([{ publicView: false }, false]);
+  const route = 'PUT /api/councils/:council/meetings/:meeting/visibility';
+  service.script(route, { answer: { body: { visible: 'yes' } } });
+  card.setPublicView(true);
+  await vi.waitFor(() => expect(card.state().isChanging).toBe(false));
+  expect(card.state()).toMatchObject({
+    read: { publicView: false },
+    switchProblem: 'Something unexpected happened. Try again.',
+  });
+});

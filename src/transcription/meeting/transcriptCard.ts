@@ -1,0 +1,103 @@
+/** Whether a meeting has a transcript, how far it was corrected, and whether the public sees it. */
+import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import type { TranscriptRecord } from '../client/records.ts';
+import { failureInWords, TranscriptionError } from '../client/transcriptionError.ts';
+import type { TranscriptCalls } from '../client/transcripts.ts';
+import type { TranscriptSession } from '../client/transcriptSession.ts';
+
+export type TranscriptCardState = {
+  read:
+    | { is: 'reading' }
+    | { is: 'none' }
+    | { is: 'failed'; message: string }
+    | { is: 'read'; corrections: number; publicView: boolean };
+  /** The service is being told of the switch. */
+  isChanging: boolean;
+  switchProblem: string | null;
+};
+
+export type TranscriptCardController = Readable<TranscriptCardState> & {
+  /** What is shown stays until it has been read. */
+  readAgain(): void;
+  setPublicView(visible: boolean): void;
+  end(): void;
+};
+
+export type TranscriptCardParts = {
+  council: string;
+  meetingId: number;
+  transcripts: Pick<TranscriptCalls, 'readTheTranscript' | 'readPublicView' | 'setPublicView'>;
+  session: TranscriptSession;
+};
+
+const NOT_FOUND = 404;
+
+export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCardController {
+  const { transcripts, session } = parts;
+  const about = [parts.council, parts.meetingId] as const;
+  const { state, subscribe, set } = createStore<TranscriptCardState>({
+    read: { is: 'reading' },
+    isChanging: false,
+    switchProblem: null,
+  });
+  const latestRead = createLatestAnswer();
+  const latestChange = createLatestAnswer();
+
+  const change = (changed: Partial<TranscriptCardState>) => set({ ...state(), ...changed });
+
+  function readAgain(): void {
+    if (state().read.is !== 'read') change({ read: { is: 'reading' } });
+    latestRead.to(
+      session.withToken((token) =>
+        Promise.all([
+          transcripts.readTheTranscript(token, ...about),
+          transcripts.readPublicView(token, ...about),
+        ]),
+      ),
+      ([transcript, publicView]) => change({ read: whatThereIs(transcript, publicView) }),
+      (failure) => {
+        session.sessionProblem(failure);
+        const isNone = failure instanceof TranscriptionError && failure.status === NOT_FOUND;
+        change({
+          read: isNone ? { is: 'none' } : { is: 'failed', message: failureInWords(failure) },
+        });
+      },
+    );
+  }
+
+  readAgain();
+  return {
+    state,
+    subscribe,
+    readAgain,
+    setPublicView(visible) {
+      const { read, isChanging } = state();
+      if (isChanging || read.is !== 'read') return;
+      change({ isChanging: true, switchProblem: null });
+      // It would still tell of the switch as it was.
+      latestRead.forget();
+      latestChange.to(
+        session.withToken((token) => transcripts.setPublicView(token, ...about, visible)),
+        (publicView) => change({ isChanging: false, read: { ...read, publicView } }),
+        (failure) => {
+          session.sessionProblem(failure);
+          change({ isChanging: false, switchProblem: failureInWords(failure) });
+        },
+      );
+    },
+    end() {
+      latestRead.forget();
+      latestChange.forget();
+    },
+  };
+}
+
+function whatThereIs(
+  { live, lines }: TranscriptRecord,
+  publicView: boolean,
+): TranscriptCardState['read'] {
+  if (lines.length === 0 && !live) return { is: 'none' };
+  const corrections = lines.filter(({ corrected }) => corrected).length;
+  return { is: 'read', corrections, publicView };
+}

@@ -1,0 +1,157 @@
+import { type ReactElement, useEffect, useEffectEvent, useId } from 'react';
+import { pageTimers } from '../../device/timers.ts';
+import {
+  AskFirstButton,
+  Button,
+  CouldNotRead,
+  Notice,
+  ReportThis,
+  Status,
+  TextField,
+  useController,
+  useHoldTheUpdate,
+  useStore,
+} from '../../kit/index.ts';
+import type { TranscriptSummary } from '../client/records.ts';
+import * as transcripts from '../client/transcripts.ts';
+import type { TranscriptSession } from '../client/transcriptSession.ts';
+import { OutcomeSaid } from '../editor/OutcomeSaid.tsx';
+import {
+  createSummaryEditor,
+  isSummaryUnsaved,
+  type SummaryEditor as Editor,
+  type SummaryEditorState,
+} from './summaryEditor.ts';
+import '../transcript.css';
+
+const ROWS = 5;
+
+export type SummaryEditorProps = TranscriptSession & {
+  council: string;
+  meetingId: number;
+  /** The meeting is on air. */
+  live: boolean;
+  /** Each new number has the summary read again. */
+  reads: number;
+  onUnsavedChange?: (isUnsaved: boolean) => void;
+};
+
+/** The meeting's summary, which the public reads unless it is held back. */
+export function SummaryEditor(props: SummaryEditorProps): ReactElement | null {
+  const { council, meetingId, withToken, sessionProblem } = props;
+  const editor = useController(
+    () =>
+      createSummaryEditor({
+        council,
+        meetingId,
+        transcripts,
+        session: { withToken, sessionProblem },
+        timers: pageTimers,
+      }),
+    `${council} ${meetingId}`,
+  );
+  return editor && <Summary {...props} editor={editor} />;
+}
+
+function Summary(props: SummaryEditorProps & { editor: Editor }): ReactElement {
+  const { editor, live } = props;
+  const heading = useId();
+  const state = useStore(editor);
+  const { read } = state;
+  useFollowing(props);
+  useTellOfUnsaved(isSummaryUnsaved(state), props.onUnsavedChange);
+  return (
+    <section className="stack" aria-labelledby={heading}>
+      <h2 id={heading}>Summary</h2>
+      {read.is === 'loading' && <Status>Getting the summary…</Status>}
+      {read.is === 'failed' && (
+        <CouldNotRead message={read.message} onTryAgain={editor.readAgain} />
+      )}
+      {read.is === 'loaded' && read.summary === null && (
+        <p>
+          {live ? 'The summary is written when the meeting ends.' : 'This meeting has no summary.'}
+        </p>
+      )}
+      {read.is === 'loaded' && read.summary !== null && (
+        <WithASummary {...props} state={state} summary={read.summary} />
+      )}
+    </section>
+  );
+}
+
+type WithASummaryProps = SummaryEditorProps & {
+  editor: Editor;
+  state: SummaryEditorState;
+  summary: TranscriptSummary;
+};
+
+function WithASummary(props: WithASummaryProps): ReactElement {
+  const { council, meetingId, sessionProblem, editor, state, summary } = props;
+  const { typed, working, outcome } = state;
+  const isUnsaved = isSummaryUnsaved(state);
+  return (
+    <div className="beside summary">
+      {summary.held && (
+        <Notice>
+          This summary is held back from the public, as a line was taken out. Read it first: if it
+          repeats what the line said, change it and save. If not, publish it as it is.
+        </Notice>
+      )}
+      <div className="stack">
+        <TextField
+          label="The meeting's summary"
+          rows={ROWS}
+          value={typed ?? summary.text}
+          onChange={editor.type}
+          isDisabled={working !== null}
+        />
+        <div className="buttons">
+          <Button
+            variant="primary"
+            isPending={working === 'save'}
+            isDisabled={working === 'publish' || (!isUnsaved && working === null)}
+            onPress={editor.save}
+          >
+            Save the summary
+          </Button>
+          {summary.held && !isUnsaved && (
+            <AskFirstButton
+              ask="Publish this summary"
+              question="Publish this summary as it is? The public can then read it on the council's pages."
+              yes="Publish it"
+              no="Not yet"
+              isDisabled={working !== null && working !== 'publish'}
+              isPending={working === 'publish'}
+              onYes={editor.publish}
+            />
+          )}
+        </div>
+        {outcome && <OutcomeSaid outcome={outcome} />}
+        <ReportThis
+          council={council}
+          ask="Report the summary"
+          shown="The meeting's summary, as it was last saved."
+          report={() => ({ what: 'summary', meeting: meetingId, summary: summary.text })}
+          onSessionProblem={sessionProblem}
+        />
+      </div>
+    </div>
+  );
+}
+
+function useFollowing({ editor, live, reads }: SummaryEditorProps & { editor: Editor }): void {
+  useEffect(() => editor.setLive(live), [editor, live]);
+  useEffect(() => {
+    if (reads > 0) editor.readAgain();
+  }, [editor, reads]);
+}
+
+/** A typed summary is lost as surely by a reload as by going back. */
+function useTellOfUnsaved(isUnsaved: boolean, tell: SummaryEditorProps['onUnsavedChange']): void {
+  useHoldTheUpdate(isUnsaved);
+  const tellNow = useEffectEvent((is: boolean) => tell?.(is));
+  useEffect(() => {
+    tellNow(isUnsaved);
+    return () => tellNow(false);
+  }, [isUnsaved]);
+}

@@ -1,0 +1,87 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import {
+  COUNCIL,
+  MEETING,
+  startScreensTranscription,
+} from '../../../testing/screensTranscription.ts';
+import * as transcripts from '../client/transcripts.ts';
+import { createSummaryEditor, isSummaryUnsaved } from './summaryEditor.ts';
+
+const ROUTE = 'PUT /api/councils/:council/meetings/:meeting/summary';
+
+async function open(held: boolean) {
+  const summary = { text: 'They chose a drawing.', version: 0, held };
+  const started = await startScreensTranscription({ summary });
+  const timers = createHandTimers();
+  const { session } = started;
+  const parts = { council: COUNCIL, meetingId: MEETING, transcripts, session, timers };
+  const editor = createSummaryEditor(parts);
+  onTestFinished(editor.end);
+  const isRead = () => expect(editor.state().read.is).toBe('loaded');
+  await vi.waitFor(isRead);
+  const sent = () => started.service.asked.filter(({ method }) => method === 'PUT');
+  const said = async () => {
+    await vi.waitFor(() => expect(editor.state()).toMatchObject({ working: null }));
+    return editor.state().outcome?.text;
+  };
+  return { ...started, editor, timers, sent, said };
+}
+
+test.each([
+  [false, 'Saved the summary.'],
+  [true, 'Saved the summary. The public can read it again.'],
+])('a summary that is held back (%s) is saved', async (held, sentence) => {
+  const { editor, said, transcript } = await open(held);
+  editor.type('They chose the second drawing.');
+  expect(isSummaryUnsaved(editor.state())).toBe(true);
+  editor.save();
+  expect(await said()).toBe(sentence);
+  expect(isSummaryUnsaved(editor.state())).toBe(false);
+  expect(transcript.summary).toMatchObject({ text: 'They chose the second drawing.', held: false });
+});
+
+test('it is published as it is, and an empty one is not sent', async () => {
+  const { editor, said, sent, transcript } = await open(true);
+  editor.type('  ');
+  editor.save();
+  expect(await said()).toBe(
+    'The summary cannot be empty. Put back some words, or leave it as it was.',
+  );
+  expect([sent(), editor.state().typed]).toEqual([[], '  ']);
+  editor.publish();
+  expect(await said()).toBe('Published the summary. The public can read it again.');
+  expect(transcript.summary).toMatchObject({ text: 'They chose a drawing.', held: false });
+});
+
+test('what could not be saved is still there', async () => {
+  const { editor, said, service } = await open(false);
+  service.script(ROUTE, { answer: { status: 500 } });
+  editor.type('They chose the second drawing.');
+  editor.save();
+  expect(await said()).toBe(
+    'Ondraval is having trouble just now. Try again in a moment. What is not saved is still here.',
+  );
+  expect(isSummaryUnsaved(editor.state())).toBe(true);
+});
+
+test('it is followed while the meeting is on air, and once more when it ends', async () => {
+  const { editor, service, timers, transcript } = await open(false);
+  const reads = () => service.asked.length;
+  const readOnce = async (act: () => void) => {
+    const before = reads();
+    act();
+    await vi.waitFor(() => expect(reads()).toBe(before + 1));
+    await vi.waitFor(() =>
+      expect(editor.state().read).toMatchObject({ summary: transcript.summary && {} }),
+    );
+  };
+  transcript.summary = null;
+  await readOnce(() => editor.setLive(true));
+  await readOnce(() => timers.pass(15_000));
+  transcript.summary = { text: 'Written at the end.', version: 0, held: false };
+  await readOnce(() => editor.setLive(false));
+  const before = reads();
+  timers.pass(60_000);
+  expect(reads()).toBe(before);
+});

@@ -1,0 +1,39 @@
+/** A request that speaks JSON both ways with one of the maker's servers, and keeps nothing. */
+
+export type JsonRequest = {
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH';
+  token?: string | null;
+  body?: Readonly<Record<string, unknown>>;
+};
+
+/** Its JSON is null where the answer is none, or does not say that it is. */
+export type JsonAnswer = { ok: boolean; status: number; json: unknown };
+
+/** Fails when no answer comes, or not before the signal. */
+export async function requestJson(
+  address: string,
+  { method, token, body }: JsonRequest,
+  signal: AbortSignal,
+): Promise<JsonAnswer> {
+  const headers = new Headers({ Accept: 'application/json' });
+  if (token) headers.set('Authorization', `Bearer ${token}`);
+  if (body) headers.set('Content-Type', 'application/json');
+  const response = await fetch(address, {
+    method,
+    headers,
+    body: body ? JSON.stringify(body) : null,
+    cache: 'no-store',
+    signal,
+  });
+  return { ok: response.ok, status: response.status, json: await readTheJson(response) };
+}
+
+async function readTheJson(response: Response): Promise<unknown> {
+  if (!response.headers.get('Content-Type')?.includes('application/json')) return null;
+  const text = await response.text();
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

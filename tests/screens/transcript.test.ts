@@ -1,0 +1,94 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+
+const TEST_TAKES_AT_MOST_MILLISECONDS = 60_000;
+const WITHIN = { timeout: 15_000 };
+const ONE_MINUTE_MILLISECONDS = 60_000;
+
+let screens: Screens;
+beforeAll(async () => {
+  screens = await startScreens({ page: join(import.meta.dirname, 'transcript') });
+}, TEST_TAKES_AT_MOST_MILLISECONDS);
+afterAll(() => screens.close());
+
+/** From the first timer on, its clock is the test's. */
+async function open(at: string): Promise<Page> {
+  const page = await screens.open({ signedInAs: 1 });
+  await page.clock.install();
+  await page.goto(screens.address + at);
+  return page;
+}
+
+const lineAt = (page: Page, time: string) =>
+  page.getByRole('textbox', { name: new RegExp(`said at ${time}$`) });
+
+/** But those of answers that say there is none. */
+async function faultsOf(page: Page): Promise<string[]> {
+  const found = await screens.faultsOf(page);
+  return found.filter((fault) => !fault.includes('status of 404'));
+}
+
+test(
+  'a meeting is broadcast again while a line of it is being typed',
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const council = councilIn(screens.council.store, COUNCIL);
+    const broadcast = (startedAtMs: number) =>
+      Object.assign(council, {
+        action: 'streaming',
+        eventId: MEETING_DUE_NOW,
+        lastBroadcastEventId: MEETING_DUE_NOW,
+        startedAtMs,
+      });
+    broadcast(Date.now() - 2 * ONE_MINUTE_MILLISECONDS);
+    const page = await open(`/?meeting=${MEETING_DUE_NOW}`);
+    const line = lineAt(page, '0:00:12');
+    await line.fill('Helen ran the survey over the');
+    await page.clock.runFor(15_000);
+    await line.press('End');
+    await line.pressSequentially(' summer.');
+    expect(await line.inputValue()).toBe('Helen ran the survey over the summer.');
+
+    broadcast(Date.now() - ONE_MINUTE_MILLISECONDS);
+    const said = page.getByRole('alert');
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(15_000);
+        return said.allTextContents();
+      }, WITHIN)
+      .toEqual([
+        'This meeting was broadcast again after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows the new broadcast.',
+      ]);
+    expect(await line.inputValue()).toMatch(/^Helen ran the survey over the summer, so/);
+    expect(await page.getByRole('button', { name: /^Save the line/ }).isDisabled()).toBe(true);
+    const changes = screens.council.transcription.asked.filter(({ method }) => method !== 'GET');
+    expect(changes).toEqual([]);
+    expect(await faultsOf(page)).toEqual([]);
+  },
+);
+
+test(
+  'a transcript on its own plays from its lines, and asks before a typed summary is lost',
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const page = await open(`/?alone=${FORUM}`);
+    await lineAt(page, '0:10:00').click();
+    await page.getByRole('button', { name: 'Play from this line, 0:10:00' }).click(WITHIN);
+    const position = () =>
+      page.locator('audio').evaluate((audio: { currentTime: number }) => audio.currentTime);
+    await expect.poll(position, WITHIN).toBeGreaterThan(600);
+    // It plays on beside the next line.
+    await lineAt(page, '0:10:12').click();
+    const before = await position();
+    await expect.poll(position, WITHIN).toBeGreaterThan(before);
+
+    await page.getByLabel("The meeting's summary").fill('They chose the second drawing.');
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByText('Go back without saving? What you have changed here').waitFor(WITHIN);
+    expect(await faultsOf(page)).toEqual([]);
+  },
+);
