@@ -38,6 +38,11 @@ export function isSessionLost(error: unknown): boolean {
   );
 }
 
+/** The token is not for this council: the person may have signed in to another one meanwhile. */
+export function isNotAuthorised(error: unknown): boolean {
+  return error instanceof VorbelsError && error.answer?.['message'] === 'Not Authorised';
+}
+
 /** What a screen says of a failure. */
 export function messageOf(failure: unknown): string {
   return failure instanceof VorbelsError ? failure.message : SOMETHING_UNEXPECTED_TEXT;

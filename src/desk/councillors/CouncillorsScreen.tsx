@@ -1,11 +1,81 @@
-import type { ReactElement } from 'react';
-import { Button, Screen } from '../../kit/index.ts';
+import { type ReactElement, useState } from 'react';
+import {
+  BackAskingFirst,
+  Screen,
+  Tabs,
+  useController,
+  useHoldTheUpdate,
+  useStore,
+} from '../../kit/index.ts';
+import { councilTitle } from '../../session/state/sessionDetails.ts';
+import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
+import { OutcomeLine } from '../changes/OutcomeLine.tsx';
 import type { DeskSectionProps } from '../deskSection.ts';
+import {
+  areKeyTermsChanged,
+  type CouncillorsController,
+  createCouncillors,
+  isRosterChanged,
+} from './councillors.ts';
+import { CouncillorsTab } from './CouncillorsTab.tsx';
+import * as keyTermCalls from './keyTerms.ts';
+import { KeyTermsTab } from './KeyTermsTab.tsx';
+import { photoAsJpeg } from './photoAsJpeg.ts';
+import * as rosterCalls from './roster.ts';
+import './councillors.css';
 
-export default function CouncillorsScreen({ onBack }: DeskSectionProps): ReactElement {
+/** The names and words that the council's transcripts are made with. */
+export default function CouncillorsScreen(props: DeskSectionProps): ReactElement | null {
+  const { details, onCheckSession } = props;
+  const controller = useController(() =>
+    createCouncillors({
+      council: details.account.uid,
+      tokenOrNotAccepted,
+      vorbels: { ...rosterCalls, ...keyTermCalls },
+      photoAsJpeg,
+      checkSession: onCheckSession,
+    }),
+  );
+  return controller && <Councillors {...props} controller={controller} />;
+}
+
+function Councillors({
+  details,
+  onBack,
+  controller,
+}: DeskSectionProps & { controller: CouncillorsController }): ReactElement {
+  const { roster, keyTerms, changing, outcome } = useStore(controller);
+  const [tab, setTab] = useState('councillors');
+  const isUnsaved =
+    (roster.read === 'loaded' && isRosterChanged(roster.value)) ||
+    (keyTerms.read === 'loaded' && areKeyTermsChanged(keyTerms.value));
+  useHoldTheUpdate(isUnsaved);
   return (
-    <Screen title="Councillors" footer={<Button onPress={onBack}>Back</Button>}>
-      {null}
+    <Screen
+      title="Councillors and key terms"
+      footer={<BackAskingFirst asks={isUnsaved} isDisabled={changing !== null} onBack={onBack} />}
+    >
+      <div className="stack">
+        <p>
+          The names Transcripts offers for each speaker, and the words transcription listens out for
+          at {councilTitle(details.account)}.
+        </p>
+        <OutcomeLine outcome={outcome} />
+        <Tabs
+          label="Councillors and key terms"
+          selected={tab}
+          onChange={setTab}
+          keepsAll
+          tabs={[
+            {
+              id: 'councillors',
+              title: 'Councillors',
+              content: <CouncillorsTab controller={controller} />,
+            },
+            { id: 'terms', title: 'Key terms', content: <KeyTermsTab controller={controller} /> },
+          ]}
+        />
+      </div>
     </Screen>
   );
 }

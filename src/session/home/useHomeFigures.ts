@@ -4,7 +4,7 @@ import { listCouncilFiles, readTranscriptionUsage } from '../../desk/statistics/
 import { useReading } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { readAllMeetings } from '../../vorbels/meetings.ts';
-import { VorbelsError, isSessionLost } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError, isNotAuthorised, isSessionLost } from '../../vorbels/vorbelsError.ts';
 import { readBroadcastFigures } from './broadcastFigures.ts';
 
 export type HomeFigures = ReturnType<typeof useHomeFigures>;
@@ -50,6 +50,5 @@ async function withTheToken<Value>(read: (token: string) => Promise<Value>): Pro
 }
 
 function putsTheSessionInDoubt(failure: unknown): boolean {
-  if (isSessionLost(failure)) return true;
-  return failure instanceof VorbelsError && failure.answer?.['message'] === 'Not Authorised';
+  return isSessionLost(failure) || isNotAuthorised(failure);
 }

@@ -1,0 +1,231 @@
+/** The council's roster and key terms: what is read of them, how they are edited, and what is saved. */
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import { isNotAuthorised, messageOf, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { Outcome } from '../changes/OutcomeLine.tsx';
+import { LOADING, type ReadState } from '../reading/readState.ts';
+import {
+  MESSAGE_CHANGE_NOT_SAVED,
+  MESSAGE_CHECK_COUNCILLORS_SAVED,
+  refreshOutcomeText,
+  removedText,
+} from './councillorsWords.ts';
+import type { KeyTerm } from './keyTerms.ts';
+import type { Councillor, OwnCouncillorRow, RefreshOutcome } from './roster.ts';
+
+export type Roster = {
+  councillors: readonly Councillor[];
+  /** Those that the council added, as edited. */
+  own: readonly OwnCouncillorRow[];
+};
+export type KeyTerms = { saved: readonly KeyTerm[]; edited: readonly KeyTerm[] };
+
+export type CouncillorsState = {
+  roster: ReadState<Roster>;
+  keyTerms: ReadState<KeyTerms>;
+  /** It stays until the list that it touched was read again. */
+  changing: CouncillorsChange | null;
+  outcome: Outcome | null;
+};
+
+/** A photo's carries the councillor's id. */
+export type CouncillorsChange =
+  | 'councillors'
+  | 'keyTerms'
+  | 'refresh'
+  | 'readingAgain'
+  | `photo ${string}`;
+
+export type CouncillorsController = Readable<CouncillorsState> & {
+  readTheRoster(): void;
+  readTheKeyTerms(): void;
+  editOwn(own: readonly OwnCouncillorRow[]): void;
+  addOwn(): void;
+  removeOwn(row: OwnCouncillorRow): void;
+  saveOwn(): void;
+  refresh(): void;
+  addPhoto(councillor: Councillor, file: Blob): void;
+  addKeyTerm(term: string): void;
+  removeKeyTerm(term: KeyTerm): void;
+  saveKeyTerms(): void;
+  end(): void;
+};
+
+export type CouncillorsParts = {
+  council: string;
+  tokenOrNotAccepted(): Promise<string>;
+  vorbels: {
+    readTheRoster(council: string): Promise<Councillor[]>;
+    saveOwnCouncillors(
+      token: string,
+      council: string,
+      rows: readonly OwnCouncillorRow[],
+    ): Promise<void>;
+    refreshFromModernGov(token: string, council: string): Promise<RefreshOutcome>;
+    savePhoto(token: string, council: string, councillor: string, photo: string): Promise<void>;
+    readKeyTerms(council: string): Promise<KeyTerm[]>;
+    saveKeyTerms(token: string, council: string, terms: readonly KeyTerm[]): Promise<void>;
+  };
+  /** Fails with a finished sentence. */
+  photoAsJpeg(file: Blob): Promise<string>;
+  checkSession(note: string): void;
+};
+
+export function createCouncillors(parts: CouncillorsParts): CouncillorsController {
+  const { council, vorbels } = parts;
+  const shown = createStore<CouncillorsState>({
+    roster: LOADING,
+    keyTerms: LOADING,
+    changing: null,
+    outcome: null,
+  });
+  let rowsAdded = 0;
+  let hasEnded = false;
+
+  const set = (changed: Partial<CouncillorsState>) => {
+    if (!hasEnded) shown.set({ ...shown.state(), ...changed });
+  };
+
+  async function readTheRoster(): Promise<void> {
+    try {
+      const councillors = await vorbels.readTheRoster(council);
+      set({ roster: { read: 'loaded', value: { councillors, own: ownOf(councillors) } } });
+    } catch (failure) {
+      set({ roster: { read: 'failed', message: messageOf(failure) } });
+    }
+  }
+
+  async function readTheKeyTerms(): Promise<void> {
+    try {
+      const saved = await vorbels.readKeyTerms(council);
+      set({ keyTerms: { read: 'loaded', value: { saved, edited: saved } } });
+    } catch (failure) {
+      set({ keyTerms: { read: 'failed', message: messageOf(failure) } });
+    }
+  }
+
+  /** One at a time. The work gives the sentence that says what was done. */
+  async function change(
+    what: CouncillorsChange,
+    work: (token: string) => Promise<string>,
+  ): Promise<void> {
+    if (shown.state().changing !== null) return;
+    set({ changing: what, outcome: null });
+    try {
+      const text = await work(await parts.tokenOrNotAccepted());
+      set({ outcome: { text, isRefusal: false } });
+    } catch (failure) {
+      if (hasEnded) return;
+      const isRefresh = what === 'refresh';
+      // vorbels may have taken in some. Nothing is edited until they are read, as that would be lost.
+      set({
+        outcome: { text: refusalText(failure), isRefusal: true },
+        changing: isRefresh ? 'readingAgain' : null,
+      });
+      if (!isRefresh) return;
+    }
+    await (what === 'keyTerms' ? readTheKeyTerms() : readTheRoster());
+    set({ changing: null });
+  }
+
+  function refusalText(failure: unknown): string {
+    const isRefused = failure instanceof VorbelsError && failure.status === 401;
+    if (!isRefused && !isNotAuthorised(failure)) return messageOf(failure);
+    parts.checkSession(MESSAGE_CHECK_COUNCILLORS_SAVED);
+    return MESSAGE_CHANGE_NOT_SAVED;
+  }
+
+  function editOwn(edit: (own: readonly OwnCouncillorRow[]) => readonly OwnCouncillorRow[]): void {
+    const { roster } = shown.state();
+    if (roster.read !== 'loaded') return;
+    set({ roster: { read: 'loaded', value: { ...roster.value, own: edit(roster.value.own) } } });
+  }
+
+  function editKeyTerms(edit: (terms: readonly KeyTerm[]) => readonly KeyTerm[]): void {
+    const { keyTerms } = shown.state();
+    if (keyTerms.read !== 'loaded') return;
+    const { saved, edited } = keyTerms.value;
+    set({ keyTerms: { read: 'loaded', value: { saved, edited: edit(edited) } } });
+  }
+
+  const tellRemoved = (name: string) =>
+    set({ outcome: { text: removedText(name), isRefusal: false } });
+
+  void readTheRoster();
+  void readTheKeyTerms();
+  return {
+    state: shown.state,
+    subscribe: shown.subscribe,
+    readTheRoster() {
+      set({ roster: LOADING });
+      void readTheRoster();
+    },
+    readTheKeyTerms() {
+      set({ keyTerms: LOADING });
+      void readTheKeyTerms();
+    },
+    editOwn: (own) => editOwn(() => own),
+    addOwn() {
+      rowsAdded += 1;
+      const key = `new-${rowsAdded}`;
+      editOwn((own) => [...own, { key, id: null, name: '', role: '' }]);
+    },
+    removeOwn(row) {
+      editOwn((own) => own.filter(({ key }) => key !== row.key));
+      tellRemoved(row.name);
+    },
+    saveOwn() {
+      const { roster } = shown.state();
+      if (roster.read !== 'loaded') return;
+      void change('councillors', async (token) => {
+        await vorbels.saveOwnCouncillors(token, council, roster.value.own);
+        return "The council's own councillors are saved.";
+      });
+    },
+    refresh() {
+      void change('refresh', async (token) =>
+        refreshOutcomeText(await vorbels.refreshFromModernGov(token, council)),
+      );
+    },
+    addPhoto({ id, name }, file) {
+      void change(`photo ${id}`, async (token) => {
+        await vorbels.savePhoto(token, council, id, await parts.photoAsJpeg(file));
+        return `The photo of ${name} is added.`;
+      });
+    },
+    addKeyTerm: (term) => editKeyTerms((terms) => [...terms, { term, on: true }]),
+    removeKeyTerm(term) {
+      editKeyTerms((terms) => terms.filter((other) => other !== term));
+      tellRemoved(term.term);
+    },
+    saveKeyTerms() {
+      const { keyTerms } = shown.state();
+      if (keyTerms.read !== 'loaded') return;
+      void change('keyTerms', async (token) => {
+        await vorbels.saveKeyTerms(token, council, keyTerms.value.edited);
+        return 'The key terms are saved.';
+      });
+    },
+    end() {
+      hasEnded = true;
+    },
+  };
+}
+
+export function isRosterChanged({ councillors, own }: Roster): boolean {
+  const saved = ownOf(councillors);
+  const isAsSaved = (row: OwnCouncillorRow, at: number) =>
+    row.id === saved[at]?.id && row.name === saved[at].name && row.role === saved[at].role;
+  return own.length !== saved.length || !own.every(isAsSaved);
+}
+
+export function areKeyTermsChanged({ saved, edited }: KeyTerms): boolean {
+  const isAsSaved = ({ term, on }: KeyTerm, at: number) =>
+    term === saved[at]?.term && on === saved[at].on;
+  return edited.length !== saved.length || !edited.every(isAsSaved);
+}
+
+function ownOf(councillors: readonly Councillor[]): OwnCouncillorRow[] {
+  return councillors
+    .filter(({ fromModernGov }) => !fromModernGov)
+    .map(({ id, name, role }) => ({ key: id, id, name, role: role ?? '' }));
+}

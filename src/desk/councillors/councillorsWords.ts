@@ -1,0 +1,30 @@
+import type { RefreshOutcome } from './roster.ts';
+
+export const MESSAGE_CHECK_COUNCILLORS_SAVED =
+  'If you had just saved councillors or key terms, open Councillors to see whether they were saved.';
+export const MESSAGE_CHANGE_NOT_SAVED =
+  'Ondraval did not accept the change, so it is not saved. Try again.';
+export const KEY_TERMS_EXPLAINED =
+  "Words transcription listens out for, such as place names and councillors' surnames. They apply from the next meeting transcribed. Up to 100, each up to 80 characters.";
+
+export function refreshOutcomeText(outcome: RefreshOutcome): string {
+  const { councillors, added, changed, relisted, unlisted, photosFailed } = outcome;
+  const counts = [
+    [added, 'added'],
+    [changed, 'changed'],
+    [relisted, 'listed again'],
+    [unlisted, 'no longer listed'],
+  ] as const;
+  const changes = counts
+    .filter(([count]) => count !== 0)
+    .map(([count, what]) => `${count} ${what}`);
+  const what = changes.join(', ') || 'nothing changed';
+  const refreshed = `The councillors are refreshed from ModernGov: ${councillors} listed, ${what}.`;
+  if (photosFailed <= 0) return refreshed;
+  const photos = photosFailed === 1 ? 'photo' : 'photos';
+  return `${refreshed} ${photosFailed} ${photos} could not be copied; each keeps the photo it had. Try again later.`;
+}
+
+export function removedText(name: string): string {
+  return `${name.trim() || 'The row'} is removed. Save to keep the change.`;
+}

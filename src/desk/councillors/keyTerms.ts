@@ -1,0 +1,43 @@
+/** The words and names that transcription listens out for. */
+import { textIn } from '../../../protocol/records.ts';
+import { callVorbels } from '../../vorbels/client/callVorbels.ts';
+import { recordsIn } from '../../vorbels/values.ts';
+
+/** One that is off is kept, and not listened out for. */
+export type KeyTerm = { term: string; on: boolean };
+
+const MOST_TERMS = 100;
+const LONGEST_TERM = 80;
+
+export async function readKeyTerms(council: string): Promise<KeyTerm[]> {
+  const path = `/info/keyterms/${encodeURIComponent(council)}`;
+  const { keyterms } = await callVorbels({ method: 'GET', path });
+  return recordsIn(keyterms).flatMap((entry) => {
+    const { enabled = true } = entry;
+    const term = textIn(entry, 'term');
+    return term === null ? [] : { term, on: enabled === 1 || enabled === true };
+  });
+}
+
+export async function saveKeyTerms(
+  token: string,
+  council: string,
+  terms: readonly KeyTerm[],
+): Promise<void> {
+  const path = `/account/keyterms/${encodeURIComponent(council)}`;
+  const keyterms = terms.map(({ term, on }) => ({ term, enabled: on }));
+  await callVorbels({ method: 'POST', path, token, body: { keyterms } });
+}
+
+/** Null when the term, which is trimmed, may be added. */
+export function whatIsWrongWithAKeyTerm(term: string, listed: readonly KeyTerm[]): string | null {
+  if (term === '') return 'Type a word or name first.';
+  if (term.length > LONGEST_TERM) return 'A key term can have at most 80 characters.';
+  const lower = term.toLowerCase();
+  if (listed.some((other) => other.term.toLowerCase() === lower)) {
+    return `${term} is in the list already.`;
+  }
+  return listed.length >= MOST_TERMS
+    ? 'There can be at most 100 key terms. Remove one first.'
+    : null;
+}

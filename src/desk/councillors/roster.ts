@@ -1,0 +1,129 @@
+/** The names that transcripts offer for each speaker: the committee system's, and the council's own. */
+import { textIn } from '../../../protocol/records.ts';
+import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
+import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
+import { numberOrNull, recordsIn } from '../../vorbels/values.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+
+export type Councillor = {
+  id: string;
+  name: string;
+  role: string | null;
+  party: string | null;
+  ward: string | null;
+  /** Its address in the archive. */
+  photo: string | null;
+  fromModernGov: boolean;
+};
+
+/** One of the council's own, as it is edited. */
+export type OwnCouncillorRow = {
+  key: string;
+  /** Null until it is saved. */
+  id: string | null;
+  name: string;
+  role: string;
+};
+
+export type RefreshOutcome = Record<
+  'councillors' | 'added' | 'changed' | 'unlisted' | 'relisted' | 'photosCopied' | 'photosFailed',
+  number
+>;
+
+/** vorbels asks the council's own system meanwhile, and copies photos. */
+const ROSTER_REFRESH_TIMEOUT_MILLISECONDS = 90_000;
+
+const ADDED_PHOTO =
+  /\/static-assets\/roster\/[^/]+\/added-[0-9]+-[0-9a-f]{16}\.(jpg|png|gif|webp)$/;
+
+export async function readTheRoster(council: string): Promise<Councillor[]> {
+  const path = `/info/roster/${encodeURIComponent(council)}`;
+  const { members } = await callVorbels({ method: 'GET', path });
+  return recordsIn(members).flatMap((member) => {
+    const [id, name, photo] = [textIn(member, 'id'), textIn(member, 'name'), member['photo']];
+    if (id === null || name === null) return [];
+    const isArchived = typeof photo === 'string' && photo.startsWith(`${ARCHIVE_ORIGIN}/`);
+    return {
+      id,
+      name,
+      role: notBlank(textIn(member, 'role')),
+      party: notBlank(textIn(member, 'party')),
+      ward: notBlank(textIn(member, 'ward')),
+      photo: isArchived ? photo : null,
+      fromModernGov: member['source'] === 'moderngov',
+    };
+  });
+}
+
+export async function saveOwnCouncillors(
+  token: string,
+  council: string,
+  rows: readonly OwnCouncillorRow[],
+): Promise<void> {
+  const members = rows.map(({ id, name, role }) => ({
+    id: id ?? '',
+    name: name.trim(),
+    role: role.trim() || null,
+  }));
+  await callVorbels({ method: 'PUT', path: pathOf(council), token, body: { members } });
+}
+
+export async function refreshFromModernGov(
+  token: string,
+  council: string,
+): Promise<RefreshOutcome> {
+  const answer = await inTheServersOwnWords(
+    callVorbels({
+      method: 'POST',
+      path: `${pathOf(council)}/refresh`,
+      token,
+      timeoutMilliseconds: ROSTER_REFRESH_TIMEOUT_MILLISECONDS,
+    }),
+  );
+  const count = (name: keyof RefreshOutcome) => numberOrNull(answer[name]) ?? 0;
+  return {
+    councillors: count('councillors'),
+    added: count('added'),
+    changed: count('changed'),
+    unlisted: count('unlisted'),
+    relisted: count('relisted'),
+    photosCopied: count('photosCopied'),
+    photosFailed: count('photosFailed'),
+  };
+}
+
+/** The photo is a JPEG in base64. */
+export async function savePhoto(
+  token: string,
+  council: string,
+  councillor: string,
+  photo: string,
+): Promise<void> {
+  const path = `${pathOf(council)}/${encodeURIComponent(councillor)}/photo`;
+  await inTheServersOwnWords(callVorbels({ method: 'POST', path, token, body: { photo } }));
+}
+
+/** One that came from ModernGov is changed there. */
+export function photoMayBeChanged({ fromModernGov, photo }: Councillor): boolean {
+  return !fromModernGov || photo === null || ADDED_PHOTO.test(photo);
+}
+
+/** They know what failed behind vorbels, where "is having trouble" would be all that is said. */
+async function inTheServersOwnWords(request: Promise<VorbelsAnswer>): Promise<VorbelsAnswer> {
+  try {
+    return await request;
+  } catch (failure) {
+    if (!(failure instanceof VorbelsError) || (failure.status ?? 0) < 500) throw failure;
+    const message = failure.answer?.['message'];
+    if (typeof message !== 'string') throw failure;
+    throw new VorbelsError(failure.status, message, failure.answer);
+  }
+}
+
+function pathOf(council: string): string {
+  return `/account/roster/${encodeURIComponent(council)}`;
+}
+
+function notBlank(text: string | null): string | null {
+  return text?.trim() ? text : null;
+}

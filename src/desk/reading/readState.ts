@@ -1,0 +1,7 @@
+/** What a screen of the desk knows of something that it reads. Once read, it stays while it is read again. */
+export type ReadState<Value> =
+  | { read: 'loading' }
+  | { read: 'failed'; message: string }
+  | { read: 'loaded'; value: Value };
+
+export const LOADING = { read: 'loading' } as const;
