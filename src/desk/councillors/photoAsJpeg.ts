@@ -53,14 +53,7 @@ function draw(photo: ImageBitmap): HTMLCanvasElement {
   return canvas;
 }
 
-function base64Of(blob: Blob): Promise<string> {
-  return new Promise((take, fail) => {
-    const reader = new FileReader();
-    reader.addEventListener('load', () => {
-      const address = String(reader.result);
-      take(address.slice(address.indexOf(',') + 1));
-    });
-    reader.addEventListener('error', () => fail(new PhotoUnreadable()));
-    reader.readAsDataURL(blob);
-  });
+async function base64Of(blob: Blob): Promise<string> {
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
 }

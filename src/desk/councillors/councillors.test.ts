@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { areKeyTermsChanged, createCouncillors, isRosterChanged } from './councillors.ts';
+import { refreshOutcomeText } from './councillorsWords.ts';
+import { whatIsWrongWithAKeyTerm } from './keyTerms.ts';
+import { type Councillor, photoMayBeChanged } from './roster.ts';
+
+const OWEN: Councillor = {
+  id: '7',
+  name: 'Owen Marsh',
+  role: null,
+  party: null,
+  ward: null,
+  photo: null,
+  fromModernGov: false,
+};
+const UNCHANGED = {
+  councillors: 48,
+  added: 0,
+  changed: 0,
+  relisted: 0,
+  unlisted: 0,
+  photosCopied: 0,
+  photosFailed: 0,
+};
+
+async function openCouncillors() {
+  const vorbels = {
+    readTheRoster: vi.fn(async () => [OWEN]),
+    saveOwnCouncillors: vi.fn(async () => {}),
+    refreshFromModernGov: vi.fn(async () => UNCHANGED),
+    savePhoto: vi.fn(async () => {}),
+    readKeyTerms: vi.fn(async () => [{ term: 'Osei', on: false }]),
+    saveKeyTerms: vi.fn(async () => {}),
+  };
+  const checkSession = vi.fn();
+  const controller = createCouncillors({
+    council: 'ferncombe',
+    tokenOrNotAccepted: async () => 'token',
+    vorbels,
+    photoAsJpeg: async () => 'a photo',
+    checkSession,
+  });
+  await settle();
+  return { vorbels, checkSession, controller };
+}
+
+async function settle(): Promise<void> {
+  for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
+}
+
+const loaded = <Value>(state: { read: string; value?: Value }) => state.value as Value;
+
+test('what is changed back leaves nothing to save, and the list is read again before a change is over', async () => {
+  const { vorbels, controller } = await openCouncillors();
+  const [row] = loaded(controller.state().roster).own;
+  if (!row) throw new Error('no row');
+  controller.editOwn([{ ...row, role: 'Clerk' }]);
+  expect(isRosterChanged(loaded(controller.state().roster))).toBe(true);
+  controller.editOwn([{ ...row }]);
+  expect(isRosterChanged(loaded(controller.state().roster))).toBe(false);
+
+  controller.addKeyTerm('Quayside');
+  expect(areKeyTermsChanged(loaded(controller.state().keyTerms))).toBe(true);
+  const answer = Promise.withResolvers<{ term: string; on: boolean }[]>();
+  vorbels.readKeyTerms.mockReturnValueOnce(answer.promise);
+  controller.saveKeyTerms();
+  controller.refresh();
+  await settle();
+  expect(vorbels.refreshFromModernGov).not.toHaveBeenCalled();
+  expect(controller.state()).toMatchObject({
+    changing: 'keyTerms',
+    outcome: { text: 'The key terms are saved.', isRefusal: false },
+  });
+  answer.resolve([]);
+  await settle();
+  expect(controller.state().changing).toBeNull();
+});
+
+test.each([
+  [new VorbelsError(503, 'Their system is down.'), 'Their system is down.', 0],
+  [new VorbelsError(426, 'Too old.'), 'Too old.', 0],
+  [
+    new VorbelsError(403, 'Not Authorised', { message: 'Not Authorised' }),
+    'Ondraval did not accept the change, so it is not saved. Try again.',
+    1,
+  ],
+])('a refresh that fails with %o', async (failure, text, sessionChecks) => {
+  const { vorbels, checkSession, controller } = await openCouncillors();
+  vorbels.refreshFromModernGov.mockRejectedValueOnce(failure);
+  controller.refresh();
+  await settle();
+  expect(controller.state()).toMatchObject({ changing: null, outcome: { text, isRefusal: true } });
+  expect(vorbels.readTheRoster).toHaveBeenCalledTimes(2);
+  expect(checkSession).toHaveBeenCalledTimes(sessionChecks);
+});
+
+test.each([
+  ['', 0, 'Type a word or name first.'],
+  ['x'.repeat(81), 0, 'A key term can have at most 80 characters.'],
+  ['TERM 5', 100, 'TERM 5 is in the list already.'],
+  ['Osei', 100, 'There can be at most 100 key terms. Remove one first.'],
+  ['x'.repeat(80), 99, null],
+])('the key term "%s" beside %i others', (term, others, problem) => {
+  const listed = Array.from({ length: others }, (_, at) => ({ term: `term ${at}`, on: true }));
+  expect(whatIsWrongWithAKeyTerm(term, listed)).toBe(problem);
+});
+
+test('what a refresh brought, and whose photo the council may change', () => {
+  const refreshed = 'The councillors are refreshed from ModernGov: 48 listed';
+  expect(refreshOutcomeText({ ...UNCHANGED, added: 2, unlisted: 1 })).toBe(
+    `${refreshed}, 2 added, 1 no longer listed.`,
+  );
+  expect(refreshOutcomeText({ ...UNCHANGED, photosFailed: 2 })).toBe(
+    `${refreshed}, nothing changed. 2 photos could not be copied; each keeps the photo it had. Try again later.`,
+  );
+  const mayBeChanged = ['7.jpg', 'added-170-0123456789abcdef.jpg'].map((name) =>
+    photoMayBeChanged({
+      ...OWEN,
+      fromModernGov: true,
+      photo: `https://archive.invalid/static-assets/roster/ferncombe/${name}`,
+    }),
+  );
+  expect(mayBeChanged).toEqual([false, true]);
+});

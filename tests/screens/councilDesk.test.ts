@@ -1,0 +1,83 @@
+/** The desk's sections about the council itself, in a real browser with vorbels and the archive behind them. */
+import { execFileSync } from 'node:child_process';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { COUNCIL } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import { FFMPEG } from '../../testing/decodedSound.ts';
+import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+
+let screens: Screens;
+beforeAll(async () => void (screens = await startScreens()));
+afterAll(() => screens.close());
+
+async function open(section: string): Promise<Page> {
+  const page = await screens.open({ signedInAs: 1 });
+  page.setDefaultTimeout(10_000);
+  await press(page, section);
+  return page;
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('photos arrive upright, small and on white, and a file that is none is refused', async () => {
+  const page = await open('Councillors');
+  const add = async (name: string, file: Buffer) => {
+    const chooser = page.waitForEvent('filechooser');
+    await press(page, `Add a photo of ${name}`);
+    await (await chooser).setFiles({ name: 'photo', mimeType: 'image/png', buffer: file });
+  };
+  await add('Ruth Calloway', Buffer.from('no photo'));
+  await page.getByText('That file could not be read as a photo.').waitFor();
+
+  // Held sideways: its left half is the upper one.
+  const halves = 'color=red:s=2000x3000[left];color=blue:s=2000x3000[right];[left][right]hstack';
+  await add('Owen Marsh', turned(drawn(halves, 'mjpeg')));
+  await page.getByText('The photo of Owen Marsh is added.').waitFor();
+  const sideways = arrivedPhotoOf('Owen Marsh');
+  expect([sideways.width, sideways.height]).toEqual([384, 512]);
+  expect(sideways.colourAt(0.5, 0.1)).toBe('red');
+  expect(sideways.colourAt(0.5, 0.9)).toBe('blue');
+
+  await add('Lucy Tranter', drawn('color=black@0:s=300x200,format=rgba', 'apng'));
+  await page.getByText('The photo of Lucy Tranter is added.').waitFor();
+  const clear = arrivedPhotoOf('Lucy Tranter');
+  expect([clear.width, clear.height, clear.colourAt(0.5, 0.5)]).toEqual([300, 200, 'white']);
+  await page.getByRole('button', { name: 'Change the photo of Lucy Tranter' }).waitFor();
+});
+
+function drawn(filter: string, format: string): Buffer {
+  const picture = ['-frames:v', '1', '-f', format, 'pipe:1'];
+  return execFileSync(FFMPEG, ['-v', 'error', '-f', 'lavfi', '-i', filter, ...picture]);
+}
+
+/** Says in its own record that the camera was held on its side. */
+function turned(jpeg: Buffer): Buffer {
+  const record = '45786966000049492a0008000000010012010300010000000600000000000000';
+  const length = (record.length / 2 + 2).toString(16).padStart(4, '0');
+  return Buffer.concat([
+    jpeg.subarray(0, 2),
+    Buffer.from(`ffe1${length}${record}`, 'hex'),
+    jpeg.subarray(2),
+  ]);
+}
+
+function arrivedPhotoOf(name: string) {
+  const { store } = screens.council;
+  const { photo } = councilIn(store, COUNCIL).roster.find((member) => member.name === name) ?? {};
+  const file = store.files.get(photo ?? '');
+  const jpeg = Buffer.from(file && 'body' in file ? file.body : '');
+  const frame = jpeg.indexOf(Buffer.from('ffc0', 'hex'));
+  const [height, width] = [jpeg.readUInt16BE(frame + 5), jpeg.readUInt16BE(frame + 7)];
+  const decode = ['-v', 'error', '-i', 'pipe:0', '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1'];
+  const colours = execFileSync(FFMPEG, decode, { input: jpeg });
+  return {
+    width,
+    height,
+    colourAt(across: number, down: number): string {
+      const at = (Math.floor(height * down) * width + Math.floor(width * across)) * 3;
+      const lit = [...colours.subarray(at, at + 3)].map((part) => Number(part > 127)).join('');
+      return { '100': 'red', '001': 'blue', '111': 'white' }[lit] ?? lit;
+    },
+  };
+}
