@@ -92,8 +92,7 @@ test.each([
   expect(server.faults).toEqual([]);
   expect(server.published).toHaveLength(1);
   const [stream] = server.published;
-  // The stop is answered a moment before the last that is said of the stream is read.
-  await until('the server to take the ending', () => stream?.ended === 'stopped');
+  expect(stream?.ended).toBe('stopped');
   expect(stream?.frames.map(({ timestamp, body }) => [timestamp, body.length, body[0]])).toEqual(
     Array.from({ length: 90 }, (_, number) => [millisecondsBeforeFrame(number), 170, number]),
   );
@@ -200,11 +199,6 @@ test('a link comes back by itself after the server was gone', async () => {
   link.connectAgain('nothing arrives');
   await until('the link to be replaced', () => link.state() === 'connected');
   expect(await link.close()).toEqual({ how: 'stopped', wowzaAnsweredTheStop: true });
-  // The server can answer a stop before it reads the stream's end.
-  await until('the last stream to end', () => server.published.at(-1)?.ended !== null);
-  await until('the server to take every ending', () =>
-    server.published.every(({ ended }) => ended !== null),
-  );
   expect(server.published.map(({ ended }) => ended)).toEqual(['cut', 'stopped', 'stopped']);
   expect(told.join(' ')).toBe(
     'connecting connected connecting retrying connecting connected connecting connected closed',

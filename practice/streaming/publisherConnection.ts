@@ -77,6 +77,12 @@ export function createPublisherConnection(parts: ConnectionParts): (bytes: Buffe
   let isLetIn = false;
   let hasAStream = false;
   let publish: PublishInHand | null = null;
+  /**
+   * Answered only with the deleteStream that follows it. A publisher that does not wait for answers
+   * has closed by then, and the first word that it gets resets the connection: what we had not read
+   * would be lost.
+   */
+  let unpublishAsked: number | null = null;
 
   let window = WINDOW_BYTES;
   let received = 0;
@@ -172,10 +178,14 @@ export function createPublisherConnection(parts: ConnectionParts): (bytes: Buffe
         takePublish(given[1]);
         break;
       case 'FCUnpublish':
-        answer('onFCUnpublish', 0, null, { code: 'NetStream.Unpublish.Success' });
-        answer('_result', transaction, null);
+        unpublishAsked = transaction;
         break;
       case 'deleteStream':
+        if (unpublishAsked !== null) {
+          answer('onFCUnpublish', 0, null, { code: 'NetStream.Unpublish.Success' });
+          answer('_result', unpublishAsked, null);
+          unpublishAsked = null;
+        }
         if (publish) status('status', 'NetStream.Unpublish.Success', 'The publish is over.');
         publish?.ended('stopped');
         publish = null;

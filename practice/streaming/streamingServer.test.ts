@@ -94,24 +94,24 @@ test('leaves a publisher without any answer', async () => {
   await once(publisher, 'connect');
   let answered = false;
   publisher.on('data', () => (answered = true));
-  publisher.write(Buffer.concat([Buffer.of(3), Buffer.alloc(1536)]));
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  // The server closes once it has read to the end of this, and anything that it says comes before.
+  publisher.end(Buffer.concat([Buffer.of(3), Buffer.alloc(1536)]));
+  await once(publisher, 'close');
   expect(answered).toBe(false);
-  publisher.destroy();
 });
 
 test('stops acknowledging what it goes on taking', async () => {
   const server = await start();
   const address = { host: '127.0.0.1', port: server.port, insideTls: false };
   const accepted = Promise.withResolvers<void>();
+  const ended = Promise.withResolvers<unknown>();
   let acknowledgements = 0;
   const publisher = createPublisher({ ...address, application: 'live', streamName: 'a' }, null, {
     accepted: accepted.resolve,
     acknowledged: (counts) => (acknowledgements = counts.acknowledgements),
-    ended() {},
+    ended: ended.resolve,
     log() {},
   });
-  onTestFinished(() => publisher.stop());
   publisher.begin();
   await accepted.promise;
   const sound = new Uint8Array(700);
@@ -124,9 +124,10 @@ test('stops acknowledging what it goes on taking', async () => {
   await framesCome(50);
   await until('acknowledgements', () => acknowledgements > 0);
   server.behave('stopAcknowledging');
-  // What had been said by then still comes.
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  const before = acknowledgements;
+  const { bytesSent } = publisher.counts();
   await framesCome(100);
-  expect(acknowledgements).toBe(before);
+  // Its answer to the stop comes after whatever else it has said.
+  publisher.stop();
+  expect(await ended.promise).toEqual({ how: 'stopped', wowzaAnsweredTheStop: true });
+  expect(publisher.counts().bytesAcknowledged).toBeLessThanOrEqual(bytesSent);
 });
