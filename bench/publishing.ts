@@ -7,7 +7,7 @@
  */
 import { type ChildProcess, execFileSync, fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -16,13 +16,12 @@ import {
   SAMPLE_RATE,
   SAMPLES_IN_A_FRAME,
 } from '../shell/shared/sound/soundFormat.ts';
+import { processorTime, processorTimeOfTheMainThread } from './measuring/processorTime.ts';
 
 const SECONDS_TO_WARM_UP = 15;
 const SECONDS_MEASURED = 60;
 /** The machine has other work too, which hits one or the other. */
 const OF_EACH_AT_ONCE = 4;
-/** Linux counts in these, whatever the machine. */
-const MILLISECONDS_IN_A_TICK = 10;
 
 const FFMPEG = process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg';
 
@@ -96,16 +95,4 @@ function row(running: number, start?: number) {
 function mean(programs: ChildProcess[], timeOf: (processId: number) => number): number {
   const times = programs.map(({ pid }) => timeOf(pid ?? 0));
   return times.reduce((sum, time) => sum + time, 0) / times.length;
-}
-
-const processorTime = (processId: number) => timeIn(`/proc/${processId}/stat`);
-const processorTimeOfTheMainThread = (processId: number) =>
-  timeIn(`/proc/${processId}/task/${processId}/stat`);
-
-/** In milliseconds, the program's own and the system's for it: fields 14 and 15. */
-function timeIn(path: string): number {
-  const fields = readFileSync(path, 'utf8')
-    .replace(/^.*\) /s, '')
-    .split(' ');
-  return (Number(fields[11]) + Number(fields[12])) * MILLISECONDS_IN_A_TICK;
 }

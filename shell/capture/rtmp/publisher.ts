@@ -16,6 +16,7 @@ import {
 } from '../../shared/ways/proxyAnswer.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
+import { joinWritesTo, type JoinedWrites } from './joinedWrites.ts';
 import {
   CLOSE_IN_ORDER_MILLISECONDS,
   DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES,
@@ -43,6 +44,7 @@ export function createPublisher(
   const deadlines = new Map<PublishDeadline, () => void>();
   /** What any other connection still does is of no account. */
   let inUse: Socket | null = null;
+  let writes: JoinedWrites | null = null;
   /** The connection that the session found busy, and is to be told of once it is clear. */
   let busy: Socket | null = null;
   /** While a way is being opened: the connection that it has come to, if any. */
@@ -73,7 +75,9 @@ export function createPublisher(
         }
       },
       closeConnection,
-      write: (bytes) => void inUse?.write(bytes),
+      write(bytes) {
+        if (inUse) writes?.write(bytes);
+      },
       nothingOfOursIsUnwritten,
       startDeadline(name) {
         const cancel = timers.after(deadlineMilliseconds[name], () => {
@@ -116,6 +120,7 @@ export function createPublisher(
 
   function use(connection: Socket, way: Way | null): void {
     inUse = connection;
+    writes = joinWritesTo(connection);
     let hasOpened = false;
     let lastError: string | null = null;
     connection.once(insideTls ? 'secureConnect' : 'connect', () => {
@@ -162,7 +167,7 @@ export function createPublisher(
 
   function nothingOfOursIsUnwritten(): boolean {
     if (inUse === null || inUse.destroyed) return false;
-    if (inUse.writableLength === 0) return true;
+    if (writes?.isClear()) return true;
     tellOnceClear(inUse);
     return false;
   }

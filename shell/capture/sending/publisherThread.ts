@@ -6,6 +6,7 @@ import { existsSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 import { messageOf } from '../../shared/errors.ts';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
+import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { PublisherOptions } from '../rtmp/publisherOptions.ts';
 import type {
   PublishCounts,
@@ -57,9 +58,10 @@ export function startPublisherThread(
   let lastPublisherId = 0;
   const handles = new Map<number, Handle>();
 
-  function post(message: MessageToTheThread, moved: ArrayBuffer[] = []): void {
+  function post(message: MessageToTheThread): void {
     thread ??= startTheThread();
-    thread.postMessage(message, moved);
+    // Nothing is moved there: the recorder holds the same frames.
+    thread.postMessage(message, []);
   }
 
   function startTheThread(): Worker {
@@ -96,6 +98,14 @@ export function startPublisherThread(
       let accepted = false;
       let stopAsked = false;
       let framesGiven = 0;
+      let framesToPost: SoundFrame[] = [];
+
+      function postTheFrames(): void {
+        const frames = framesToPost;
+        framesToPost = [];
+        if (frames.length > 0 && handles.has(publisherId))
+          post({ kind: 'send', publisherId, frames });
+      }
 
       function ended(ending: PublishEnding): void {
         handles.delete(publisherId);
@@ -138,15 +148,16 @@ export function startPublisherThread(
           handles.set(publisherId, handle);
           post({ kind: 'begin', publisherId, address, credential, options });
         },
-        send({ number: frameNumber, sound: heldByOthersToo, from }) {
+        send(frame) {
           if (!accepted || stopAsked || !handles.has(publisherId)) return;
           framesGiven += 1;
-          const sound = new Uint8Array(heldByOthersToo);
-          post({ kind: 'send', publisherId, frameNumber, sound, from }, [sound.buffer]);
+          if (framesToPost.length === 0) queueMicrotask(postTheFrames);
+          framesToPost.push(frame);
         },
         stop() {
           if (stopAsked) return;
           stopAsked = true;
+          postTheFrames();
           if (handles.has(publisherId)) post({ kind: 'stop', publisherId });
         },
         counts: () => counts,

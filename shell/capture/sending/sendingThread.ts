@@ -4,7 +4,7 @@
  */
 import { parentPort } from 'node:worker_threads';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
-import type { FrameOrigin } from '../../shared/sound/soundFormat.ts';
+import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import {
   trustedInWords,
   trustWhatTheComputerTrusts,
@@ -20,8 +20,8 @@ export type MessageToTheThread = { publisherId: number } & (
       credential: PublishCredential | null;
       options: PublisherOptions;
     }
-  /** The sound's buffer is moved here, and the sender has it no more. */
-  | { kind: 'send'; frameNumber: number; sound: Uint8Array; from: FrameOrigin }
+  /** Those that came from the encoder together: each message is a waking. */
+  | { kind: 'send'; frames: SoundFrame[] }
   | { kind: 'stop' }
 );
 
@@ -58,8 +58,7 @@ port.on('message', (message: MessageToTheThread) => {
   if (message.kind === 'begin') {
     begin(message);
   } else if (message.kind === 'send') {
-    const { frameNumber, sound, from } = message;
-    publishers.get(publisherId)?.send({ number: frameNumber, sound, from });
+    for (const frame of message.frames) publishers.get(publisherId)?.send(frame);
   } else {
     publishers.get(publisherId)?.stop();
   }

@@ -15,6 +15,8 @@ export type RunningProgram = {
   /** Null when it could not be started, and for a sound made inside this process. */
   readonly processId: number | null;
   readonly standardInput: Writable | null;
+  /** So that it wakes less often, it is given whole pieces of so many samples; left out, any number. */
+  readonly samplesInAPiece?: number;
   readonly standardOutput: Readable;
   end(): void;
   /** Comes only once every byte that it wrote has been handed to whoever reads it. */

@@ -1,6 +1,6 @@
 /** The encoder: an ffmpeg that takes samples on its input and writes AAC frames behind ADTS headers. */
 import { startProgram, type RunningProgram } from '../programs/runningProgram.ts';
-import { BITS_A_SECOND, CHANNELS, SAMPLE_RATE } from './soundFormat.ts';
+import { BITS_A_SECOND, CHANNELS, SAMPLE_RATE, SAMPLES_IN_A_FRAME } from './soundFormat.ts';
 
 export const encoderArguments: readonly string[] = [
   '-hide_banner -loglevel warning',
@@ -10,9 +10,16 @@ export const encoderArguments: readonly string[] = [
   `-c:a aac -b:a ${BITS_A_SECOND / 1000}k -flush_packets 1 -f adts pipe:1`,
 ].flatMap((group) => group.split(' '));
 
+/**
+ * Waking costs more than encoding. These are 85 ms, by which the sound gets older and a kill takes
+ * more of it; and later versions of ffmpeg take no smaller pieces anyhow.
+ */
+const SAMPLES_IN_A_PIECE = 4 * SAMPLES_IN_A_FRAME;
+
 export function startEncoder(
   ffmpegPath: string,
   errorLine: (line: string) => void,
 ): RunningProgram {
-  return startProgram(ffmpegPath, encoderArguments, true, errorLine);
+  const program = startProgram(ffmpegPath, encoderArguments, true, errorLine);
+  return { ...program, samplesInAPiece: SAMPLES_IN_A_PIECE };
 }

@@ -10,6 +10,7 @@ import {
   type SoundFrame,
 } from '../../../shared/sound/soundFormat.ts';
 import { createHandProgram, type HandProgram } from '../../../../testing/handProgram.ts';
+import { createHandTimers } from '../../../../testing/handTimers.ts';
 import { createTroubles } from '../troubles.ts';
 import { createEncoderSupervisor } from './encoderSupervisor.ts';
 
@@ -24,7 +25,10 @@ function encoded(frames: number): Uint8Array {
   return Uint8Array.from({ length: frames * frame.length }, (_, at) => frame[at % 8] ?? 0);
 }
 
-function begin(startEncoder?: () => RunningProgram) {
+function begin(
+  startEncoder?: () => RunningProgram,
+  { samplesInAPiece = 1, timers = createHandTimers() } = {},
+) {
   const encoders: HandProgram[] = [];
   const frames: SoundFrame[] = [];
   const said: string[] = [];
@@ -33,13 +37,14 @@ function begin(startEncoder?: () => RunningProgram) {
       (() => {
         const encoder = createHandProgram();
         encoders.push(encoder);
-        return encoder;
+        return { ...encoder, samplesInAPiece };
       }),
     createTroubles({
       trouble: (word) => void said.push(`begins: ${word}`),
       mended: (word) => void said.push(`ends: ${word}`),
     }),
     { frame: (frame) => void frames.push(frame), log: (line) => void said.push(line) },
+    timers,
   );
   supervisor.start();
   const newest = () => encoders.at(-1) ?? createHandProgram();
@@ -63,6 +68,35 @@ test('the next encoder is given every sample that had not become a frame', async
   expect(frames).toHaveLength(10);
   await newest().give(encoded(15));
   expect(frames.map(({ number }) => number)).toEqual(Array.from({ length: 25 }, (_, at) => at));
+});
+
+test('an encoder that works in pieces is given whole ones, and its frames go on together', async () => {
+  const timers = createHandTimers();
+  const { supervisor, newest, frames } = begin(undefined, { samplesInAPiece: 4096, timers });
+  supervisor.take(samples(4095), 'room');
+  expect(newest().taken()).toHaveLength(0);
+  supervisor.take(samples(6), 'room');
+  expect(newest().taken()).toHaveLength(4096 * BYTES_IN_A_SAMPLE);
+  await newest().give(encoded(2));
+  await newest().give(encoded(1));
+  expect(frames).toHaveLength(0);
+  timers.pass(20);
+  expect(frames).toHaveLength(2);
+  await newest().give(encoded(1));
+  supervisor.take(samples(1), 'room');
+  expect(frames).toHaveLength(3);
+
+  // What had come of one that fails is not encoded again.
+  await newest().give(encoded(1));
+  await newest().exit({ code: 1, signal: null });
+  expect(frames).toHaveLength(4);
+  expect(supervisor.counts().samplesGivenAgain).toBe(0);
+  const stopped = supervisor.stop(1000);
+  // The two frames that lead up to it, and the last few samples.
+  expect(newest().taken()).toHaveLength((2048 + 6) * BYTES_IN_A_SAMPLE);
+  await newest().give(encoded(1 + 2 + 1));
+  await stopped;
+  expect(frames).toHaveLength(5);
 });
 
 test('an encoder that cannot start is tried on the schedule, and old sound makes way', () => {

@@ -9,6 +9,7 @@ import {
   exitWithin,
   type RunningProgram,
 } from '../../../shared/programs/runningProgram.ts';
+import { realTimers, type Timers } from '../../../shared/timers.ts';
 import { createAdtsSplitter, type AdtsSplitter } from '../../../shared/sound/adts.ts';
 import {
   BYTES_IN_A_SAMPLE,
@@ -60,11 +61,17 @@ export type EncoderSupervisor = {
 const ENCODER_RUN_IN_FRAMES = 1;
 const SAMPLES_WAITING_BEFORE_THE_ENCODER_IS_REPLACED = 10 * SAMPLE_RATE;
 const SAMPLES_THAT_MAY_AWAIT_FRAMES = 60 * SAMPLE_RATE;
+/** The longest that a frame waits for those encoded with it. More samples come sooner, as a rule. */
+const FRAMES_ARE_GATHERED_FOR_MILLISECONDS = 20;
 
 type RunningEncoder = {
   readonly program: RunningProgram;
   readonly input: Writable;
   readonly splitter: AdtsSplitter;
+  readonly samplesInAPiece: number;
+  /** What it gave that is not taken yet, and how to call off the timer that would see to it. */
+  output: Uint8Array[];
+  callOffTheTimer: (() => void) | null;
   watch: ProgramWatch;
   /** Its run-in and its lead-in, which hold no sound that is still to be framed. */
   framesToDrop: number;
@@ -84,6 +91,7 @@ export function createEncoderSupervisor(
   startEncoder: () => RunningProgram,
   troubles: Troubles,
   events: EncoderEvents,
+  timers: Timers = realTimers,
 ): EncoderSupervisor {
   const kept = createSamplesKept();
   let running: RunningEncoder | null = null;
@@ -122,6 +130,9 @@ export function createEncoderSupervisor(
       program,
       input: program.standardInput,
       splitter: createAdtsSplitter(),
+      samplesInAPiece: program.samplesInAPiece ?? 1,
+      output: [],
+      callOffTheTimer: null,
       watch: newProgramWatch(),
       framesToDrop: ENCODER_RUN_IN_FRAMES + kept.leadInFrames(),
       gaveSinceTheLastTick: false,
@@ -132,7 +143,7 @@ export function createEncoderSupervisor(
     running = encoder;
     events.log(`encoder started, process ${program.processId ?? 'none'}`);
     program.standardOutput.on('data', (bytes: Uint8Array) => {
-      if (encoder === running) takeOutput(encoder, bytes);
+      if (encoder === running) outputCame(encoder, bytes);
     });
     program.standardOutput.on('error', (error) => {
       if (encoder === running) events.log(`the encoder's output failed: ${error.message}`);
@@ -163,11 +174,12 @@ export function createEncoderSupervisor(
 
   /** One write at a time, so that what the encoder has not taken is always known. */
   function giveWhatIsWaiting(encoder: RunningEncoder): void {
-    if (encoder.samplesInTheWrite === 0 && !encoder.inputIsClosed) writeWhatIsWaiting(encoder);
+    if (encoder.samplesInTheWrite > 0 || encoder.inputIsClosed) return;
+    writeWhatIsWaiting(encoder, encoder.samplesInAPiece);
   }
 
-  function writeWhatIsWaiting(encoder: RunningEncoder): void {
-    const bytes = kept.takeAllNotYetGiven();
+  function writeWhatIsWaiting(encoder: RunningEncoder, samplesInAPiece: number): void {
+    const bytes = kept.takeNotYetGiven(samplesInAPiece);
     if (bytes === null) return;
     const samples = bytes.length / BYTES_IN_A_SAMPLE;
     encoder.samplesInTheWrite += samples;
@@ -184,7 +196,27 @@ export function createEncoderSupervisor(
     });
   }
 
-  function takeOutput(encoder: RunningEncoder, bytes: Uint8Array): void {
+  /**
+   * Of a piece, ffmpeg writes each frame by itself. Taken together, they wake the disk and the sending
+   * thread once.
+   */
+  function outputCame(encoder: RunningEncoder, bytes: Uint8Array): void {
+    encoder.output.push(bytes);
+    if (encoder.samplesInAPiece <= SAMPLES_IN_A_FRAME || encoder.inputIsClosed) {
+      takeOutput(encoder);
+    } else {
+      encoder.callOffTheTimer ??= timers.after(FRAMES_ARE_GATHERED_FOR_MILLISECONDS, () =>
+        takeOutput(encoder),
+      );
+    }
+  }
+
+  function takeOutput(encoder: RunningEncoder | null): void {
+    if (encoder === null || encoder.output.length === 0) return;
+    encoder.callOffTheTimer?.();
+    encoder.callOffTheTimer = null;
+    const bytes = Buffer.concat(encoder.output);
+    encoder.output = [];
     const found = encoder.splitter.push(bytes);
     if (found.bytesSkipped > 0) {
       bytesSkipped += found.bytesSkipped;
@@ -215,6 +247,7 @@ export function createEncoderSupervisor(
   }
 
   function failed(reason: string): void {
+    takeOutput(running);
     events.log(reason);
     running?.program.end();
     running = null;
@@ -269,12 +302,14 @@ export function createEncoderSupervisor(
     },
     take(samples, from) {
       if (stopped) return;
+      takeOutput(running);
       kept.add(samples, from);
       samplesCameSinceTheLastTick = true;
       if (running !== null) giveWhatIsWaiting(running);
     },
     tick() {
       if (stopped) return;
+      takeOutput(running);
       const framesCame = framesCameSinceTheLastTick;
       const samplesCame = samplesCameSinceTheLastTick;
       framesCameSinceTheLastTick = false;
@@ -299,7 +334,8 @@ export function createEncoderSupervisor(
       if (encoder === null) {
         events.log('stopped with no encoder running');
       } else {
-        writeWhatIsWaiting(encoder);
+        takeOutput(encoder);
+        writeWhatIsWaiting(encoder, 1);
         encoder.inputIsClosed = true;
         encoder.input.end();
         const exit = await exitWithin(encoder.program.exited, waitMilliseconds);

@@ -14,8 +14,11 @@ import {
 
 export type SamplesKept = {
   add(samples: Uint8Array, from: FrameOrigin): void;
-  /** In one piece, or null when the encoder in use has been given everything. */
-  takeAllNotYetGiven(): Uint8Array | null;
+  /**
+   * What the encoder in use has not been given, joined, but for what would not fill a piece of so
+   * many samples. Null when there is none.
+   */
+  takeNotYetGiven(samplesInAPiece: number): Uint8Array | null;
   /** How many frames of sound that is framed already the next encoder is given first. */
   leadInFrames(): number;
   /** What the encoder's next frame covers is framed. Null when it covers none of ours. */
@@ -80,10 +83,12 @@ export function createSamplesKept(): SamplesKept {
       runs.push({ samples, from });
       samplesHeld += samples.length / BYTES_IN_A_SAMPLE;
     },
-    takeAllNotYetGiven() {
-      if (samplesGiven === samplesHeld) return null;
-      const notYetGiven = runsFrom(samplesGiven).map((run) => run.samples);
-      samplesGiven = samplesHeld;
+    takeNotYetGiven(samplesInAPiece) {
+      const waiting = samplesHeld - samplesGiven;
+      const samples = waiting - (waiting % samplesInAPiece);
+      if (samples === 0) return null;
+      const notYetGiven = runsFrom(samplesGiven, samples).map((run) => run.samples);
+      samplesGiven += samples;
       return notYetGiven.length === 1 ? (notYetGiven[0] ?? null) : Buffer.concat(notYetGiven);
     },
     leadInFrames: () => samplesFramed / SAMPLES_IN_A_FRAME,

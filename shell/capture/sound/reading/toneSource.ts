@@ -40,7 +40,7 @@ export function startToneSource({
     const due = Math.min(passed - samplesPassed, MOST_SAMPLES_AT_ONCE);
     samplesPassed = passed;
     if (due <= 0) return;
-    standardOutput.push(toneSamples(samplesGiven, due));
+    standardOutput.push(toneToGive(samplesGiven, due));
     samplesGiven += due;
   });
   let hasEnded = false;
@@ -71,6 +71,14 @@ export function toneSamples(firstSample: number, count: number): Uint8Array {
     at += stretch.length;
   }
   return samples;
+}
+
+/** A copy only where the second ends within it: nobody changes samples once they are given. */
+function toneToGive(firstSample: number, count: number): Uint8Array {
+  const from = firstSample % SAMPLE_RATE;
+  const to = from + count;
+  if (to > SAMPLE_RATE) return toneSamples(from, count);
+  return oneSecondOfTone().subarray(from * BYTES_IN_A_SAMPLE, to * BYTES_IN_A_SAMPLE);
 }
 
 let theSecond: Uint8Array | null = null;

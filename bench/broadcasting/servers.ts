@@ -1,0 +1,10 @@
+/** The practice servers of a broadcast. Tells the meeting to broadcast, and when asked how many frames came. */
+import { startBroadcastServers } from '../../practice/broadcast/servers.ts';
+
+const credential = { user: 'bench', password: 'let-me-in' };
+const { meeting, startTheMeeting, streaming } = await startBroadcastServers({ credential });
+startTheMeeting();
+process.on('message', () =>
+  process.send?.(streaming.published.map((publish) => publish.frames.length)),
+);
+process.send?.(meeting);
