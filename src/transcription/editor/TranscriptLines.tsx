@@ -14,6 +14,8 @@ import { selectInPlace } from './selectInPlace.ts';
 import type { TranscriptEditor } from './transcriptEditor.ts';
 
 const LINES_IN_A_PART = 40;
+/** They can be read while the others are drawn. */
+const PARTS_DRAWN_FIRST = 2;
 /** As most are: two lines of text. What a part out of sight is thought to take. */
 const LINE_HEIGHT_REM = 4.7;
 
@@ -28,10 +30,11 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   // is time, and hold up nobody who types.
   const typedNames = useDeferredValue(loaded.typedNames);
   const isDisabled = useDeferredValue(state.working !== null);
+  const parts = useDeferredValue(Infinity, PARTS_DRAWN_FIRST);
   return (
     // Another broadcast's lines have the same numbers, and nothing else in common.
     <div key={transcript.startedAt} className="lines" role="list" aria-label="The transcript">
-      {inParts(transcript.lines).map((lines) => {
+      {inParts(transcript.lines, parts).map((lines) => {
         const isAtWork = lines.some(
           (line) => line === selected || line === spokenOf || typedLines.has(line.seq),
         );
@@ -52,8 +55,8 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   );
 }
 
-function inParts(lines: readonly TranscriptLine[]): (readonly TranscriptLine[])[] {
-  const parts = Math.ceil(lines.length / LINES_IN_A_PART);
+function inParts(lines: readonly TranscriptLine[], atMost: number): (readonly TranscriptLine[])[] {
+  const parts = Math.min(Math.ceil(lines.length / LINES_IN_A_PART), atMost);
   return Array.from({ length: parts }, (_, at) =>
     lines.slice(at * LINES_IN_A_PART, (at + 1) * LINES_IN_A_PART),
   );

@@ -20,7 +20,7 @@ export async function findTheRecording(
 ): Promise<RecordingFound | null> {
   const token = await currentSessionToken();
   const { event } = await readEventList(token, council);
-  const meeting = recordsIn(event).find(({ id }) => id === meetingId);
+  const meeting = recordsIn(event).find(({ id }) => String(id) === String(meetingId));
   const path = textOrNull(meeting?.['path']);
   if (path === null || !isAnArchivedFile(path)) return null;
   const kept = token === null ? null : await keptPieces(token, council, meetingId);

@@ -1,5 +1,6 @@
-import { type ReactElement, useEffect, useLayoutEffect, useRef } from 'react';
+import { type ReactElement, useLayoutEffect, useRef } from 'react';
 import { useController, useReading, useStore } from '../../kit/index.ts';
+import { useReadingAgain } from '../useReadingAgain.ts';
 import { findTheRecording } from './findTheRecording.ts';
 import { createLinePlayer, type LinePlayer } from './linePlayer.ts';
 import { lineStartInTheVersion } from './lineTimes.ts';
@@ -23,9 +24,7 @@ export function useRecording(
       throw failure;
     }
   }, String(isOver));
-  useEffect(() => {
-    if (reads > 1) readAgain();
-  }, [reads, readAgain]);
+  useReadingAgain(readAgain, reads);
 
   const found = reading.read === 'loaded' ? reading.value : null;
   const address = found?.address ?? null;

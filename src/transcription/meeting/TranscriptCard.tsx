@@ -8,6 +8,7 @@ import {
   type TranscriptCardController,
   type TranscriptCardState,
 } from './transcriptCard.ts';
+import { useReadingAgain } from '../useReadingAgain.ts';
 import '../transcript.css';
 
 export type TranscriptCardProps = {
@@ -50,9 +51,7 @@ function Card(props: CardProps): ReactElement | null {
   const state = useStore(card);
   const { read } = state;
   useReports(props, read.is);
-  useEffect(() => {
-    if (reads > 0) card.readAgain();
-  }, [card, reads]);
+  useReadingAgain(card.readAgain, reads);
   if (quietWhenNone && (read.is === 'reading' || read.is === 'none')) return null;
   return (
     <section className="beside" aria-labelledby={heading}>

@@ -22,6 +22,7 @@ import {
   type SummaryEditor as Editor,
   type SummaryEditorState,
 } from './summaryEditor.ts';
+import { useReadingAgain } from '../useReadingAgain.ts';
 import '../transcript.css';
 
 const ROWS = 5;
@@ -47,6 +48,7 @@ export function SummaryEditor(props: SummaryEditorProps): ReactElement | null {
         transcripts,
         session: { withToken, sessionProblem },
         timers: pageTimers,
+        isLive: props.live,
       }),
     `${council} ${meetingId}`,
   );
@@ -141,9 +143,7 @@ function WithASummary(props: WithASummaryProps): ReactElement {
 
 function useFollowing({ editor, live, reads }: SummaryEditorProps & { editor: Editor }): void {
   useEffect(() => editor.setLive(live), [editor, live]);
-  useEffect(() => {
-    if (reads > 0) editor.readAgain();
-  }, [editor, reads]);
+  useReadingAgain(editor.readAgain, reads);
 }
 
 /** A typed summary is lost as surely by a reload as by going back. */

@@ -15,8 +15,8 @@ async function open(held: boolean) {
   const started = await startScreensTranscription({ summary });
   const timers = createHandTimers();
   const { session } = started;
-  const parts = { council: COUNCIL, meetingId: MEETING, transcripts, session, timers };
-  const editor = createSummaryEditor(parts);
+  const about = { council: COUNCIL, meetingId: MEETING, isLive: false };
+  const editor = createSummaryEditor({ ...about, transcripts, session, timers });
   onTestFinished(editor.end);
   const isRead = () => expect(editor.state().read.is).toBe('loaded');
   await vi.waitFor(isRead);

@@ -35,6 +35,7 @@ export type SummaryEditorParts = {
   transcripts: Pick<TranscriptCalls, 'readTheSummary' | 'saveTheSummary'>;
   session: TranscriptSession;
   timers: Timers;
+  isLive: boolean;
 };
 
 const LIVE_SUMMARY_READ_EVERY_MILLISECONDS = 15_000;
@@ -64,7 +65,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
     outcome: null,
   });
   const latest = createLatestAnswer();
-  let isLive = false;
+  let { isLive } = parts;
   let hasEnded = false;
   let cancelTheNextRead: (() => void) | null = null;
 
