@@ -6,6 +6,7 @@ import { ListBox, ListBoxItem } from 'react-aria-components/ListBox';
 import { Popover } from 'react-aria-components/Popover';
 import '../../kit/fields/fields.css';
 import '../../kit/fields/options.css';
+import { Photo } from '../../kit/index.ts';
 import type { TranscriptionRosterMember } from '../client/records.ts';
 import { councillorNamed } from './editedTranscript.ts';
 
@@ -55,14 +56,5 @@ export function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
         </ListBox>
       </Popover>
     </ComboBox>
-  );
-}
-
-/** It keeps its place when there is none. */
-function Photo({ address }: { address: string | null }): ReactElement {
-  return address === null ? (
-    <span className="photo" />
-  ) : (
-    <img className="photo" src={address} alt="" width="96" height="96" />
   );
 }
