@@ -195,6 +195,23 @@ export const pictures: Pictures = {
       backAtClock: NOW - 6 * MINUTE,
     },
   }),
+  'on-air-another-system': {
+    signedInAs: 1,
+    desktop: {},
+    council: onAir,
+    async goThere(page) {
+      await page.evaluate('localStorage.setItem("sound-from", "anotherSystem")');
+      await page.reload();
+      await page.getByText('Incoming stream').waitFor();
+    },
+  },
+  'busy-before-sign-in': {
+    desktop: { status: LIVE },
+    async goThere(page) {
+      await page.getByRole('button', { name: "Stop this device's broadcast" }).click();
+      await hearTheRoom(page);
+    },
+  },
   'recording-only': {
     ...live(),
     desktop: { status: { ...HERE, phase: 'recordingOnly', meetingId: 0, meetingTitle: null } },

@@ -36,7 +36,11 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
     onCheckSession,
   });
   return (
-    <Console heading={meetingName(meetingTitle, meetingId)} lamp={anotherSystemLamp(onAir)}>
+    <Console
+      heading={meetingName(meetingTitle, meetingId)}
+      lamp={anotherSystemLamp(onAir)}
+      lines={<div className="band__lines" />}
+    >
       <OnAirPanels
         controlsTop={isNarrow ? null : <div className="controls">{stop}</div>}
         controls={

@@ -6,7 +6,7 @@ import { AGENDA_WORDS } from '../words/agenda.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 
 export type OnAirPanelsProps = {
-  /** Of the controls: what never moves, and what scrolls below it. On a phone both scroll. */
+  /** What never moves of the controls. None on a phone, where all of them scroll. */
   controlsTop: ReactNode;
   controls: ReactNode;
   agenda: ReactNode;
@@ -56,8 +56,14 @@ export function OnAirPanels(props: OnAirPanelsProps): ReactElement {
       {ON_AIR_WORDS.sound} <TabMeter />
     </>
   );
+  const everyControl = (
+    <>
+      <h3 className="visually-hidden">{ON_AIR_WORDS.controls}</h3>
+      {controls}
+    </>
+  );
   const tabs = [
-    { id: CONTROLS, title: controlsTitle, content: [controlsTop, controls] },
+    { id: CONTROLS, title: controlsTitle, content: everyControl },
     { id: 'agenda', title: AGENDA_WORDS.heading, content: agenda },
     ...(sound ? [{ id: 'sound', title: soundTitle, content: sound }] : []),
   ];

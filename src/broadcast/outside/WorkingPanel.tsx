@@ -79,12 +79,14 @@ function Working(props: WorkingProps): ReactElement | null {
   if (phase === 'idle') return null;
   return (
     <section className="working">
-      <Notice gravity="warning" role="status">
-        {CAPTURE_PHASES_IN_WORDS[phase]}
-      </Notice>
-      {phase === 'recordingOnly' && <p>{recordingForLine(status.recordedSeconds)}</p>}
-      <FormMessage message={problem} />
-      <Stop {...props} />
+      <div className="working__stop">
+        <Notice gravity="warning" role="status">
+          {CAPTURE_PHASES_IN_WORDS[phase]}
+        </Notice>
+        {phase === 'recordingOnly' && <p>{recordingForLine(status.recordedSeconds)}</p>}
+        <FormMessage message={problem} />
+        <Stop {...props} />
+      </div>
       {(phase === 'live' || phase === 'recordingOnly') && (
         <SoundPanel
           status={status}
