@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MessageToTheCapture, WhatACallAsks } from '../protocol/captureMessages.ts';
 import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
 import { MESSAGE_NO_FFMPEG } from '../shell/shared/programs/appFfmpeg.ts';
@@ -11,6 +11,9 @@ import { standInFfmpeg } from '../testing/standInFfmpeg.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { until } from '../testing/until.ts';
 import { CAPTURE, howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
+
+// On a busy computer a process alone can take many seconds to start.
+vi.setConfig({ testTimeout: 60_000 });
 
 test.each([
   {

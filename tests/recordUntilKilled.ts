@@ -1,7 +1,9 @@
 /**
  * Records made-up frames into the folder it is given, a new part every 200 ms, and writes the notes
- * as often as the disk takes them, until it is killed. Each frame says its number and its time.
+ * as often as the disk takes them, until it is killed. Each frame says its number, and so does this
+ * process as it makes it, once the first notes are on the disk.
  */
+import { writeSync } from 'node:fs';
 import { addPart } from '../shell/recordings/noteOperations.ts';
 import { createNotesWriter } from '../shell/capture/recording/notesWriter.ts';
 import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
@@ -19,18 +21,18 @@ const recorder = createRecorder(folder, {
   log: () => {},
   partBegun(fileName) {
     addPart(notes, fileName, clocks, true);
-    void writer.write().then(() => console.log(fileName));
+    void writer.write().then(() => (notesAreThere = true));
   },
 });
 
+let notesAreThere = false;
 let number = 0;
-const beganAt = performance.now();
 setInterval(() => {
-  while (millisecondsBeforeFrame(number) <= performance.now() - beganAt) {
-    const sound = Buffer.from(`${number} ${Date.now()}`.padEnd(200));
-    recorder.frame({ number, sound, from: 'room' });
-    number += 1;
-    if (number % 10 === 0) recorder.endThePart();
-  }
+  // Straight into the pipe, where a kill cannot take it back.
+  if (notesAreThere) writeSync(1, `${number}\n`);
+  const sound = Buffer.from(String(number).padEnd(200));
+  recorder.frame({ number, sound, from: 'room' });
+  number += 1;
+  if (number % 10 === 0) recorder.endThePart();
   void writer.write();
-}, 5);
+}, millisecondsBeforeFrame(1));

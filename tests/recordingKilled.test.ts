@@ -6,6 +6,7 @@ import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { readNotes } from '../shell/recordings/recordingNotes.ts';
 import { readAdtsFrames } from '../shell/shared/sound/adts.ts';
+import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 
 const KILLS = 30;
@@ -30,21 +31,23 @@ async function millisecondsLostByAKill(folder: string): Promise<number> {
   const child = spawn(process.execPath, [program, folder], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
+  let said = '';
+  child.stdout.on('data', (numbers: Buffer) => (said += numbers.toString()));
   await once(child.stdout, 'data');
   await setTimeout(Math.random() * RUNS_FOR_AT_MOST_MILLISECONDS);
-  const killedAt = Date.now();
   child.kill('SIGKILL');
-  await once(child, 'exit');
+  await once(child, 'close');
 
   const notes = await readNotes(folder);
-  const frames = (notes?.parts ?? []).flatMap(({ file }) => framesIn(join(folder, file)));
-  expect(frames.map(({ number }) => number)).toEqual([...frames.keys()]);
-  return killedAt - (frames.at(-1)?.madeAt ?? 0);
+  const numbers = (notes?.parts ?? []).flatMap(({ file }) => numbersIn(join(folder, file)));
+  expect(numbers).toEqual([...numbers.keys()]);
+  // By what it had made, as a busy computer can hold it for long before the kill.
+  const made = Number(said.trimEnd().split('\n').at(-1)) + 1;
+  return millisecondsBeforeFrame(made) - millisecondsBeforeFrame(numbers.length);
 }
 
-function framesIn(path: string): { number: number; madeAt: number }[] {
-  return readAdtsFrames(readFileSync(path)).frames.map((sound) => {
-    const [number, madeAt] = Buffer.from(sound).toString().split(' ').map(Number);
-    return { number: number ?? NaN, madeAt: madeAt ?? NaN };
-  });
+function numbersIn(path: string): number[] {
+  return readAdtsFrames(readFileSync(path)).frames.map((sound) =>
+    Number(Buffer.from(sound).toString()),
+  );
 }
