@@ -17,7 +17,7 @@ import {
 } from '../words/captureWords.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../words/times.ts';
-import '../stopping/carryingOn.css';
+import '../carryingOn/carryingOn.css';
 
 export type ConnectionLostScreenProps = {
   state: BroadcastControllerState;

@@ -17,6 +17,7 @@ import {
   MESSAGE_IT_MAY_INSTALL_IT,
   THIS_BROWSER_EXPLAINED,
 } from '../words/browserWarning.ts';
+import './page.css';
 
 /** While the browser itself broadcasts. */
 export function BrowserBroadcastBanner(): ReactElement {
@@ -40,7 +41,7 @@ export function BrowserBroadcastWarning(props: BrowserBroadcastWarningProps): Re
       <p>
         {BROWSER_WARNING_LEAD} <strong>{BROWSER_WARNING_LEAD_STRONG}</strong>
       </p>
-      <div className="two">
+      <div className="ways">
         <div>
           <h3>{LABEL_THE_INSTALLED_APP}</h3>
           <p>{INSTALLED_APP_EXPLAINED}</p>
@@ -50,7 +51,7 @@ export function BrowserBroadcastWarning(props: BrowserBroadcastWarningProps): Re
           <p>{THIS_BROWSER_EXPLAINED}</p>
         </Notice>
       </div>
-      <div>
+      <div className="download">
         <OutsideLink address={SETTINGS.downloadUrl} asButton="primary">
           {LABEL_DOWNLOAD_THE_APP}
         </OutsideLink>

@@ -4,8 +4,8 @@ import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
-import { CaptureQuestion } from '../stopping/CaptureQuestion.tsx';
-import { StillGoingOn } from '../stopping/StillGoingOn.tsx';
+import { CaptureQuestion } from '../carryingOn/CaptureQuestion.tsx';
+import { StillGoingOn } from '../carryingOn/StillGoingOn.tsx';
 import {
   lostMeetingQuestion,
   PREPARED_ELSEWHERE_WORDS,
