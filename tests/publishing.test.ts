@@ -18,6 +18,7 @@ import { waysFrom } from '../shell/shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../testing/certificate.ts';
 import { startConnectProxy } from '../testing/connectProxy.ts';
 import { createHandTicks } from '../testing/handTicks.ts';
+import { portOf } from '../testing/listening.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { until } from '../testing/until.ts';
 
@@ -158,6 +159,34 @@ test.each([{ insideTls: false }, { insideTls: true }])(
     });
   },
 );
+
+test('a proxy that never answers is waited for once, whatever the credential takes', async () => {
+  const certificate = certificateFor();
+  const server = await startServer({ credential: CREDENTIAL, certificate });
+  let asked = 0;
+  const silent = await portOf(
+    createServer((connection) => {
+      asked += 1;
+      connection.resume();
+    }),
+  );
+  const { thread } = startThread();
+  const options = {
+    answerDueMilliseconds: 2000,
+    authorities: [certificate.certificate],
+    ways: waysFrom(`PROXY 127.0.0.1:${silent}; DIRECT`),
+  };
+  for (const streamsBefore of [0, 1]) {
+    const to = { port: server.port, insideTls: true };
+    const { publisher, ended, accepted } = publish(thread, to, options);
+    await Promise.race([accepted, ended]);
+    expect(server.published).toHaveLength(streamsBefore + 1);
+    publisher.stop();
+    expect(await ended).toEqual({ how: 'stopped', wowzaAnsweredTheStop: true });
+  }
+  expect(server.connections()).toBe(2 * 3);
+  expect(asked).toBe(1);
+});
 
 test('a stop while a proxy keeps its answer back lets go of the proxy at once', async () => {
   const connections: Socket[] = [];

@@ -3,9 +3,10 @@
  * the real one will go, and says nothing inside it.
  */
 import type { Socket } from 'node:net';
-import { connect } from 'node:tls';
+import { connect, type TLSSocket } from 'node:tls';
 import type { NetworkTestOutcome } from '../../../protocol/captureProtocol.ts';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
+import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { readGoesStraight } from '../../shared/ways/proxyAnswer.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
@@ -14,7 +15,7 @@ import { becauseOf, type Found, type Reaching, type Trying } from './step.ts';
 export function shakeHands(
   host: string,
   port: number,
-  { lookup, ways, authorities }: Reaching,
+  { lookup, ways, waysOpenWithinMilliseconds, authorities }: Reaching,
   found: Found,
 ): Trying {
   const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
@@ -25,7 +26,7 @@ export function shakeHands(
     resolve('failed');
   }
 
-  function startTls(over: { port: number } | { socket: Socket }): Socket {
+  function startTls(over: { port: number } | { socket: Socket }): TLSSocket {
     const connection = connect({
       ...over,
       ...alwaysVerified(host),
@@ -43,9 +44,10 @@ export function shakeHands(
     const opened = await openByTheWays(waysToWowza, host, port, {
       lookup,
       connectionMade: connections.add,
+      waysOpenWithinMilliseconds,
     });
     found.way = opened.way;
-    startTls({ socket: opened.connection });
+    learnTheWay(startTls({ socket: opened.connection }), host, port, opened.way);
   }
 
   const waysToWowza = ways(host, port);

@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns';
 import { createServer } from 'node:http';
+import { createServer as createTcpServer } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { StreamingServerOptions } from '../../../practice/streaming/streaming.ts';
 import { startStreamingServer } from '../../../practice/streaming/streamingServer.ts';
@@ -93,6 +94,17 @@ test("goes by the council's proxy where there is one", async () => {
     'publish passed proxy',
   ]);
   expect(log[2]).toContain(`through the proxy 127.0.0.1:${proxy.port}`);
+});
+
+test('goes straight, as a broadcast would, past a proxy that takes connections and never answers', async () => {
+  const silent = await portOf(createTcpServer((connection) => connection.resume()));
+  const { run } = await start({ proxyAnswer: `PROXY 127.0.0.1:${silent}; DIRECT` });
+  expect(await run({ stepLimitMilliseconds: 1500 })).toEqual([
+    'vorbels passed direct',
+    'upload passed direct',
+    'ingest passed direct',
+    'publish passed direct',
+  ]);
 });
 
 test.each<[string, Bench, string[]]>([

@@ -17,7 +17,14 @@ import type { MakePublisher } from '../sending/publisherThread.ts';
 import { credentialFrom } from '../sending/publishTo.ts';
 import { shakeHands } from './handshake.ts';
 import { ask, type Question } from './question.ts';
-import { FAILS_AT_ONCE, nothingFound, notTried, type StepParts, tryAStep } from './step.ts';
+import {
+  FAILS_AT_ONCE,
+  nothingFound,
+  notTried,
+  STEP_LIMIT_MILLISECONDS,
+  type StepParts,
+  tryAStep,
+} from './step.ts';
 import { publishTheTest } from './testPublish.ts';
 import { TEST_STREAM_ENDING, whereTheTestPublishes } from './whereTheTestPublishes.ts';
 
@@ -47,6 +54,7 @@ export async function testTheNetwork(
   const reaching = {
     lookup: parts.lookUp,
     ways: parts.ways ?? waysTo,
+    waysOpenWithinMilliseconds: parts.stepLimitMilliseconds ?? STEP_LIMIT_MILLISECONDS,
     authorities: parts.authorities ?? null,
   };
 

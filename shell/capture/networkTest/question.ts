@@ -18,13 +18,14 @@ export function ask(question: Question | null, reaching: Reaching, found: Found)
   const url = question && URL.parse(question.address);
   if (!question || url?.protocol !== 'https:') return FAILS_AT_ONCE;
   const { method, headers, passes } = question;
-  const { lookup, ways, authorities } = reaching;
+  const { lookup, ways, waysOpenWithinMilliseconds, authorities } = reaching;
 
   const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
   const connections = holdConnections();
   const agent = throughTheWays(new Agent({ keepAlive: false }), ways, {
     lookup,
     connectionMade: connections.add,
+    waysOpenWithinMilliseconds,
     wayTaken: (way) => (found.way ??= way),
   });
   const request = requestByHttps(url, {

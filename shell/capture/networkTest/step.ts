@@ -28,6 +28,7 @@ export type Found = { way: Way | null; because: NetworkTestBecause | null };
 export type Reaching = {
   lookup: LookupFunction;
   ways: (host: string, port: number) => WaysToAHost;
+  waysOpenWithinMilliseconds: number;
   /** In PEM; null for those that the process trusts. */
   authorities: string[] | null;
 };

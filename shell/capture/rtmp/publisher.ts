@@ -14,6 +14,7 @@ import {
   type Way,
   type WaysToAHost,
 } from '../../shared/ways/proxyAnswer.ts';
+import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
 import { joinWritesTo, type JoinedWrites } from './joinedWrites.ts';
@@ -49,6 +50,8 @@ export function createPublisher(
   let busy: Socket | null = null;
   /** While a way is being opened: the connection that it has come to, if any. */
   let opening: { connection: Socket | null } | null = null;
+  /** An attempt may take three connections, and has no time to wait for the other ways each time. */
+  let wayOfTheAttempt: Way | null = null;
 
   const session = createPublishSession(
     {
@@ -65,7 +68,9 @@ export function createPublisher(
       openConnection() {
         closeConnection('atOnce');
         if (insideTls && ways && !readGoesStraight(ways)) {
-          void connectByTheWays(ways);
+          void connectByTheWays(
+            wayOfTheAttempt === null ? ways : { ways: [wayOfTheAttempt], leftOut: [] },
+          );
           return;
         }
         try {
@@ -100,8 +105,11 @@ export function createPublisher(
       const { connection, way } = await openByTheWays(ways, host, port, {
         connectionMade: (made) => (thisOpening.connection = made),
         cancelled: () => opening !== thisOpening,
+        waysOpenWithinMilliseconds: deadlineMilliseconds.answer,
       });
-      use(startTls({ socket: connection }), way);
+      const insideTheWay = startTls({ socket: connection });
+      learnTheWay(insideTheWay, host, port, way);
+      use(insideTheWay, way);
       opening = null;
     } catch (error) {
       if (opening !== thisOpening) return;
@@ -131,6 +139,7 @@ export function createPublisher(
         return;
       }
       hasOpened = true;
+      wayOfTheAttempt = way;
       // Each frame leaves the moment it is written, however small it is.
       connection.setNoDelay(true);
       const words = [`${host}:${port}`, tlsInWords(connection), ...(way ? [wayInWords(way)] : [])];

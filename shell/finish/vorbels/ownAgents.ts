@@ -42,11 +42,11 @@ export function agentsOfTheirOwn(
   const https = new HttpsAgent({ keepAlive: false });
   // TLS begun before a connection has settled on one of the host's addresses crashes Node.js 24.
   https.createConnection = (options, connected) =>
-    connectOver(options, connected, () =>
-      openStraight(hostAndPortIn(options), OPENS_WITHIN_MILLISECONDS, {
+    connectOver(options, connected, async () => ({
+      connection: await openStraight(hostAndPortIn(options), OPENS_WITHIN_MILLISECONDS, {
         lookup: options.lookup,
         connectionMade,
       }),
-    );
+    }));
   return { http, https: throughTheWays(https, ways, { connectionMade }) };
 }

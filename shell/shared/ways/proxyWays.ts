@@ -7,12 +7,15 @@ import {
   ProxyAsksForASignIn,
   type ConnectionParts,
 } from './connections.ts';
+import { lastWayFirst } from './lastWays.ts';
 import { wayInWords, type Way, type WaysToAHost } from './proxyAnswer.ts';
 
 export type OpeningParts = ConnectionParts & {
   /** Asked before each way and once one has opened. */
   cancelled?: () => boolean;
   oneWayOpensWithinMilliseconds?: number;
+  /** Shared out among the ways, so that a proxy that never answers leaves the next one its time. */
+  waysOpenWithinMilliseconds?: number;
 };
 
 export const ONE_WAY_OPENS_WITHIN_MILLISECONDS = 10_000;
@@ -32,13 +35,17 @@ export class WayNotOpened extends Error {
 
 /** The connection is the caller's to close. Every failure is a WayNotOpened. */
 export async function openByTheWays(
-  { ways, leftOut }: WaysToAHost,
+  waysToTheHost: WaysToAHost,
   host: string,
   port: number,
   parts: OpeningParts = {},
 ): Promise<{ connection: Socket; way: Way }> {
   const { cancelled = () => false } = parts;
-  const within = parts.oneWayOpensWithinMilliseconds ?? ONE_WAY_OPENS_WITHIN_MILLISECONDS;
+  const { ways, leftOut } = lastWayFirst(waysToTheHost, host, port);
+  const within = Math.min(
+    parts.oneWayOpensWithinMilliseconds ?? ONE_WAY_OPENS_WITHIN_MILLISECONDS,
+    (parts.waysOpenWithinMilliseconds ?? Infinity) / ways.length,
+  );
   const reasons = leftOut.map(
     (piece) => `the system's proxy "${piece}" is of a kind this app cannot use`,
   );

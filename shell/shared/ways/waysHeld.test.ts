@@ -1,9 +1,10 @@
 import { Agent, createServer, get } from 'node:https';
+import { createServer as createTcpServer } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { certificateFor } from '../../../testing/certificate.ts';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
 import { portOf } from '../../../testing/listening.ts';
-import { wayInWords } from './proxyAnswer.ts';
+import { wayInWords, waysFrom } from './proxyAnswer.ts';
 import { holdTheWays, throughTheWays, waysInWords, waysTo } from './waysHeld.ts';
 
 async function startServer(names?: string) {
@@ -37,6 +38,23 @@ test('an agent goes by the ways held, and by those held next', async () => {
   expect(taken).toEqual(['straight', `through the proxy 127.0.0.1:${proxy.port}`]);
   proxy.stop();
   expect(await ask(agent, port)).toContain('the proxy could not be reached');
+});
+
+test('a proxy that never answers is waited for once, and again when the way past it fails', async () => {
+  const { certificate, port } = await startServer();
+  let proxyAsked = 0;
+  const silent = await portOf(createTcpServer(() => (proxyAsked += 1)));
+  const ways = () => waysFrom(`PROXY 127.0.0.1:${silent}; DIRECT`);
+  const parts = { waysOpenWithinMilliseconds: 400 };
+  const agentOf = (ca: string) => throughTheWays(new Agent({ ca }), ways, parts);
+  expect(await ask(agentOf(certificate), port)).toBe('here');
+  expect(await ask(agentOf(certificate), port)).toBe('here');
+  expect(proxyAsked).toBe(1);
+  // As where a firewall takes the connection for itself.
+  const another = certificateFor().certificate;
+  expect(await ask(agentOf(another), port)).toContain('self-signed certificate');
+  expect(await ask(agentOf(certificate), port)).toBe('here');
+  expect(proxyAsked).toBe(2);
 });
 
 test('a certificate is always verified, whatever the environment says', async () => {

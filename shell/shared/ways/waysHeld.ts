@@ -7,9 +7,10 @@ import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { connect, type ConnectionOptions } from 'node:tls';
 import { isARecord } from '../../../protocol/records.ts';
-import type { ConnectionParts, HostAndPort } from './connections.ts';
+import type { HostAndPort } from './connections.ts';
 import { keyOf, readGoesStraight, waysFrom, type Way, type WaysToAHost } from './proxyAnswer.ts';
-import { openByTheWays } from './proxyWays.ts';
+import { lastWayFirst, learnTheWay } from './lastWays.ts';
+import { openByTheWays, type OpeningParts } from './proxyWays.ts';
 import { alwaysVerified } from './trustedAuthorities.ts';
 
 const HTTPS_PORT = 443;
@@ -36,14 +37,16 @@ function answersIn(table: unknown): [string, string][] {
 }
 
 export function waysTo(host: string, port: number): WaysToAHost {
-  return waysFrom(held.get(keyOf(host, port)) ?? 'DIRECT');
+  return lastWayFirst(waysFrom(held.get(keyOf(host, port)) ?? 'DIRECT'), host, port);
 }
+
+type AgentParts = Omit<OpeningParts, 'cancelled'> & { wayTaken?(way: Way): void };
 
 /** Makes the agent's connections go by the ways, and gives the same agent back. */
 export function throughTheWays(
   agent: Agent,
   ways: (host: string, port: number) => WaysToAHost = waysTo,
-  parts: ConnectionParts & { wayTaken?(way: Way): void } = {},
+  parts: AgentParts = {},
 ): Agent {
   const connectAsBefore = agent.createConnection.bind(agent);
   agent.createConnection = (options, connected) => {
@@ -58,7 +61,7 @@ export function throughTheWays(
       const lookup = parts.lookup ?? options.lookup;
       const opened = await openByTheWays(waysToTheHost, host, port, { ...parts, lookup });
       parts.wayTaken?.(opened.way);
-      return opened.connection;
+      return opened;
     });
   };
   return agent;
@@ -75,12 +78,14 @@ export function hostAndPortIn(options: ConnectionWanted[0]): HostAndPort {
 export function connectOver(
   options: ConnectionWanted[0],
   connected: ConnectionWanted[1],
-  open: () => Promise<Socket>,
+  open: () => Promise<{ connection: Socket; way?: Way }>,
 ): undefined {
   const openTheConnection = async () => {
-    const socket = await open();
-    const { host } = hostAndPortIn(options);
-    return connect({ ...(options as ConnectionOptions), socket, ...alwaysVerified(host) });
+    const { connection: socket, way } = await open();
+    const { host, port } = hostAndPortIn(options);
+    const begun = connect({ ...(options as ConnectionOptions), socket, ...alwaysVerified(host) });
+    if (way) learnTheWay(begun, host, port, way);
+    return begun;
   };
   // The platform's types ask for a connection beside an error too.
   const answer = connected as (error: Error | null, connection?: Duplex) => void;
