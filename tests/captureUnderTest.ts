@@ -29,7 +29,7 @@ export async function startServers(
   return servers;
 }
 
-/** How each publish ended, once all have: the server can answer a stop before it reads its end. */
+/** How each publish ended, once all have. */
 export async function howTheStreamsEnded({ streaming }: BroadcastServers) {
   const { published } = streaming;
   await until('the streams to end', () => published.every(({ ended }) => ended !== null));

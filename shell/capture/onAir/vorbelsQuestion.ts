@@ -27,6 +27,8 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
     headers: { Accept: 'application/json' },
     lookup: settings.lookup,
     timeout: settings.idleMilliseconds,
+    // So that a second address of the host gets its turn within that.
+    autoSelectFamilyAttemptTimeout: settings.idleMilliseconds / 2,
   };
   let limit: NodeJS.Timeout | undefined;
   try {

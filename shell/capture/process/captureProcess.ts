@@ -26,10 +26,7 @@ import {
 import { createRedactor } from '../../shared/redaction.ts';
 import { BYTES_IN_A_SAMPLE } from '../../shared/sound/soundFormat.ts';
 import { realTimers } from '../../shared/timers.ts';
-import {
-  trustedInWords,
-  trustWhatTheComputerTrusts,
-} from '../../shared/ways/trustedAuthorities.ts';
+import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';
 import { createCallAnswers } from './callAnswers.ts';
 import { startPublisherThread, type MakePublisher } from '../sending/publisherThread.ts';
@@ -75,7 +72,7 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
     `the capture process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
   );
   // Before anything connects.
-  log(trustedInWords(trustWhatTheComputerTrusts()));
+  log(getReadyToConnect());
 
   const captureId = newCaptureProcessId();
   // Before anything holds the microphone.

@@ -5,10 +5,7 @@
 import { parentPort } from 'node:worker_threads';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
-import {
-  trustedInWords,
-  trustWhatTheComputerTrusts,
-} from '../../shared/ways/trustedAuthorities.ts';
+import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
 import { createPublisher } from '../rtmp/publisher.ts';
 import type { PublisherOptions } from '../rtmp/publisherOptions.ts';
 import type { PublishCounts, PublishEnding, Publisher } from '../rtmp/publishing.ts';
@@ -45,7 +42,7 @@ const post = (message: MessageFromTheThread) => port.postMessage(message);
 /** Those begun and not yet ended. */
 const publishers = new Map<number, Publisher>();
 
-post({ kind: 'trusted', line: trustedInWords(trustWhatTheComputerTrusts()) });
+post({ kind: 'trusted', line: getReadyToConnect() });
 
 setInterval(() => {
   for (const [publisherId, publisher] of publishers) {

@@ -19,10 +19,7 @@ import {
   RUN_FOLDER_ARGUMENT,
 } from '../../../protocol/captureProtocol.ts';
 import type { MessageFromTheFinishing } from '../../../protocol/finishProtocol.ts';
-import {
-  trustedInWords,
-  trustWhatTheComputerTrusts,
-} from '../../shared/ways/trustedAuthorities.ts';
+import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
 import { startTheFinishingSide } from './finishingSide.ts';
 
 /** What it throws is a start that failed. */
@@ -55,7 +52,7 @@ export async function runTheFinishingProcess(): Promise<void> {
     `the finishing process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
   );
   // Before anything connects.
-  log(trustedInWords(trustWhatTheComputerTrusts()));
+  log(getReadyToConnect());
   log(`the finishing process joins with ${ffmpegInWords}`);
 
   async function leave(exitCode: number): Promise<void> {

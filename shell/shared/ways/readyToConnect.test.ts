@@ -11,7 +11,7 @@ import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 /** Run apart, as a process's authorities are its own: it connects before and after trusting. */
 const PROGRAM = `
   import { connect } from 'node:tls';
-  import { trustedInWords, trustWhatTheComputerTrusts } from '${new URL('trustedAuthorities.ts', import.meta.url).href}';
+  import { getReadyToConnect } from '${new URL('readyToConnect.ts', import.meta.url).href}';
   const said = () => new Promise((resolve) => {
     const connection = connect({ host: 'localhost', port: Number(process.argv[1]) }, () => {
       connection.end();
@@ -19,7 +19,7 @@ const PROGRAM = `
     }).on('error', (error) => resolve(error.code));
   });
   console.log(await said());
-  console.log(trustedInWords(trustWhatTheComputerTrusts()));
+  console.log(getReadyToConnect());
   console.log(await said());
 `;
 
