@@ -34,32 +34,40 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   return (
     // Another broadcast's lines have the same numbers, and nothing else in common.
     <div key={transcript.startedAt} className="lines" role="list" aria-label="The transcript">
-      {inParts(transcript.lines, parts).map((lines) => {
-        const isAtWork = lines.some(
-          (line) => line === selected || line === spokenOf || typedLines.has(line.seq),
-        );
-        return (
-          <Part
-            key={lines[0]?.seq}
-            editor={editor}
-            lines={lines}
-            kept={playing.kept}
-            speakerNames={transcript.speakerNames}
-            typedNames={typedNames}
-            isDisabled={isDisabled}
-            atWork={isAtWork ? { ...props, selected, spokenOf } : null}
-          />
-        );
-      })}
+      {inParts(transcript.lines)
+        .slice(0, parts)
+        .map((lines) => {
+          const isAtWork = lines.some(
+            (line) => line === selected || line === spokenOf || typedLines.has(line.seq),
+          );
+          return (
+            <Part
+              key={lines[0]?.seq}
+              editor={editor}
+              lines={lines}
+              kept={playing.kept}
+              speakerNames={transcript.speakerNames}
+              typedNames={typedNames}
+              isDisabled={isDisabled}
+              atWork={isAtWork ? { ...props, selected, spokenOf } : null}
+            />
+          );
+        })}
     </div>
   );
 }
 
-function inParts(lines: readonly TranscriptLine[], atMost: number): (readonly TranscriptLine[])[] {
-  const parts = Math.min(Math.ceil(lines.length / LINES_IN_A_PART), atMost);
-  return Array.from({ length: parts }, (_, at) =>
-    lines.slice(at * LINES_IN_A_PART, (at + 1) * LINES_IN_A_PART),
-  );
+/** By their numbers: a line that is taken out leaves every other in the part that it was in. */
+function inParts(lines: readonly TranscriptLine[]): TranscriptLine[][] {
+  const parts: TranscriptLine[][] = [];
+  let last: number | null = null;
+  for (const line of lines) {
+    const part = Math.floor(line.seq / LINES_IN_A_PART);
+    if (part === last) parts.at(-1)?.push(line);
+    else parts.push([line]);
+    last = part;
+  }
+  return parts;
 }
 
 type PartProps = {

@@ -6,6 +6,7 @@ import type { TranscriptSummary } from '../client/records.ts';
 import { failureInWords } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
+import { LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS } from '../editor/transcriptEditor.ts';
 
 export type SummaryEditorState = {
   read:
@@ -37,8 +38,6 @@ export type SummaryEditorParts = {
   timers: Timers;
   isLive: boolean;
 };
-
-const LIVE_SUMMARY_READ_EVERY_MILLISECONDS = 15_000;
 
 const MESSAGE_EMPTY = 'The summary cannot be empty. Put back some words, or leave it as it was.';
 const MESSAGE_PUBLISHED = 'Published the summary. The public can read it again.';
@@ -94,7 +93,8 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   }
 
   function followWhileLive(): void {
-    if (isLive) cancelTheNextRead = timers.after(LIVE_SUMMARY_READ_EVERY_MILLISECONDS, readAgain);
+    if (isLive)
+      cancelTheNextRead = timers.after(LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS, readAgain);
   }
 
   async function send(working: 'save' | 'publish', text: string, wasHeld: boolean): Promise<void> {
