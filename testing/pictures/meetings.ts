@@ -43,6 +43,12 @@ function meeting(
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
+/** On a phone they stand behind a fold. */
+async function openTheFacts(page: Page): Promise<void> {
+  const isOpen = await page.getByRole('button', { name: 'Edit details' }).isVisible();
+  if (!isOpen) await page.locator('.about .fold__line').first().click();
+}
+
 /** Made by hand, without a recording. */
 function withAPlainMeeting({ store }: PracticeCouncil): void {
   const { meetings } = councilIn(store, COUNCIL);
@@ -74,18 +80,14 @@ export const pictures: Pictures = {
     await press(page, 'Save start');
   }),
   'meeting-further-details': meeting('Town centre forum', null, async (page) => {
-    if (await page.getByRole('button', { name: 'Edit details' }).isHidden()) {
-      await page.locator('.about .fold__line').first().click();
-    }
+    await openTheFacts(page);
     await press(page, 'Further details');
   }),
   'meeting-delete': meeting(
     'Flood wardens',
     null,
     async (page) => {
-      if (await page.getByRole('button', { name: 'Edit details' }).isHidden()) {
-        await page.locator('.about .fold__line').first().click();
-      }
+      await openTheFacts(page);
       await press(page, 'Delete this meeting');
     },
     withAPlainMeeting,
@@ -94,14 +96,41 @@ export const pictures: Pictures = {
     Object.assign(councilIn(store, COUNCIL), { action: 'streaming', eventId: FORUM });
   }),
   publishing: meeting('Town centre forum', 'Publishing'),
+  'meetings-with-a-transcript': desk((page) =>
+    page.getByRole('tab', { name: 'With a transcript' }).click(),
+  ),
+  'meeting-transcript': meeting('Town centre forum', 'Transcript', (page) =>
+    page.getByLabel('The transcript').waitFor(),
+  ),
+  'meeting-summary': meeting('Town centre forum', 'Summary'),
   'meeting-form-new': desk(async (page) => {
     await press(page, 'New meeting');
     await press(page, 'Make the meeting');
   }),
+  'meeting-form-uncertain': desk(async (page, { vorbels }) => {
+    vorbels.script('POST /event/create', { answer: { status: 503, body: {} } });
+    await press(page, 'New meeting');
+    await page.getByLabel('Title').fill('Harbour forum');
+    await press(page, 'Make the meeting');
+    await page.getByRole('alert').waitFor();
+  }),
+  'meeting-list-not-read-again': meeting('Town centre forum', null, async (page) => {
+    await openTheFacts(page);
+    await press(page, 'Edit details');
+    await page.route('**/info/event/all/*', (route) =>
+      route.fulfill({ status: 503, headers: { 'access-control-allow-origin': '*' } }),
+    );
+    await press(page, 'Save');
+    await page.getByRole('tab', { name: 'Agenda (6)' }).waitFor();
+    await openTheFacts(page);
+    await page.getByRole('button', { name: 'Read the list again' }).waitFor();
+  }),
+  'meeting-unsaved': meeting('Town centre forum', 'Summary', async (page) => {
+    await page.getByLabel("The meeting's summary").fill('The forum heard what people said.');
+    await press(page, 'Back');
+  }),
   'meeting-form': meeting('Town centre forum', null, async (page) => {
-    if (await page.getByRole('button', { name: 'Edit details' }).isHidden()) {
-      await page.locator('.about .fold__line').first().click();
-    }
+    await openTheFacts(page);
     await press(page, 'Edit details');
     await press(page, 'Move item 5 up');
     await press(page, 'Add an item');

@@ -71,6 +71,29 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   expect(await page.getByRole('button', { name: /Harbour/ }).count()).toBe(0);
 });
 
+test('what is typed stays while another tab shows, and is left only after a question', async () => {
+  const page = await screens.open({ signedInAs: 1 });
+  page.setDefaultTimeout(WITHIN.timeout / 2);
+  const { press, shows } = onThe(page);
+  const open = (tab: string) => page.getByRole('tab', { name: tab, exact: true }).click();
+  await press('Meetings');
+  await open('With a transcript');
+  await page.getByRole('button', { name: 'Town centre forum' }).click();
+  const line = page.getByRole('textbox', { name: /said at 0:00:00$/ });
+  await line.fill('Thank you all.');
+  await open('Publishing');
+  await open('Transcript');
+  expect(await line.inputValue()).toBe('Thank you all.');
+
+  await press('Edit details');
+  await press('Stay here');
+  await press('Back');
+  await press('Go back without saving');
+  await shows('Meetings');
+  const tab = page.getByRole('tab', { name: 'With a transcript' });
+  expect(await tab.getAttribute('aria-selected')).toBe('true');
+});
+
 async function setTheStart(page: Page, item: number, start: string): Promise<void> {
   const itsButton = `the start of item ${item},`;
   await page.getByRole('button', { name: itsButton }).click();

@@ -1,4 +1,4 @@
-import { type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import {
   BackAskingFirst,
   Screen,
@@ -16,9 +16,14 @@ import type { MeetingTab } from '../deskSection.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../editing/model/planTheVersion.ts';
 import { type PlayFrom, RecordingEditor } from '../editing/screen/RecordingEditor.tsx';
 import { MEETING_TABS_IN_WORDS } from '../meetingTabs.ts';
+import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
+import { SummaryEditor } from '../../transcription/summary/SummaryEditor.tsx';
+import type { KeptPieces } from '../editing/model/keptPieces.ts';
+import { hasARecording } from './meetingPermissions.ts';
+import { TranscriptTab } from './TranscriptTab.tsx';
 import { AboutMeeting } from './AboutMeeting.tsx';
 import { AgendaTab } from './AgendaTab.tsx';
-import type { OpenMeetingProps } from './openMeeting.ts';
+import type { OpenMeetingProps, Playing } from './openMeeting.ts';
 import { PublishingTab } from './PublishingTab.tsx';
 import { watchThePlayerAndTabs } from './stickyHeights.ts';
 import './meeting.css';
@@ -49,13 +54,13 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   );
   const isOnAir = useIsOnAir(council, meeting.id, changes.done);
   const { tab, opened, openTab } = useOpenedTabs(props.openOn);
-  const [isRecordingUnsaved, setRecordingUnsaved] = useState(false);
-  const [playFrom, setPlayFrom] = useState<PlayFrom | null>(null);
-  const isUnsaved = isRecordingUnsaved;
+  const { isUnsaved, onUnsavedChange } = useUnsaved();
+  const { playing, links } = usePlaying();
+  const [transcriptChanges, setTranscriptChanges] = useState(0);
+  const [session] = useState(() => createTranscriptSession(onCheckSession));
+  const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
-  const page = useRef<HTMLDivElement>(null);
   const isSettling = useSettling(changes.done);
-  useEffect(() => (page.current ? watchThePlayerAndTabs(page.current) : undefined), []);
 
   const items = reading.read === 'loaded' ? reading.value : null;
   const isCurrent = !reading.isReading && reading.read === 'loaded' && reading.failure === null;
@@ -70,11 +75,32 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
 
   function layout(player: ReactNode, tools: ReactNode): ReactElement {
     const contents: Record<MeetingTab, ReactNode> = {
-      agenda: <AgendaTab {...open} agenda={{ reading, readAgain }} playFrom={playFrom} />,
+      agenda: <AgendaTab {...open} agenda={{ reading, readAgain }} playFrom={playing.from} />,
       edit: tools,
       publishing: <PublishingTab {...open} />,
-      transcript: null,
-      summary: null,
+      transcript: mayHaveATranscript ? (
+        <TranscriptTab
+          {...open}
+          {...{ session, playing }}
+          onUnsavedChange={onUnsavedChange.transcript}
+          onTranscriptChanged={() => setTranscriptChanges((before) => before + 1)}
+          onBack={props.onBack}
+        />
+      ) : (
+        <p>This meeting has no transcript.</p>
+      ),
+      summary: mayHaveATranscript ? (
+        <SummaryEditor
+          {...session}
+          council={council}
+          meetingId={meeting.id}
+          live={isOnAir === true}
+          reads={transcriptChanges}
+          onUnsavedChange={onUnsavedChange.summary}
+        />
+      ) : (
+        <p>This meeting has no summary.</p>
+      ),
     };
     const tabs = MEETING_TABS.map((id) => ({
       id,
@@ -86,7 +112,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         title={meeting.title}
         footer={<BackAskingFirst asks={isUnsaved} onBack={props.onBack} />}
       >
-        <div ref={page} className={settlingClass(isSettling)}>
+        <div ref={watchThePlayerAndTabs} className={settlingClass(isSettling)}>
           {player}
           <AboutMeeting
             {...open}
@@ -117,10 +143,8 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         editingShown: opened.includes('edit'),
         layout,
         agenda: items,
-        onUnsavedChange: setRecordingUnsaved,
-        setPlayFrom: (operation) => setPlayFrom(() => operation),
-        setPlayFromOriginal() {},
-        onKeptInUse() {},
+        onUnsavedChange: onUnsavedChange.recording,
+        ...links,
       }}
     />
   );
@@ -139,6 +163,37 @@ function useOpenedTabs(openOn: MeetingTab) {
       const next = id as MeetingTab;
       setTab(next);
       if (!opened.includes(next)) setOpened([...opened, next]);
+    },
+  };
+}
+
+/** What was changed and would be lost with the page. */
+function useUnsaved() {
+  const [unsaved, setUnsaved] = useState({ recording: false, transcript: false, summary: false });
+  const tellOf = (part: keyof typeof unsaved) => (isUnsaved: boolean) =>
+    setUnsaved((before) => ({ ...before, [part]: isUnsaved }));
+  return {
+    isUnsaved: Object.values(unsaved).includes(true),
+    onUnsavedChange: {
+      recording: tellOf('recording'),
+      transcript: tellOf('transcript'),
+      summary: tellOf('summary'),
+    },
+  };
+}
+
+const NOTHING_PLAYS: Playing = { from: null, fromOriginal: null, kept: null };
+
+/** What the recording's editor gives the rest of the page. */
+function usePlaying() {
+  const [playing, setPlaying] = useState(NOTHING_PLAYS);
+  const take = (given: Partial<Playing>) => setPlaying((before) => ({ ...before, ...given }));
+  return {
+    playing,
+    links: {
+      setPlayFrom: (from: PlayFrom | null) => take({ from }),
+      setPlayFromOriginal: (fromOriginal: PlayFrom | null) => take({ fromOriginal }),
+      onKeptInUse: (kept: KeptPieces) => take({ kept }),
     },
   };
 }

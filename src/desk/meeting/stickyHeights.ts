@@ -5,16 +5,16 @@
 const PLAYER_HEIGHT = '--player-height';
 const STUCK_HEIGHT = '--stuck-height';
 
-/** `page` holds them as its children. Gives the operation that stops the watch. */
-export function watchThePlayerAndTabs(page: HTMLElement): () => void {
+/** For the `ref` of the element that holds them as its children. */
+export function watchThePlayerAndTabs(page: HTMLElement | null): (() => void) | undefined {
+  if (page === null) return undefined;
   const { style } = document.documentElement;
   const sizes = new ResizeObserver(measure);
-
-  function stuck(): HTMLElement[] {
+  const stuck = () => {
     const player = page.querySelector<HTMLElement>(':scope > .player');
     const tabs = page.querySelector<HTMLElement>(':scope > .tabs > .tab-list');
     return player && tabs ? [player, tabs] : [];
-  }
+  };
 
   function measure(): void {
     const [player = 0, tabs = 0] = stuck().map(({ offsetHeight }) => offsetHeight);

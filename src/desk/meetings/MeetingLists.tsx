@@ -1,6 +1,8 @@
 import type { ReactElement } from 'react';
 import { countWord } from '../../broadcast/words/times.ts';
 import { Tabs, TextField } from '../../kit/index.ts';
+import type { TranscriptMeeting } from '../../transcription/client/records.ts';
+import { TranscriptMeetingsList } from '../../transcription/list/TranscriptMeetingsList.tsx';
 import { londonNow } from '../../vorbels/londonMoment.ts';
 import {
   MEETING_LIST_KINDS,
@@ -22,6 +24,7 @@ const LIST_WORDS: Readonly<Record<MeetingListKind, { tab: string; empty: string 
 };
 
 export type MeetingListsProps = {
+  council: string;
   meetings: readonly Meeting[];
   /** They belong to the desk: they are as they were when the officer comes back to the lists. */
   shown: ListShown;
@@ -29,6 +32,8 @@ export type MeetingListsProps = {
   search: string;
   onSearch: (search: string) => void;
   onOpen: (meetingId: number) => void;
+  onOpenTranscript: (meeting: TranscriptMeeting) => void;
+  onCheckSession: (note: string | null) => void;
 };
 
 export function MeetingLists(props: MeetingListsProps): ReactElement {
@@ -46,6 +51,15 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
       content: <MeetingRows meetings={listed} emptyText={emptyText} onOpen={onOpen} />,
     };
   });
+  const recorded = meetings.filter(({ hasRecording }) => hasRecording);
+  const transcripts = (
+    <TranscriptMeetingsList
+      council={props.council}
+      recorded={new Set(recorded.map(({ id }) => String(id)))}
+      onOpen={props.onOpenTranscript}
+      onCheckSession={props.onCheckSession}
+    />
+  );
   return (
     <>
       <div className="search">
@@ -64,7 +78,10 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
         label="Which meetings"
         selected={props.shown}
         onChange={(shown) => props.onShow(shown as ListShown)}
-        tabs={[...lists, { id: WITH_A_TRANSCRIPT, title: 'With a transcript', content: null }]}
+        tabs={[
+          ...lists,
+          { id: WITH_A_TRANSCRIPT, title: 'With a transcript', content: transcripts },
+        ]}
       />
     </>
   );

@@ -1,12 +1,14 @@
-import { type ReactElement, useRef, useState } from 'react';
-import { Button, CouldNotRead, Screen, Status } from '../../kit/index.ts';
+import { type ReactElement, useState } from 'react';
+import type { TranscriptMeeting } from '../../transcription/client/records.ts';
+import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
+import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
 import { dayInLondon } from '../../vorbels/londonMoment.ts';
 import type { MeetingDetails } from '../../vorbels/meetingChanges.ts';
 import type { DeskSectionProps, MeetingTab } from '../deskSection.ts';
 import { MeetingPage } from '../meeting/MeetingPage.tsx';
 import { MeetingForm } from '../meetingForm/MeetingForm.tsx';
 import type { FormFor } from '../meetingForm/meetingDraft.ts';
-import { ListNotReadAgain } from './ListNotReadAgain.tsx';
+import { ListsScreen } from './ListsScreen.tsx';
 import { type ListShown, MeetingLists } from './MeetingLists.tsx';
 import { MeetingNotFound } from './MeetingNotFound.tsx';
 import {
@@ -20,7 +22,9 @@ import {
 type View =
   | { is: 'lists' }
   | { is: 'form'; formFor: FormFor }
-  | { is: 'meeting'; meetingId: number; openOn: MeetingTab };
+  | { is: 'meeting'; meetingId: number; openOn: MeetingTab }
+  /** Of a meeting that isn't listed. */
+  | { is: 'transcript'; meeting: TranscriptMeeting };
 
 const LISTS: View = { is: 'lists' };
 
@@ -43,6 +47,12 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
   function formDone(meetingId: number, saved: MeetingDetails | null): void {
     list.changed(meetingId, saved ? withDetails(meetingId, saved) : undefined);
     open(meetingId);
+  }
+
+  function openTheTranscript(meeting: TranscriptMeeting): void {
+    const listed = list.meetings?.find(({ id }) => String(id) === meeting.meetingId);
+    if (listed) open(listed.id, 'transcript');
+    else setView({ is: 'transcript', meeting });
   }
 
   if (view.is === 'form') {
@@ -94,8 +104,18 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
       />
     );
   }
+  if (view.is === 'transcript') {
+    return (
+      <TranscriptEditor
+        {...createTranscriptSession(onCheckSession)}
+        council={council}
+        meeting={view.meeting}
+        onBack={toTheLists}
+      />
+    );
+  }
   return (
-    <Lists
+    <ListsScreen
       list={list}
       onBack={props.onBack}
       onNewMeeting={() => setView({ is: 'form', formFor: formForANewMeeting(list) })}
@@ -108,44 +128,12 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
           search={search}
           onSearch={setSearch}
           onOpen={open}
+          onOpenTranscript={openTheTranscript}
+          council={council}
+          onCheckSession={onCheckSession}
         />
       )}
-    </Lists>
-  );
-}
-
-type ListsProps = {
-  list: CouncilMeetings;
-  onBack: () => void;
-  onNewMeeting: () => void;
-  children: ReactElement | null;
-};
-
-function Lists({ list, onBack, onNewMeeting, children }: ListsProps): ReactElement {
-  const { isReading, meetings, problem, readAgain } = list;
-  const lists = useRef<HTMLDivElement>(null);
-  return (
-    <Screen title="Meetings" footer={<Button onPress={onBack}>Back</Button>}>
-      <div ref={lists} className="stack" tabIndex={-1} role="group" aria-label="Lists of meetings">
-        <Button variant="primary" onPress={onNewMeeting}>
-          New meeting
-        </Button>
-        {meetings === null && isReading && <Status>Getting the council's meetings…</Status>}
-        {meetings === null && !isReading && problem !== null && (
-          <CouldNotRead
-            message={problem}
-            onTryAgain={() => {
-              readAgain();
-              lists.current?.focus();
-            }}
-          />
-        )}
-        {meetings !== null && problem !== null && (
-          <ListNotReadAgain problem={problem} onReadAgain={readAgain} />
-        )}
-        {children}
-      </div>
-    </Screen>
+    </ListsScreen>
   );
 }
 

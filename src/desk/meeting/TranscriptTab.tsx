@@ -1,0 +1,83 @@
+import { type ReactElement, useState } from 'react';
+import type { TranscriptSession } from '../../transcription/client/transcriptSession.ts';
+import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
+import { TranscribeSection } from '../../transcription/meeting/TranscribeSection.tsx';
+import { TranscriptCard } from '../../transcription/meeting/TranscriptCard.tsx';
+import type { OpenMeetingProps, Playing } from './openMeeting.ts';
+
+export type TranscriptTabProps = OpenMeetingProps & {
+  session: TranscriptSession;
+  playing: Playing;
+  onUnsavedChange: (isUnsaved: boolean) => void;
+  /** The summary may say something else now. */
+  onTranscriptChanged: () => void;
+  onBack: () => void;
+};
+
+/** The meeting's transcript, or what leads to one. */
+export function TranscriptTab(props: TranscriptTabProps): ReactElement {
+  const { council, meeting, isOnAir, onCheckSession, session, playing } = props;
+  const { onTranscriptChanged } = props;
+  const { id, hasRecording, transcribes } = meeting;
+  const [isFound, setFound] = useState<boolean | null>(null);
+  const [isRead, setRead] = useState(false);
+  const [notTied, setNotTied] = useState<boolean | null>(null);
+  const [changes, setChanges] = useState(0);
+  const [timesTranscribed, setTimesTranscribed] = useState(0);
+  const mayBeTranscribed = hasRecording && isOnAir === false;
+  /** Its lines are where the recording has them. */
+  const isOfTheRecording = hasRecording && notTied !== true;
+  const saysNothing = isFound === false && !transcribes && !(mayBeTranscribed && notTied !== false);
+  return (
+    <>
+      <TranscriptCard
+        key={`card ${timesTranscribed}`}
+        {...{ council, onCheckSession, notTied }}
+        meetingId={id}
+        quietWhenNone={!transcribes}
+        reads={changes}
+        onFound={setFound}
+        onRead={setRead}
+      />
+      {mayBeTranscribed && (
+        <TranscribeSection
+          {...{ council, onCheckSession }}
+          meetingId={id}
+          overATranscript={isRead}
+          onNotTied={setNotTied}
+          onTranscribed={() => {
+            setTimesTranscribed((times) => times + 1);
+            onTranscriptChanged();
+          }}
+        />
+      )}
+      {saysNothing && <p>This meeting has no transcript.</p>}
+      {isFound === true && (
+        <TranscriptEditor
+          key={`editor ${timesTranscribed}`}
+          {...session}
+          council={council}
+          meeting={{
+            meetingId: String(id),
+            title: meeting.title,
+            live: isOnAir === true,
+            startedAt: '',
+            lineCount: 0,
+            summaryHeld: false,
+          }}
+          onBack={props.onBack}
+          inMeeting={{
+            hasRecording,
+            playFrom: isOfTheRecording && isOnAir === false ? playing.fromOriginal : null,
+            kept: isOfTheRecording ? playing.kept : null,
+            onUnsavedChange: props.onUnsavedChange,
+            onChanged() {
+              setChanges((before) => before + 1);
+              onTranscriptChanged();
+            },
+          }}
+        />
+      )}
+    </>
+  );
+}
