@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { type Meeting, councilIn } from '../../practice/council/store.ts';
+import { openAMeeting } from '../screens/openAMeeting.ts';
 import type { Picture, Pictures } from './picture.ts';
 
 const AN_OFFICER = { signedInAs: 1, desktop: {} } as const;
@@ -22,31 +23,32 @@ function desk(
   };
 }
 
-/** A meeting's page, on one of its tabs. */
+/** A meeting's page: the forum's, unless it is another's. */
 function meeting(
-  title: string,
-  tab: string | null,
   goOn: (page: Page) => Promise<void> = async () => {},
-  council?: (council: PracticeCouncil) => void,
+  { title = 'Town centre forum', list = 'Past', tab = 'Agenda', ...before }: MeetingShown = {},
 ): Picture {
-  return desk(async (page) => {
-    await page.getByLabel('Search meetings by name').fill(title);
-    await page.getByRole('tab', { name: /^Not published/ }).click();
-    await page
-      .getByRole('button', { name: new RegExp(`^${title}, `) })
-      .first()
-      .click();
-    if (tab !== null) await page.getByRole('tab', { name: tab }).click();
-    await goOn(page);
-  }, council);
+  return {
+    ...AN_OFFICER,
+    ...before,
+    async goThere(page) {
+      await openAMeeting(page, list, title, tab);
+      await goOn(page);
+    },
+  };
 }
+type MeetingShown = Pick<Picture, 'council'> & {
+  title?: string;
+  list?: 'Upcoming' | 'Past';
+  tab?: string;
+};
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 /** On a phone they stand behind a fold. */
 async function openTheFacts(page: Page): Promise<void> {
-  const isOpen = await page.getByRole('button', { name: 'Edit details' }).isVisible();
-  if (!isOpen) await page.locator('.about .fold__line').first().click();
+  const { width = 0 } = page.viewportSize() ?? {};
+  if (width < 800) await page.locator('.about .fold__line').first().click();
 }
 
 /** Made by hand, without a recording. */
@@ -63,7 +65,6 @@ function withAPlainMeeting({ store }: PracticeCouncil): void {
 
 export const pictures: Pictures = {
   meetings: desk((page) => page.getByRole('tab', { name: /^Past/ }).click()),
-  'meetings-upcoming': desk(),
   'meetings-searched': desk((page) => page.getByLabel('Search meetings by name').fill('forum of')),
   'meetings-not-read': desk(
     async (page) => {
@@ -72,37 +73,40 @@ export const pictures: Pictures = {
     ({ vorbels }) =>
       vorbels.script('GET /info/event/all/:council', { answer: { status: 503, body: {} } }),
   ),
-  meeting: meeting('Town centre forum', null),
-  'meeting-from-the-committee-system': meeting('Full Council', null),
-  'meeting-start': meeting('Town centre forum', null, async (page) => {
+  meeting: meeting(),
+  'meeting-from-the-committee-system': meeting(undefined, {
+    title: 'Full Council',
+    list: 'Upcoming',
+  }),
+  'meeting-start': meeting(async (page) => {
     await page.getByRole('button', { name: 'Change the start of item 3' }).click();
     await page.getByLabel('Start of item 3').fill('half past');
     await press(page, 'Save start');
   }),
-  'meeting-further-details': meeting('Town centre forum', null, async (page) => {
+  'meeting-further-details': meeting(async (page) => {
     await openTheFacts(page);
     await press(page, 'Further details');
   }),
   'meeting-delete': meeting(
-    'Flood wardens',
-    null,
     async (page) => {
       await openTheFacts(page);
       await press(page, 'Delete this meeting');
     },
-    withAPlainMeeting,
+    { title: 'Flood wardens', council: withAPlainMeeting },
   ),
-  'meeting-on-air': meeting('Town centre forum', null, undefined, ({ store }) => {
-    Object.assign(councilIn(store, COUNCIL), { action: 'streaming', eventId: FORUM });
+  'meeting-on-air': meeting(undefined, {
+    council({ store }) {
+      Object.assign(councilIn(store, COUNCIL), { action: 'streaming', eventId: FORUM });
+    },
   }),
-  publishing: meeting('Town centre forum', 'Publishing'),
+  publishing: meeting(undefined, { tab: 'Publishing' }),
   'meetings-with-a-transcript': desk((page) =>
     page.getByRole('tab', { name: 'With a transcript' }).click(),
   ),
-  'meeting-transcript': meeting('Town centre forum', 'Transcript', (page) =>
-    page.getByLabel('The transcript').waitFor(),
-  ),
-  'meeting-summary': meeting('Town centre forum', 'Summary'),
+  'meeting-transcript': meeting((page) => page.getByLabel('The transcript').waitFor(), {
+    title: 'Cabinet',
+    tab: 'Transcript',
+  }),
   'meeting-form-new': desk(async (page) => {
     await press(page, 'New meeting');
     await press(page, 'Make the meeting');
@@ -114,7 +118,7 @@ export const pictures: Pictures = {
     await press(page, 'Make the meeting');
     await page.getByRole('alert').waitFor();
   }),
-  'meeting-list-not-read-again': meeting('Town centre forum', null, async (page) => {
+  'meeting-list-not-read-again': meeting(async (page) => {
     await openTheFacts(page);
     await press(page, 'Edit details');
     await page.route('**/info/event/all/*', (route) =>
@@ -125,11 +129,14 @@ export const pictures: Pictures = {
     await openTheFacts(page);
     await page.getByRole('button', { name: 'Read the list again' }).waitFor();
   }),
-  'meeting-unsaved': meeting('Town centre forum', 'Summary', async (page) => {
-    await page.getByLabel("The meeting's summary").fill('The forum heard what people said.');
-    await press(page, 'Back');
-  }),
-  'meeting-form': meeting('Town centre forum', null, async (page) => {
+  'meeting-unsaved': meeting(
+    async (page) => {
+      await page.getByLabel("The meeting's summary").fill('The forum heard what people said.');
+      await press(page, 'Back');
+    },
+    { tab: 'Summary' },
+  ),
+  'meeting-form': meeting(async (page) => {
     await openTheFacts(page);
     await press(page, 'Edit details');
     await press(page, 'Move item 5 up');

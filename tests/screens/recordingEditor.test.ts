@@ -1,25 +1,27 @@
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../practice/council/example.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
 
 /** Four minutes with a picture, which can be cut every ten seconds. */
-const WITH_A_PICTURE = FORUM - 1;
+const WITH_A_PICTURE = 'Planning Committee';
+const SOUND_ONLY = 'Town centre forum';
 
 /** For what real files and a real player take. */
 const WITHIN = { timeout: 15_000 };
 const TEST_TAKES_AT_MOST_MILLISECONDS = 90_000;
 
 async function openTheEditor(
-  meetingId: number,
+  title: string,
   prepare: (council: PracticeCouncil) => void = () => {},
 ) {
-  const screens = await startScreens({ page: join(import.meta.dirname, 'recordingEditor') });
+  const screens = await startScreens();
   onTestFinished(() => screens.close());
   prepare(screens.council);
-  const page = await screens.open({ signedInAs: 1, at: `/?meeting=${meetingId}` });
+  const page = await screens.open({ signedInAs: 1 });
+  await openAMeeting(page, 'Past', title, 'Edit the recording');
   await page.clock.install();
   return { council: screens.council, page, faults };
   /** But those of the answers that this test is about. */
@@ -112,7 +114,7 @@ test(
   'a pause gives way to the spoken sentence, and a waveform that never comes is not missed',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
   async () => {
-    const { council, page, faults } = await openTheEditor(FORUM, ({ store, vorbels }) => {
+    const { council, page, faults } = await openTheEditor(SOUND_ONLY, ({ store, vorbels }) => {
       store.files.delete(`/${COUNCIL}/${COUNCIL}_${FORUM}.peaks`);
       vorbels.script('POST /editing/waveform/:council/:meeting', {
         answer: { body: { success: 1, waveform: { state: 'waiting' } } },

@@ -1,8 +1,8 @@
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
+import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 
 const TEST_TAKES_AT_MOST_MILLISECONDS = 60_000;
@@ -11,15 +11,15 @@ const ONE_MINUTE_MILLISECONDS = 60_000;
 
 let screens: Screens;
 beforeAll(async () => {
-  screens = await startScreens({ page: join(import.meta.dirname, 'transcript') });
+  screens = await startScreens();
 }, TEST_TAKES_AT_MOST_MILLISECONDS);
 afterAll(() => screens.close());
 
 /** From the first timer on, its clock is the test's. */
-async function open(at: string): Promise<Page> {
+async function open(): Promise<Page> {
   const page = await screens.open({ signedInAs: 1 });
   await page.clock.install();
-  await page.goto(screens.address + at);
+  await page.reload();
   return page;
 }
 
@@ -45,7 +45,8 @@ test(
         startedAtMs,
       });
     broadcast(Date.now() - 2 * ONE_MINUTE_MILLISECONDS);
-    const page = await open(`/?meeting=${MEETING_DUE_NOW}`);
+    const page = await open();
+    await openAMeeting(page, 'Upcoming', 'Full Council', 'Transcript');
     const line = lineAt(page, '0:00:12');
     await line.fill('Helen ran the survey over the');
     await page.clock.runFor(15_000);
@@ -75,7 +76,17 @@ test(
   'a transcript on its own plays from its lines, and asks before a typed summary is lost',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
   async () => {
-    const page = await open(`/?alone=${FORUM}`);
+    const { meetings } = councilIn(screens.council.store, COUNCIL);
+    const forum = meetings.get(FORUM);
+    meetings.delete(FORUM);
+    const page = await open();
+    await page.getByRole('button', { name: 'Meetings', exact: true }).click();
+    const transcripts = page.getByRole('tab', { name: 'With a transcript' });
+    await transcripts.waitFor();
+    // The desk's list is older than the meeting.
+    if (forum) meetings.set(FORUM, forum);
+    await transcripts.click();
+    await page.getByRole('button', { name: /^Town centre forum, / }).click();
     await lineAt(page, '0:10:00').click();
     await page.getByRole('button', { name: 'Play from this line, 0:10:00' }).click(WITHIN);
     const position = () =>

@@ -37,9 +37,10 @@ export type TranscribeSectionProps = {
   readsTheJobEveryMilliseconds?: number;
   /** The recording's own transcript is there. */
   onTranscribed?: () => void;
-  /** Whether a transcription is offered; null while that isn't known. */
-  onOffered?: (isOffered: boolean | null) => void;
-  /** Whether any transcript there is is not of the recording; null while that isn't known. */
+  /**
+   * Whether any transcript there is is not of the recording, and can't be played with it; null while
+   * that isn't known.
+   */
   onNotTied?: (isNotTied: boolean | null) => void;
 };
 
@@ -71,7 +72,7 @@ function Section(props: TranscribeSectionProps & { transcribing: Transcribing })
   const heading = useId();
   const state = useStore(transcribing);
   const { job } = state;
-  useReports(props, job.is);
+  useReport(props, job.is);
   if (job.is === 'absent') return null;
   const explanation = overATranscript
     ? TRANSCRIBE_WORDS.anotherTranscript
@@ -118,30 +119,20 @@ function Start({ transcribing, state, children }: Shown & { children: ReactNode 
 
 type JobIs = TranscribingState['job']['is'];
 
-const IS_OFFERED: Readonly<Record<JobIs, boolean | null>> = {
+/** While it runs too: the recording's own transcript is still to come. */
+const IS_NOT_TIED: Readonly<Record<JobIs, boolean | null>> = {
   reading: null,
   failed: null,
   absent: false,
   offer: true,
-  running: false,
+  running: true,
   done: false,
   jobFailed: true,
 };
-/** While it runs too: its transcript is still to come. */
-const IS_NOT_TIED: typeof IS_OFFERED = { ...IS_OFFERED, running: true };
 
-function useReports({ onOffered, onNotTied }: TranscribeSectionProps, job: JobIs): void {
-  const isOffered = IS_OFFERED[job];
+function useReport({ onNotTied }: TranscribeSectionProps, job: JobIs): void {
   const isNotTied = IS_NOT_TIED[job];
-  const tellWhetherItIsOffered = useEffectEvent((is: boolean | null) => onOffered?.(is));
-  const tellWhetherItIsTied = useEffectEvent((is: boolean | null) => onNotTied?.(is));
-  useEffect(() => tellWhetherItIsOffered(isOffered), [isOffered]);
-  useEffect(() => tellWhetherItIsTied(isNotTied), [isNotTied]);
-  useEffect(
-    () => () => {
-      tellWhetherItIsOffered(null);
-      tellWhetherItIsTied(null);
-    },
-    [],
-  );
+  const tell = useEffectEvent((is: boolean | null) => onNotTied?.(is));
+  useEffect(() => tell(isNotTied), [isNotTied]);
+  useEffect(() => () => tell(null), []);
 }
