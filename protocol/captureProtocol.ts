@@ -71,14 +71,16 @@ export type CapturePhase = (typeof CAPTURE_PHASES)[number];
 
 export type LinkAsTold = 'connecting' | 'connected' | 'retrying';
 
-export type OnAirJudgement =
-  | 'onAir'
-  | 'starting'
-  | 'notConfirmed'
-  | 'notReaching'
-  | 'notReachingListeners'
-  | 'paused'
-  | 'noLongerLive';
+export const ON_AIR_JUDGEMENTS = [
+  'onAir',
+  'starting',
+  'notConfirmed',
+  'notReaching',
+  'notReachingListeners',
+  'paused',
+  'noLongerLive',
+] as const;
+export type OnAirJudgement = (typeof ON_AIR_JUDGEMENTS)[number];
 
 export type BroadcastEnded = 'stopped' | 'refused' | 'notCarriedOn';
 

@@ -17,6 +17,9 @@ export type Relay = {
   bytesReceived(council: string): number;
   /** Cuts every connection, as a network does. */
   cut(): void;
+  /** Lets no new one through either, until it is plugged in again. */
+  unplug(): void;
+  plugIn(): void;
   /** From now on; null takes them again. */
   refuse(why: string | null): void;
   close(): void;
@@ -40,6 +43,7 @@ export function createRelay(store: Store, folder: string): Relay {
   const server = new WebSocketServer({ noServer: true });
   const broadcasts: RelayedBroadcast[] = [];
   let refusal: string | null = null;
+  let isUnplugged = false;
 
   function take(socket: WebSocket): void {
     let broadcast: RelayedBroadcast | null = null;
@@ -64,6 +68,8 @@ export function createRelay(store: Store, folder: string): Relay {
             return;
           }
           broadcast = broadcastOf(broadcasts, message);
+          // Each connection says afresh what the broadcast has come to.
+          Object.assign(broadcast, { isLive: false, isPaused: false });
           const recorder = Number(message['recorder']);
           const next = recorderOf(broadcast, recorder, folder).chunks;
           tell({ type: 'welcome', next, takesPause: true });
@@ -89,9 +95,14 @@ export function createRelay(store: Store, folder: string): Relay {
     });
   }
 
+  function cut(): void {
+    for (const socket of server.clients) socket.terminate();
+  }
+
   return {
     upgrade(request, connection, head) {
-      if (request.url === '/capture') server.handleUpgrade(request, connection, head, take);
+      const isTaken = request.url === '/capture' && !isUnplugged;
+      if (isTaken) server.handleUpgrade(request, connection, head, take);
       else connection.destroy();
     },
     broadcasts,
@@ -100,12 +111,15 @@ export function createRelay(store: Store, folder: string): Relay {
         .filter((broadcast) => broadcast.council === council)
         .flatMap(({ recorders }) => [...recorders.values()])
         .reduce((sum, { bytes }) => sum + bytes, 0),
-    cut() {
-      for (const socket of server.clients) socket.terminate();
+    cut,
+    unplug() {
+      isUnplugged = true;
+      cut();
     },
+    plugIn: () => void (isUnplugged = false),
     refuse: (why) => void (refusal = why),
     close() {
-      for (const socket of server.clients) socket.terminate();
+      cut();
       server.close();
     },
   };

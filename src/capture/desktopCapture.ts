@@ -7,9 +7,7 @@ import {
   type PublishTo,
 } from '../../protocol/captureProtocol.ts';
 import type { Recording, WhoDecided } from '../../protocol/finishProtocol.ts';
-import type { DeviceCapture } from './deviceCapture.ts';
-
-const TEST_SECONDS = 30;
+import { type DeviceCapture, wholeTestSeconds } from './deviceCapture.ts';
 
 export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
   return {
@@ -71,8 +69,7 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
       return results ?? [];
     },
     tellTheBattery: (percent) => capture.tellTheBattery(percent),
-    sendATest: (seconds) =>
-      done(capture.sendATest(Number.isFinite(seconds) ? Math.round(seconds) : TEST_SECONDS)),
+    sendATest: (seconds) => done(capture.sendATest(wholeTestSeconds(seconds))),
     endTheTest: () => done(capture.endTheTest()),
     recordOnly: (council) => done(capture.recordOnly(council)),
 

@@ -3,8 +3,9 @@
  * tablet's native capture, or the browser itself. An operation that a back end lacks is undefined;
  * a refusal is a failure with a text.
  */
-import type { FinishWithAddresses, StatusAsKept, StopListening } from '../../protocol/bridge.ts';
+import type { FinishWithAddresses, StopListening } from '../../protocol/bridge.ts';
 import type {
+  BroadcastEnded,
   BroadcastToPrepare,
   CaptureLevel,
   CaptureStatus,
@@ -30,7 +31,7 @@ export type DeviceCapture = DeviceCaptureFacts & {
   stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
   status(): Promise<DeviceCaptureStatus>;
   /** With its age by the monotonic clock. */
-  statusAndAge?(): Promise<StatusAsKept>;
+  statusAndAge?(): Promise<{ status: DeviceCaptureStatus; ageMilliseconds: number }>;
   onStatus(listener: (status: DeviceCaptureStatus) => void): Promise<StopListening>;
   onLevel(listener: (level: DeviceCaptureLevel) => void): Promise<StopListening>;
   /** A Stop asked outside the page: by a notification, the tray or a quit. */
@@ -104,8 +105,9 @@ export type DeviceCaptureFacts = {
 };
 
 /** The last three are a browser's own. */
-export type DeviceCaptureStatus = Omit<CaptureStatus, 'inputs'> & {
+export type DeviceCaptureStatus = Omit<CaptureStatus, 'inputs' | 'ended'> & {
   inputs: (OfferedInput & { maxChannels?: number })[];
+  ended: BroadcastEnded | 'noLongerLive' | 'noMicrophone' | 'notAllowed' | null;
   sleptAt?: number;
   soundNotTaken?: boolean;
   soundTakenNothingArriving?: boolean;
@@ -118,6 +120,13 @@ export type DeviceCaptureLevel = CaptureLevel & { peaks?: number[]; averages?: n
 export const CAPTURE_BIT_RATES = [65_536, 131_072, 196_608] as const;
 export type CaptureFormat = { channels: 1 | 2; bitRate: (typeof CAPTURE_BIT_RATES)[number] };
 export const DEFAULT_CAPTURE_FORMAT: CaptureFormat = { channels: 1, bitRate: 65_536 };
+
+const TEST_SECONDS = 30;
+
+/** How long a test broadcast sends, whatever was asked for. */
+export function wholeTestSeconds(asked: number): number {
+  return Number.isFinite(asked) ? Math.round(asked) : TEST_SECONDS;
+}
 
 /** A broadcast or its farewell is just over. */
 export function captureJustWentIdle(

@@ -1,25 +1,40 @@
-/** This device's own capture, whichever stands behind it. */
+/** This device's capture, whichever stands behind it. */
 import type { DesktopCapture } from '../../protocol/bridge.ts';
+import type { CapturePlugin } from '../device/capturePlugin.ts';
 import { desktopBridge } from '../device/desktop.ts';
+import { tabletBridge } from '../device/tablet.ts';
+import { pageBrowserCapture } from './browser/pageBrowserCapture.ts';
+import { browserMayCapture } from './browserSupport.ts';
 import { createDesktopCapture } from './desktopCapture.ts';
 import type { DeviceCapture } from './deviceCapture.ts';
-import { browserMayCapture } from './browserSupport.ts';
 import type { DeviceKind } from './deviceKind.ts';
+import { createTabletCapture } from './tablet/tabletCapture.ts';
 
-let made: { over: DesktopCapture; capture: DeviceCapture } | null = null;
+let made: { over: DesktopCapture | CapturePlugin; capture: DeviceCapture } | null = null;
 
 /** Null in a browser, whose own capture is none of the device's. */
 export function nativeCapture(): DeviceCapture | null {
-  const over = desktopBridge()?.capture;
-  if (!over) return null;
-  if (made?.over !== over) made = { over, capture: createDesktopCapture(over) };
-  return made.capture;
+  const tablet = tabletBridge();
+  if (tablet) {
+    const facts = tablet.platform === 'ios' ? { sendsOnlyWhileOpen: true } : {};
+    return madeOnce(tablet.capture, (plugin) => createTabletCapture(plugin, facts));
+  }
+  const capture = desktopBridge()?.capture;
+  return capture ? madeOnce(capture, createDesktopCapture) : null;
 }
 
 export function captureForThisDevice(): DeviceCapture | null {
-  return nativeCapture();
+  return nativeCapture() ?? (browserMayCapture() ? pageBrowserCapture() : null);
 }
 
 export function deviceKind(): DeviceKind {
   return desktopBridge() !== null || browserMayCapture() ? 'computer' : 'tablet';
+}
+
+function madeOnce<Over extends DesktopCapture | CapturePlugin>(
+  over: Over,
+  make: (over: Over) => DeviceCapture,
+): DeviceCapture {
+  if (made?.over !== over) made = { over, capture: make(over) };
+  return made.capture;
 }

@@ -2,8 +2,11 @@
  * The tablet app's bridge: what its native side puts into the page before the screens start. A
  * browser, a computer and Teams don't have it.
  */
+import type { CapturePlugin } from './capturePlugin.ts';
+
 export type OndravalTablet = {
   platform: 'android' | 'ios';
+  capture: CapturePlugin;
   /** Texts that outlive the page. */
   preferences: TextStore;
   /** The sign-in, in the device's secure storage. */

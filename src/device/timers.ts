@@ -21,3 +21,19 @@ export function every({ after }: Timers, milliseconds: number, callback: () => v
   }
   return () => cancel();
 }
+
+/** However the work ends, and for no longer than that. */
+export function settledWithin(
+  { after }: Timers,
+  milliseconds: number,
+  work: Promise<unknown>,
+): Promise<void> {
+  return new Promise((resolve) => {
+    const cancel = after(milliseconds, resolve);
+    const settled = () => {
+      cancel();
+      resolve();
+    };
+    work.then(settled, settled);
+  });
+}

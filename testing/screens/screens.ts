@@ -56,10 +56,14 @@ export type Screens = {
 
 const PROJECT = join(import.meta.dirname, '..', '..');
 const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium';
+/** The browser's own, that it plays. Whoever uses them is allowed to. */
+const MICROPHONES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 const REACTS_ADVERTISEMENT = 'Download the React DevTools';
 const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 
 export type ScreensBuild = {
+  /** What the browser's microphones hear, again and again: a WAV file. By default a beep every second. */
+  hears?: string;
   /** The folder of another page than the application's own: one with a part of it alone. */
   page?: string;
   /** With React's own warnings, and every effect run twice. */
@@ -69,6 +73,7 @@ export type ScreensBuild = {
 export async function startScreens({
   page = join(PROJECT, 'src'),
   forDevelopment = false,
+  hears,
 }: ScreensBuild = {}): Promise<Screens> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
   const council = await startPracticeCouncil({ folder });
@@ -78,7 +83,13 @@ export async function startScreens({
   copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
   const server = await serveTheScreens(join(folder, 'screens'), council.settings);
   // One of its own: several councils' pages in one browser would draw too seldom to be clicked.
-  const browser = await chromium.launch({ executablePath: CHROMIUM });
+  const browser = await chromium.launch({
+    executablePath: CHROMIUM,
+    args: [
+      ...MICROPHONES,
+      ...(hears === undefined ? [] : [`--use-file-for-fake-audio-capture=${hears}`]),
+    ],
+  });
   const said = new WeakMap<Page, string[]>();
 
   function signIn(id: number): string {

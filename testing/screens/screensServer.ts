@@ -41,7 +41,7 @@ export async function serveTheScreens(
   };
 }
 
-/** A browser's page asks Microsoft itself, and reads its own page afresh. */
+/** A browser's page asks Microsoft itself, reads its own page afresh, and speaks to the relay. */
 function policyWith(settings: Partial<Settings>): string {
   const { vorbelsUrl, microsoftLoginUrl } = { ...SETTINGS, ...settings };
   let policy = contentSecurityPolicy(vorbelsUrl);
@@ -49,6 +49,7 @@ function policyWith(settings: Partial<Settings>): string {
     const given = settings[name];
     if (given) policy = policy.replaceAll(new URL(SETTINGS[name]).origin, new URL(given).origin);
   }
-  const asks = `connect-src 'self' ${new URL(microsoftLoginUrl).origin} `;
+  const relay = new URL(vorbelsUrl).origin.replace(/^http/, 'ws');
+  const asks = `connect-src 'self' ${new URL(microsoftLoginUrl).origin} ${relay} `;
   return policy.replace('connect-src ', asks);
 }

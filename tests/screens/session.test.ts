@@ -154,7 +154,7 @@ async function signIn(
   page: Page,
   { council, email, password }: { council: string; email: string; password: string },
 ): Promise<void> {
-  await page.getByLabel('Council').fill(council);
+  await page.getByLabel('Council', { exact: true }).fill(council);
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Sign in', exact: true }).click();

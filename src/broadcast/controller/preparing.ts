@@ -4,7 +4,7 @@ import {
   type CaptureFormat,
   type DeviceCapture,
 } from '../../capture/deviceCapture.ts';
-import type { Timers } from '../../device/timers.ts';
+import { settledWithin } from '../../device/timers.ts';
 import { isStreamingOrPaused, liveMeetingId, preparedMeetingId } from '../../vorbels/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
@@ -51,8 +51,8 @@ export function prepareTheMeeting(
     // Frees the line of a recording that is being sent; the meeting doesn't wait for it.
     const pressed = settledWithin(
       parts.timers,
-      capture.broadcastPressed(),
       BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS,
+      capture.broadcastPressed(),
     );
     await inStep(controller, step, pressed);
     const token = await inStep(controller, step, tokenOrSignedOut(controller));
@@ -201,20 +201,4 @@ async function unprepareAfter(controller: Controller, meetingId: number): Promis
     controller.held.unprepareOwed = { meetingId };
     throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
   }
-}
-
-/** However it ends, and for no longer than that. */
-function settledWithin(
-  timers: Timers,
-  work: Promise<unknown>,
-  milliseconds: number,
-): Promise<void> {
-  return new Promise((resolve) => {
-    const cancel = timers.after(milliseconds, resolve);
-    const settled = () => {
-      cancel();
-      resolve();
-    };
-    work.then(settled, settled);
-  });
 }

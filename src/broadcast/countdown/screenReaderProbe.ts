@@ -2,8 +2,9 @@
  * Whether a screen reader may be on: nobody could hear a countdown's dialog out and stop it in time,
  * so it then waits for the officer. In doubt it does.
  */
+import { tabletScreenReaderOn } from '../../capture/tablet/tabletCapture.ts';
 import { desktopBridge } from '../../device/desktop.ts';
-import { isTabletApp } from '../../device/tablet.ts';
+import { tabletBridge } from '../../device/tablet.ts';
 import { pageTimers } from '../../device/timers.ts';
 
 const ANSWERED_WITHIN_MILLISECONDS = 2000;
@@ -22,6 +23,7 @@ async function mayBeOn(): Promise<boolean> {
 async function askTheDevice(): Promise<unknown> {
   const desktop = desktopBridge();
   if (desktop) return desktop.screenReaderOn();
-  // A browser does not say; a tablet's answer comes with its capture.
-  return isTabletApp() ? null : false;
+  const tablet = tabletBridge();
+  // A browser does not say.
+  return tablet ? tabletScreenReaderOn(tablet.capture) : false;
 }

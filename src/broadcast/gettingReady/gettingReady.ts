@@ -71,7 +71,9 @@ export function checksOfThisDevice(state: BroadcastControllerState): {
   ofTheMicrophone: readonly CaptureWarning[];
   atTheEnd: readonly CaptureWarning[];
 } {
-  const { rows, atTheEnd } = checkRows(state.capture, state.captureNotAnswering);
+  const { rows: all, atTheEnd } = checkRows(state.capture, state.captureNotAnswering);
+  // A browser keeps no recording, and must not say that it does.
+  const rows = all.filter(({ check }) => !(state.fromABrowser && check === 'recording'));
   const checks = rows.map(({ check, mark, word, line, warnings }) => ({
     name: CHECKS_IN_WORDS[check],
     mark,

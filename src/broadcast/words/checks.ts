@@ -1,9 +1,6 @@
 /** The checks before going live, a row each, made of the capture's status. */
-import type {
-  CaptureStatus,
-  CaptureWarning,
-  LinkAsTold,
-} from '../../../protocol/captureProtocol.ts';
+import type { CaptureWarning, LinkAsTold } from '../../../protocol/captureProtocol.ts';
+import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 
 export type Check = 'network' | 'publishPassword' | 'microphone' | 'battery' | 'recording';
 export type CheckMark = 'tick' | 'warning' | 'none';
@@ -43,7 +40,7 @@ const WARNING_GROUPS: Partial<Record<Check, readonly CaptureWarning[]>> = {
 const GROUPED = new Set(Object.values(WARNING_GROUPS).flat());
 
 export function checkRows(
-  status: CaptureStatus,
+  status: DeviceCaptureStatus,
   captureNotAnswering: boolean,
 ): { rows: CheckRow[]; atTheEnd: CaptureWarning[] } {
   const rows = [
@@ -88,20 +85,20 @@ function passwordRow(link: LinkAsTold): CheckRow {
   };
 }
 
-function microphoneRow(status: CaptureStatus): CheckRow {
+function microphoneRow(status: DeviceCaptureStatus): CheckRow {
   const row = rowWithWarnings('microphone', null, 'OK', status);
   const nothingIsRead = row.warnings.length === 0 && status.inputInUse === 0;
   return nothingIsRead ? { ...row, mark: 'none', word: null } : row;
 }
 
-function batteryRow(status: CaptureStatus): CheckRow {
+function batteryRow(status: DeviceCaptureStatus): CheckRow {
   const line = batteryLine(status.onBattery, status.batteryPercent);
   const row = rowWithWarnings('battery', line, 'OK', status);
   const isNotKnown = row.warnings.length === 0 && status.onBattery === null;
   return isNotKnown ? { ...row, mark: 'none', word: null } : row;
 }
 
-function recordingRow(status: CaptureStatus): CheckRow {
+function recordingRow(status: DeviceCaptureStatus): CheckRow {
   return rowWithWarnings('recording', MESSAGE_RECORDING_KEPT_HERE, 'Ready', status);
 }
 
@@ -109,7 +106,7 @@ function rowWithWarnings(
   check: Check,
   line: string | null,
   wordWhenWell: string,
-  status: CaptureStatus,
+  status: DeviceCaptureStatus,
 ): CheckRow {
   const group = WARNING_GROUPS[check] ?? [];
   const warnings = status.warnings.filter((warning) => group.includes(warning));

@@ -1,0 +1,153 @@
+/** A broadcast that this browser makes, and what is told of it. */
+import {
+  type CaptureWarning,
+  type LinkAsTold,
+  NOT_CAPTURING,
+  NO_INPUT,
+  ON_AIR_JUDGEMENTS,
+  type OnAirJudgement,
+} from '../../../protocol/captureProtocol.ts';
+import { isOneOf } from '../../../protocol/records.ts';
+import type { DeviceCaptureStatus } from '../deviceCapture.ts';
+import type { RelayLink } from '../relay/relayLink.ts';
+import type { RelayStatus } from '../relay/relayMessages.ts';
+import type { RoomSound } from '../roomSound/roomSound.ts';
+import type { KeptBroadcast } from './keptBroadcast.ts';
+import type { MicrophoneKeeper } from './microphoneKeeper.ts';
+
+/** Times are in calendar milliseconds, unless they say otherwise. */
+export type BroadcastUnderWay = {
+  kept: KeptBroadcast;
+  readonly sound: RoomSound;
+  readonly microphone: MicrophoneKeeper;
+  readonly link: RelayLink;
+  isConnected: boolean;
+  relay: RelayStatus;
+  /** Null while it is only prepared. */
+  liveAt: number | null;
+  pausedSince: number | null;
+  isMuted: boolean;
+  adjournmentSound: boolean;
+  /** What was last told of the link and of being on air, and since when by the monotonic clock. */
+  judged: { link: LinkAsTold; onAir: OnAirJudgement | null; since: number };
+  lastTickAt: number;
+  asleepSince: number | null;
+  slept: { at: number; backAt: number; lostForSeconds: number } | null;
+  stopping: Promise<void> | null;
+};
+
+export type Clocks = { now(): number; monotonicNow(): number };
+
+/** A page wakes within a minute even in the background: whoever slept longer had the device asleep. */
+const SLEPT_AFTER_MILLISECONDS = 65_000;
+
+export function newBroadcastUnderWay(
+  begun: Pick<BroadcastUnderWay, 'kept' | 'sound' | 'microphone' | 'link'>,
+  clocks: Clocks,
+): BroadcastUnderWay {
+  return {
+    ...begun,
+    isConnected: true,
+    relay: { link: null, onAir: null, copyKept: true, soundTaken: true },
+    liveAt: null,
+    pausedSince: null,
+    isMuted: false,
+    adjournmentSound: false,
+    judged: { link: 'connecting', onAir: null, since: clocks.monotonicNow() },
+    lastTickAt: clocks.now(),
+    asleepSince: null,
+    slept: null,
+    stopping: null,
+  };
+}
+
+export function noteTheTick(broadcast: BroadcastUnderWay, now: number): void {
+  const { liveAt, pausedSince, asleepSince, lastTickAt } = broadcast;
+  const isToBeHeard = liveAt !== null && pausedSince === null;
+  if (isToBeHeard && asleepSince === null && now - lastTickAt > SLEPT_AFTER_MILLISECONDS) {
+    broadcast.asleepSince = lastTickAt;
+  }
+  broadcast.lastTickAt = now;
+}
+
+/** Notes what has changed since it was last told, and gives all that there is to tell. */
+export function tellOf(
+  broadcast: BroadcastUnderWay,
+  clocks: Clocks,
+  numberOf: (deviceId: string) => number,
+): DeviceCaptureStatus {
+  const now = clocks.now();
+  noteTheJudgement(broadcast, clocks.monotonicNow());
+  noteTheEndOfASleep(broadcast, now);
+  const { kept, judged, liveAt, pausedSince, slept, relay, isConnected } = broadcast;
+  const { offered, chosen, inUse } = broadcast.microphone.now();
+  const numbered = (deviceId: string | null) => (deviceId === null ? NO_INPUT : numberOf(deviceId));
+  const { link, onAir } = judged;
+  return {
+    ...NOT_CAPTURING,
+    phase: liveAt === null ? 'prepared' : 'live',
+    link,
+    onAir,
+    council: kept.council,
+    meetingId: kept.meetingId,
+    meetingTitle: kept.meetingTitle,
+    forSeconds: wholeSeconds(clocks.monotonicNow() - judged.since),
+    inputs: offered.map(({ deviceId, name }) => ({ id: numberOf(deviceId), kind: 'other', name })),
+    inputChosen: numbered(chosen),
+    inputInUse: numbered(inUse),
+    liveForSeconds: liveAt === null ? 0 : wholeSeconds(now - liveAt),
+    paused: pausedSince !== null,
+    pausedForSeconds: pausedSince === null ? 0 : wholeSeconds(now - pausedSince),
+    muted: broadcast.isMuted,
+    adjournmentSound: broadcast.adjournmentSound,
+    warnings: warningsOf(broadcast),
+    ...(slept && {
+      sleptAt: slept.at,
+      backOnAirAt: slept.backAt,
+      lostForSeconds: slept.lostForSeconds,
+    }),
+    soundNotTaken: liveAt !== null && isConnected && !relay.soundTaken,
+    soundTakenNothingArriving: link === 'connected' && onAir === 'notReaching' && relay.soundTaken,
+  };
+}
+
+function noteTheJudgement(broadcast: BroadcastUnderWay, since: number): void {
+  const link = linkOf(broadcast);
+  const onAir = onAirOf(broadcast);
+  const { judged } = broadcast;
+  if (link !== judged.link || onAir !== judged.onAir) broadcast.judged = { link, onAir, since };
+}
+
+function linkOf({ isConnected, relay }: BroadcastUnderWay): LinkAsTold {
+  return isConnected ? (relay.link ?? 'connecting') : 'retrying';
+}
+
+function onAirOf(broadcast: BroadcastUnderWay): OnAirJudgement | null {
+  const { liveAt, pausedSince, isConnected, relay } = broadcast;
+  if (liveAt === null) return null;
+  if (pausedSince !== null) return relay.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
+  if (!isConnected || !relay.soundTaken) return 'notReaching';
+  return isOneOf(ON_AIR_JUDGEMENTS, relay.onAir) ? relay.onAir : 'starting';
+}
+
+function noteTheEndOfASleep(broadcast: BroadcastUnderWay, now: number): void {
+  const { asleepSince, judged } = broadcast;
+  if (asleepSince === null || judged.onAir !== 'onAir') return;
+  const lostForSeconds = wholeSeconds(now - asleepSince);
+  broadcast.slept = { at: asleepSince, backAt: now, lostForSeconds };
+  broadcast.asleepSince = null;
+}
+
+function warningsOf({ microphone, relay }: BroadcastUnderWay): CaptureWarning[] {
+  const { isGone, state } = microphone.now();
+  const warnings: CaptureWarning[] = [];
+  if (isGone) warnings.push('inputUnplugged');
+  else if (state !== 'open') warnings.push('silenced');
+  if (!relay.copyKept) warnings.push('notRecording');
+  return warnings;
+}
+
+/** The calendar clock can be put back. */
+function wholeSeconds(milliseconds: number): number {
+  return Math.max(Math.floor(milliseconds / 1000), 0);
+}

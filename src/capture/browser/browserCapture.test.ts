@@ -1,0 +1,301 @@
+import { expect, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { createQuietTexts } from '../../device/storage/quietTexts.ts';
+import type { DeviceCaptureStatus } from '../deviceCapture.ts';
+import type { RelayLink, RelayListener } from '../relay/relayLink.ts';
+import type { RelayHello, RelayStatus } from '../relay/relayMessages.ts';
+import type { MicrophoneState, RoomSound } from '../roomSound/roomSound.ts';
+import { createBrowserCapture } from './browserCapture.ts';
+
+const MEETING = { council: 'abc', meetingId: 7, meetingTitle: 'Full Council' };
+const TO_PREPARE = {
+  ...MEETING,
+  vorbelsAddress: '',
+  publishAddress: '',
+  publishUser: null,
+  publishPassword: null,
+};
+const MIXER = { deviceId: 'mixer', name: 'Chamber mixer' };
+const WEBCAM = { deviceId: 'webcam', name: 'Webcam' };
+const WELL: RelayStatus = { link: 'connected', onAir: 'onAir', copyKept: true, soundTaken: true };
+
+function storage() {
+  const kept = new Map<string, string>();
+  const texts = createQuietTexts(() => ({
+    getItem: (name) => kept.get(name) ?? null,
+    setItem: (name, text) => void kept.set(name, text),
+    removeItem: (name) => void kept.delete(name),
+  }));
+  return { kept, texts };
+}
+
+/** A browser whose pages can be loaded again: what is kept outlives them. */
+function openBrowser() {
+  const timers = createHandTimers();
+  const preferences = storage();
+  const tab = storage();
+  const room = { offered: [MIXER, WEBCAM], inUse: 'mixer', state: 'open' as MicrophoneState };
+  const relay = {
+    refuses: null as string | null,
+    takesPause: true,
+    kept: 5 as number | null,
+    numbered: 5,
+  };
+  /** In order: what the room's sound and the link were told. */
+  const did: unknown[] = [];
+  let time = 1_000_000;
+
+  function loadPage() {
+    let listener: RelayListener | null = null;
+    let devicesChanged: (() => void) | null = null;
+    const createRoomSound = () =>
+      ({
+        open: async (microphone) => void did.push(['open', microphone]),
+        startRecording: () => did.push('record'),
+        passOn: (settings) => void did.push(settings),
+        adjournmentSoundReady: async () => true,
+        useInput: async (microphone) => {
+          did.push(['use', microphone]);
+          room.inUse = microphone ?? 'mixer';
+        },
+        inputs: async () => room.offered,
+        microphone: () => room.state,
+        inputInUse: async () => room.inUse,
+        onInputsChange(changed) {
+          devicesChanged = changed;
+          return () => {};
+        },
+        level: () => ({ peak: -20, average: -30 }),
+        finish: async () => void did.push('finish'),
+      }) satisfies RoomSound;
+    const createLink = (hello: RelayHello, told: RelayListener) => {
+      listener = told;
+      return {
+        async open() {
+          did.push(['hello', hello.recorder]);
+          if (relay.refuses !== null) throw new Error(relay.refuses);
+        },
+        send() {},
+        goLive: () => void did.push('goLive'),
+        paused: (isPaused) => void did.push(['paused', isPaused]),
+        takesPause: () => relay.takesPause,
+        finish: async () => relay.kept,
+        close() {},
+        chunksNumbered: () => relay.numbered,
+        chunksWaiting: () => 0,
+      } satisfies RelayLink;
+    };
+    const capture = createBrowserCapture({
+      timers,
+      now: () => time,
+      monotonicNow: () => time,
+      createRoomSound,
+      createLink,
+      newBroadcastId: () => 'an id',
+      preferences: preferences.texts,
+      tab: tab.texts,
+      askBeforeThePageIsLeft: () => () => {},
+    });
+    const told: DeviceCaptureStatus[] = [];
+    void capture.onStatus((status) => told.push(status));
+    capture.useSession?.('token');
+    return {
+      capture,
+      told,
+      now: () => told.at(-1),
+      relay: () => {
+        if (!listener) throw new Error('No link was made');
+        return listener;
+      },
+      devicesChanged: () => devicesChanged?.(),
+      async goLive() {
+        await capture.prepare(TO_PREPARE);
+        await capture.goLive();
+        listener?.status(WELL);
+      },
+    };
+  }
+
+  async function pass(milliseconds: number): Promise<void> {
+    time += milliseconds;
+    timers.pass(milliseconds);
+    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+  }
+  return { loadPage, pass, room, relay, did, tab, preferences };
+}
+
+test('one broadcast at a time, and a start that fails leaves nothing behind', async () => {
+  const { loadPage, relay, tab } = openBrowser();
+  const { capture } = loadPage();
+  relay.refuses = 'anotherBroadcast';
+  const first = capture.prepare(TO_PREPARE);
+  await expect(capture.prepare(TO_PREPARE)).rejects.toThrow(
+    'This browser is already broadcasting.',
+  );
+  await expect(first).rejects.toThrow(/^Another browser is already broadcasting/);
+  expect(tab.kept.size).toBe(0);
+  relay.refuses = 'constructor';
+  await expect(capture.prepare(TO_PREPARE)).rejects.toThrow(/^The broadcast could not start/);
+  relay.refuses = null;
+  await capture.prepare(TO_PREPARE);
+  await expect(capture.pause()).rejects.toThrow(/^This device is not broadcasting/);
+});
+
+test.each<[string, number | null, boolean]>([
+  ['every chunk', 5, true],
+  ['more', 6, true],
+  ['all but the last', 4, false],
+  ['nothing', 0, false],
+  ['nobody knows what', null, false],
+])('a stop after which the relay kept %s', async (_, kept, isConfirmed) => {
+  const { loadPage, relay } = openBrowser();
+  const { capture, goLive, told } = loadPage();
+  await goLive();
+  expect(capture.stopKeptByTheRelay?.()).toBeNull();
+  relay.kept = kept;
+  await Promise.all([capture.stop(), capture.stop()]);
+  expect(capture.stopKeptByTheRelay?.()).toBe(isConfirmed);
+  expect(told.slice(-2)).toMatchObject([
+    { ...MEETING, phase: 'idle', ended: 'stopped' },
+    { council: null, phase: 'idle', ended: null },
+  ]);
+});
+
+test.each(['noLongerLive', 'refused'])('the relay ends a broadcast as %s', async (ended) => {
+  const { loadPage, tab } = openBrowser();
+  const { capture, goLive, relay, told } = loadPage();
+  await goLive();
+  relay().refused(ended === 'refused' ? 'diskFull' : ended);
+  expect(told.at(-2)).toMatchObject({ ended });
+  expect(capture.stopKeptByTheRelay?.()).toBeNull();
+  expect(tab.kept.size).toBe(0);
+});
+
+test('what is told of being on air follows the link, the relay and the pause', async () => {
+  const { loadPage, relay } = openBrowser();
+  const { capture, goLive, relay: news, now } = loadPage();
+  await goLive();
+  expect(now()).toMatchObject({ phase: 'live', link: 'connected', onAir: 'onAir', inputInUse: 1 });
+  news().status({ ...WELL, onAir: 'a newer word' });
+  expect(now()?.onAir).toBe('starting');
+  news().status({ ...WELL, soundTaken: false, copyKept: false });
+  expect(now()).toMatchObject({
+    onAir: 'notReaching',
+    soundNotTaken: true,
+    warnings: ['notRecording'],
+  });
+  expect(capture.relayCopyStopped?.()).toBe(true);
+  news().status({ ...WELL, onAir: 'notReaching' });
+  expect(now()).toMatchObject({ soundTakenNothingArriving: true, warnings: [] });
+  news().connectedChanged(false);
+  expect(now()).toMatchObject({ link: 'retrying', onAir: 'notReaching', soundNotTaken: false });
+  await capture.pause();
+  expect(now()).toMatchObject({ onAir: 'paused', paused: true });
+  await capture.endThePause(false);
+  relay.takesPause = false;
+  await expect(capture.pause()).rejects.toThrow(/^This is not ready in a web browser/);
+});
+
+test('Mute lets go a moment after it was last held', async () => {
+  const { loadPage, pass, did } = openBrowser();
+  const { capture, goLive, now } = loadPage();
+  await goLive();
+  await capture.holdMute();
+  await pass(1000);
+  await capture.holdMute();
+  await pass(1499);
+  expect(now()?.muted).toBe(true);
+  expect(did.at(-1)).toEqual({ gateOpen: false, adjournmentSound: false });
+  await pass(1);
+  expect(now()?.muted).toBe(false);
+  expect(did.at(-1)).toEqual({ gateOpen: true, adjournmentSound: false });
+});
+
+test('a device that slept says so once the meeting is on air again, unless it was paused', async () => {
+  const { loadPage, pass } = openBrowser();
+  const { capture, goLive, relay, now } = loadPage();
+  await goLive();
+  await pass(1000);
+  await capture.pause();
+  await pass(70_000);
+  await capture.endThePause(false);
+  expect(now()?.sleptAt).toBeUndefined();
+  const sleptAt = 1_071_000;
+  relay().connectedChanged(false);
+  await pass(70_000);
+  expect(now()?.sleptAt).toBeUndefined();
+  relay().connectedChanged(true);
+  expect(now()).toMatchObject({ sleptAt, backOnAirAt: sleptAt + 70_000, lostForSeconds: 70 });
+});
+
+test('a page loaded again carries a paused meeting on, as its next recorder', async () => {
+  const { loadPage, pass, did, tab } = openBrowser();
+  const before = loadPage();
+  await before.goLive();
+  await pass(60_000);
+  await before.capture.adjournmentSoundOn();
+  await before.capture.pause();
+  await pass(5000);
+
+  did.length = 0;
+  const { capture, now } = loadPage();
+  await capture.rejoin?.('token', 'another');
+  expect(did).toEqual([]);
+  await Promise.all([capture.rejoin?.('token', 'abc'), capture.rejoin?.('token', 'abc')]);
+  expect(did).toEqual([
+    ['open', null],
+    ['hello', 2],
+    'record',
+    { gateOpen: false, adjournmentSound: true },
+    'goLive',
+    ['paused', true],
+  ]);
+  expect(now()).toMatchObject({ ...MEETING, liveForSeconds: 65, pausedForSeconds: 5 });
+  await capture.stop();
+  expect(tab.kept.size).toBe(0);
+});
+
+test('a microphone that was unplugged is told of, and used again once it is back', async () => {
+  const { loadPage, pass, room, did } = openBrowser();
+  const { goLive, devicesChanged, now } = loadPage();
+  await goLive();
+  Object.assign(room, { offered: [WEBCAM], state: 'ended' });
+  await pass(1000);
+  expect(now()?.warnings).toEqual(['inputUnplugged']);
+  expect(did).not.toContainEqual(['use', 'mixer']);
+  Object.assign(room, { offered: [WEBCAM, MIXER], state: 'open' });
+  devicesChanged();
+  await vi.waitFor(() => expect(did).toContainEqual(['use', 'mixer']));
+  await pass(0);
+  expect(now()?.warnings).toEqual([]);
+});
+
+test('a microphone that stays ended is tried at once, and then every fifth second', async () => {
+  const { loadPage, pass, room, did } = openBrowser();
+  const { goLive } = loadPage();
+  await goLive();
+  room.state = 'ended';
+  const tries: number[] = [];
+  for (let second = 1; second <= 11; second += 1) {
+    const before = did.length;
+    await pass(1000);
+    if (did.length > before) tries.push(second);
+  }
+  expect(tries).toEqual([1, 6, 11]);
+});
+
+test('the microphone chosen is remembered by its name', async () => {
+  const { loadPage, preferences, did } = openBrowser();
+  const { capture, now } = loadPage();
+  await capture.prepare(TO_PREPARE);
+  await capture.chooseInput(9);
+  expect(preferences.kept.size).toBe(0);
+  await capture.chooseInput(2);
+  expect(now()).toMatchObject({ inputChosen: 2, inputInUse: 2 });
+  await capture.stop();
+  await capture.prepare(TO_PREPARE);
+  expect(did).toContainEqual(['open', 'webcam']);
+  await capture.chooseInput(0);
+  expect(now()).toMatchObject({ inputChosen: 0, inputInUse: 1 });
+  expect(preferences.kept.size).toBe(0);
+});

@@ -1,0 +1,409 @@
+/**
+ * A web browser that broadcasts a meeting by itself: it takes the room's sound and sends it to the
+ * relay, and the pages see a capture like any other. What only a computer or a tablet can do is refused.
+ *
+ * One broadcast at most is under way. It ends with a stop or with the relay's refusal, and outlives a
+ * reload of the page: what is kept of it in the tab lets the next page take it up again.
+ */
+import type { StopListening } from '../../../protocol/bridge.ts';
+import { NOT_CAPTURING, NO_INPUT } from '../../../protocol/captureProtocol.ts';
+import type { QuietTexts } from '../../device/storage/quietTexts.ts';
+import { type Timers, every } from '../../device/timers.ts';
+import type { DeviceCapture, DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
+import type { RelayLink, RelayListener } from '../relay/relayLink.ts';
+import type { RelayHello } from '../relay/relayMessages.ts';
+import type { RoomSound } from '../roomSound/roomSound.ts';
+import {
+  type BroadcastUnderWay,
+  type Clocks,
+  newBroadcastUnderWay,
+  noteTheTick,
+  tellOf,
+} from './broadcastUnderWay.ts';
+import {
+  BROWSER_CAPTURE_MESSAGES as MESSAGES,
+  relayRefusalInWords,
+  soundFailureInWords,
+} from './browserWords.ts';
+import {
+  type KeptBroadcast,
+  forgetKeptBroadcast,
+  keepBroadcast,
+  readKeptBroadcast,
+} from './keptBroadcast.ts';
+import { createMicrophoneKeeper } from './microphoneKeeper.ts';
+
+export type BrowserCaptureParts = Clocks & {
+  timers: Timers;
+  createRoomSound(): RoomSound;
+  createLink(hello: RelayHello, listener: RelayListener): RelayLink;
+  newBroadcastId(): string;
+  /** Of this browser, and of this tab alone. */
+  preferences: QuietTexts;
+  tab: QuietTexts;
+  /** The browser asks before the page is left, until the function it gives is called. */
+  askBeforeThePageIsLeft(): StopListening;
+};
+
+const TICK_MILLISECONDS = 1000;
+const LEVEL_EVERY_MILLISECONDS = 200;
+/** A hold is told again and again while it lasts. */
+const MUTE_LET_GO_AFTER_MILLISECONDS = 1500;
+const FIRST_RECORDER = 1;
+
+type Ended = 'stopped' | 'refused' | 'noLongerLive';
+
+export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture {
+  const { timers, tab } = parts;
+  const statusListeners = new Set<(status: DeviceCaptureStatus) => void>();
+  const levelListeners = new Set<(level: DeviceCaptureLevel) => void>();
+  /** Microphones as the pages know them, by the browser's ids for them. */
+  const numbers = new Map<string, number>();
+  let underWay: BroadcastUnderWay | null = null;
+  let isStarting = false;
+  let token: string | null = null;
+  let lastTold: DeviceCaptureStatus = NOT_CAPTURING;
+  let isStopKept: boolean | null = null;
+  let hasCopyStopped = false;
+  let stopFollowing: StopListening[] = [];
+  let letThePageGo: StopListening | null = null;
+  let cancelLettingGoOfMute: StopListening | null = null;
+
+  function numberOf(deviceId: string): number {
+    const number = numbers.get(deviceId) ?? numbers.size + 1;
+    numbers.set(deviceId, number);
+    return number;
+  }
+
+  function tell(status: DeviceCaptureStatus): void {
+    lastTold = status;
+    for (const listener of statusListeners) listener(status);
+  }
+
+  function changed(): void {
+    if (underWay) tell(tellOf(underWay, parts, numberOf));
+  }
+
+  async function start(kept: KeptBroadcast, as: string): Promise<BroadcastUnderWay> {
+    isStarting = true;
+    isStopKept = null;
+    hasCopyStopped = false;
+    const sound = parts.createRoomSound();
+    const microphone = createMicrophoneKeeper({
+      sound,
+      preferences: parts.preferences,
+      changed: () => {
+        if (underWay?.sound === sound) changed();
+      },
+    });
+    try {
+      await inWords(microphone.open(), soundFailureInWords);
+      const link = await inWords(openTheLink(kept, as, sound), relayRefusalInWords);
+      underWay = newBroadcastUnderWay({ kept, sound, microphone, link }, parts);
+      follow(underWay);
+      return underWay;
+    } catch (failure) {
+      await sound.finish();
+      throw failure;
+    } finally {
+      isStarting = false;
+    }
+  }
+
+  async function openTheLink(
+    kept: KeptBroadcast,
+    as: string,
+    sound: RoomSound,
+  ): Promise<RelayLink> {
+    const { broadcast, council, meetingId, recorder } = kept;
+    const hello = { broadcast, council, meetingId, recorder, token: as };
+    const link = parts.createLink(hello, listenerFor(sound));
+    await link.open();
+    try {
+      sound.startRecording((chunk) => link.send(chunk));
+    } catch (failure) {
+      link.close();
+      throw failure;
+    }
+    return link;
+  }
+
+  function follow({ kept, sound, microphone }: BroadcastUnderWay): void {
+    keepBroadcast(tab, kept);
+    letThePageGo = parts.askBeforeThePageIsLeft();
+    microphone.follow();
+    stopFollowing = [
+      () => letThePageGo?.(),
+      () => microphone.end(),
+      every(timers, TICK_MILLISECONDS, tick),
+      every(timers, LEVEL_EVERY_MILLISECONDS, () => {
+        const level = sound.level();
+        for (const listener of levelListeners) listener(level);
+      }),
+    ];
+    changed();
+  }
+
+  function tick(): void {
+    if (!underWay) return;
+    noteTheTick(underWay, parts.now());
+    if (!underWay.stopping) underWay.microphone.look();
+    changed();
+  }
+
+  /** The relay's news, once the broadcast that it is about is under way. */
+  function listenerFor(sound: RoomSound): RelayListener {
+    const about = (note: (broadcast: BroadcastUnderWay) => void) => {
+      if (underWay?.sound !== sound) return;
+      note(underWay);
+      changed();
+    };
+    return {
+      connectedChanged: (isConnected) =>
+        about((broadcast) => void (broadcast.isConnected = isConnected)),
+      status: (status) =>
+        about((broadcast) => {
+          broadcast.relay = { ...status, link: status.link ?? broadcast.relay.link };
+          if (!status.copyKept) hasCopyStopped = true;
+        }),
+      wowzaLink: (link) =>
+        about((broadcast) => void (broadcast.relay = { ...broadcast.relay, link })),
+      refused(why) {
+        const refused = underWay;
+        if (refused?.sound !== sound || refused.stopping) return;
+        void sound.finish().catch(() => {});
+        end(refused, why === 'noLongerLive' ? why : 'refused');
+      },
+    };
+  }
+
+  function end({ kept }: BroadcastUnderWay, ended: Ended): void {
+    underWay = null;
+    cancelLettingGoOfMute?.();
+    for (const stop of stopFollowing) stop();
+    stopFollowing = [];
+    forgetKeptBroadcast(tab);
+    const { council, meetingId, meetingTitle } = kept;
+    tell({ ...NOT_CAPTURING, council, meetingId, meetingTitle, ended });
+    tell(NOT_CAPTURING);
+  }
+
+  async function stop(stopped: BroadcastUnderWay): Promise<void> {
+    const { sound, link } = stopped;
+    cancelLettingGoOfMute?.();
+    // Its end must not be taken for an unplugged one.
+    stopped.microphone.end();
+    // A page loaded meanwhile must not put on air again what was stopped.
+    forgetKeptBroadcast(tab);
+    await sound.finish();
+    const kept = await link.finish();
+    // Whatever is missing at the relay, it must not be told that it has the sound up to the stop.
+    isStopKept = kept !== null && kept > 0 && kept >= link.chunksNumbered();
+    end(stopped, 'stopped');
+  }
+
+  /** For what the next page must know too. */
+  function store(broadcast: BroadcastUnderWay): void {
+    const { pausedSince: _paused, adjournmentSound: _playing, ...kept } = broadcast.kept;
+    const { pausedSince, adjournmentSound } = broadcast;
+    broadcast.kept = {
+      ...kept,
+      ...(pausedSince !== null && { pausedSince }),
+      ...(adjournmentSound && { adjournmentSound }),
+    };
+    keepBroadcast(tab, broadcast.kept);
+  }
+
+  function goLive(broadcast: BroadcastUnderWay, since: number): void {
+    broadcast.liveAt = since;
+    broadcast.kept = { ...broadcast.kept, live: true, liveSince: since };
+    store(broadcast);
+    passOn(broadcast);
+    broadcast.link.goLive();
+    if (broadcast.pausedSince !== null) broadcast.link.paused(true);
+    changed();
+  }
+
+  function live(): BroadcastUnderWay {
+    if (underWay === null || underWay.liveAt === null) throw new Error(MESSAGES.notBroadcasting);
+    return underWay;
+  }
+
+  function pauseSince(broadcast: BroadcastUnderWay, since: number | null): void {
+    broadcast.pausedSince = since;
+    passOn(broadcast);
+    broadcast.link.paused(since !== null);
+    store(broadcast);
+    changed();
+  }
+
+  function mute(broadcast: BroadcastUnderWay, isMuted: boolean): void {
+    if (broadcast.isMuted === isMuted) return;
+    broadcast.isMuted = isMuted;
+    passOn(broadcast);
+    changed();
+  }
+
+  function playTheAdjournmentSound(broadcast: BroadcastUnderWay, isPlaying: boolean): void {
+    if (broadcast.adjournmentSound === isPlaying) return;
+    broadcast.adjournmentSound = isPlaying;
+    passOn(broadcast);
+    store(broadcast);
+    changed();
+  }
+
+  return {
+    refusalsAreForTheOfficer: true,
+    relayHoldsTheCredential: true,
+    testsTheNetwork: false,
+    sendsATest: false,
+
+    useSession: (given) => void (token = given),
+    async prepare({ council, meetingId, meetingTitle }) {
+      if (underWay || isStarting) throw new Error(MESSAGES.alreadyBroadcasting);
+      if (token === null) throw new Error(MESSAGES.couldNotStart);
+      const broadcast = parts.newBroadcastId();
+      const meeting = { council, meetingId, meetingTitle };
+      await start({ broadcast, ...meeting, recorder: FIRST_RECORDER, live: false }, token);
+    },
+    startAsked: nothing,
+    async goLive() {
+      if (underWay && underWay.liveAt === null) goLive(underWay, parts.now());
+    },
+    async stop() {
+      if (underWay) await (underWay.stopping ??= stop(underWay));
+    },
+    status: async () => lastTold,
+    onStatus: async (listener) => listenIn(statusListeners, listener),
+    onLevel: async (listener) => listenIn(levelListeners, listener),
+    onStopAsked: neverTold,
+
+    async rejoin(given, council) {
+      const left = underWay || isStarting ? null : readKeptBroadcast(tab);
+      if (left?.council !== council) return;
+      token = given;
+      const kept = { ...left, recorder: left.recorder + 1 };
+      keepBroadcast(tab, kept);
+      const rejoined = await start(kept, given).catch(() => null);
+      if (rejoined === null) {
+        forgetKeptBroadcast(tab);
+        return;
+      }
+      if (!kept.live) return;
+      rejoined.pausedSince = kept.pausedSince ?? null;
+      if (kept.adjournmentSound) {
+        rejoined.adjournmentSound = true;
+        await rejoined.sound.adjournmentSoundReady();
+        if (underWay !== rejoined) return;
+      }
+      goLive(rejoined, kept.liveSince ?? parts.now());
+    },
+    letAReloadThrough: () => letThePageGo?.(),
+    stopKeptByTheRelay: () => isStopKept,
+    relayCopyStopped: () => hasCopyStopped,
+
+    async chooseInput(input) {
+      const of = underWay;
+      if (!of) return;
+      const { offered } = of.microphone.now();
+      const chosen = offered.find(({ deviceId }) => numberOf(deviceId) === input);
+      if (!chosen && input !== NO_INPUT) return;
+      await inWords(of.microphone.choose(chosen?.deviceId ?? null), soundFailureInWords);
+      if (underWay === of) changed();
+    },
+    async pause() {
+      const broadcast = live();
+      if (!broadcast.link.takesPause()) throw new Error(MESSAGES.notInABrowser);
+      if (broadcast.pausedSince === null) pauseSince(broadcast, parts.now());
+    },
+    async endThePause() {
+      const broadcast = live();
+      if (broadcast.pausedSince !== null) pauseSince(broadcast, null);
+    },
+    async holdMute() {
+      const broadcast = live();
+      cancelLettingGoOfMute?.();
+      cancelLettingGoOfMute = timers.after(MUTE_LET_GO_AFTER_MILLISECONDS, () =>
+        mute(broadcast, false),
+      );
+      mute(broadcast, true);
+    },
+    async letGoOfMute() {
+      cancelLettingGoOfMute?.();
+      if (underWay) mute(underWay, false);
+    },
+    async adjournmentSoundOn() {
+      const broadcast = live();
+      if (broadcast.adjournmentSound) return;
+      const isReady = await broadcast.sound.adjournmentSoundReady();
+      if (!isReady) throw new Error(MESSAGES.noAdjournmentSound);
+      if (underWay === broadcast) playTheAdjournmentSound(broadcast, true);
+    },
+    async adjournmentSoundOff() {
+      if (underWay) playTheAdjournmentSound(underWay, false);
+    },
+
+    testTheNetwork: refuse,
+    sendATest: refuse,
+    resume: refuse,
+    connect: refuse,
+    recordOnly: refuse,
+    release: refuse,
+    chooseMeeting: refuse,
+    chooseCouncil: refuse,
+    setAside: refuse,
+    sendTheLog: refuse,
+    endTheTest: nothing,
+    giveUp: nothing,
+    finish: nothing,
+    finishWith: nothing,
+    vorbelsHasTheStop: nothing,
+    broadcastPressed: nothing,
+    recordings: async () => [],
+    onRecordingsChanged: neverTold,
+    importRecording: async () => ({ recording: null, refused: 'notCopied' }),
+    logToSupport: async () => ({ owedSince: 0, sentAt: 0 }),
+  };
+}
+
+function passOn({
+  sound,
+  liveAt,
+  pausedSince,
+  isMuted,
+  adjournmentSound,
+}: BroadcastUnderWay): void {
+  const gateOpen = liveAt !== null && pausedSince === null && !isMuted;
+  sound.passOn({ gateOpen, adjournmentSound });
+}
+
+async function refuse(): Promise<never> {
+  throw new Error(MESSAGES.notInABrowser);
+}
+
+async function nothing(): Promise<void> {}
+
+async function neverTold(): Promise<StopListening> {
+  return () => {};
+}
+
+function listenIn<Told>(
+  listeners: Set<(told: Told) => void>,
+  listener: (told: Told) => void,
+): StopListening {
+  // One listener given twice listens twice.
+  const own = (told: Told) => listener(told);
+  listeners.add(own);
+  return () => void listeners.delete(own);
+}
+
+async function inWords<Value>(
+  work: Promise<Value>,
+  words: (failure: unknown) => string,
+): Promise<Value> {
+  try {
+    return await work;
+  } catch (failure) {
+    throw new Error(words(failure), { cause: failure });
+  }
+}

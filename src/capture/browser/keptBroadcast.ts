@@ -1,0 +1,53 @@
+/** What outlives a reload of the page, so that the next one takes the broadcast up again. */
+import { recordFromJson, textIn } from '../../../protocol/records.ts';
+import type { QuietTexts } from '../../device/storage/quietTexts.ts';
+import { numberOrNull } from '../../vorbels/values.ts';
+
+export type KeptBroadcast = {
+  /** Its id at the relay. */
+  broadcast: string;
+  council: string;
+  meetingId: number;
+  meetingTitle: string;
+  /** One for each page that has recorded it, from 1. */
+  recorder: number;
+  live: boolean;
+  /** Calendar milliseconds, as the next. */
+  liveSince?: number;
+  pausedSince?: number;
+  adjournmentSound?: true;
+};
+
+const KEPT_AS = 'ondraval-browser-broadcast';
+
+export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
+  const kept = recordFromJson(tab.read(KEPT_AS) ?? '') ?? {};
+  const broadcast = textIn(kept, 'broadcast');
+  const council = textIn(kept, 'council');
+  const meetingId = numberOrNull(kept['meetingId']);
+  const recorder = numberOrNull(kept['recorder']);
+  if (broadcast === null || council === null || meetingId === null || recorder === null) {
+    return null;
+  }
+  const liveSince = numberOrNull(kept['liveSince']);
+  const pausedSince = numberOrNull(kept['pausedSince']);
+  return {
+    broadcast,
+    council,
+    meetingId,
+    meetingTitle: textIn(kept, 'meetingTitle') ?? '',
+    recorder,
+    live: kept['live'] === true,
+    ...(liveSince !== null && { liveSince }),
+    ...(pausedSince !== null && { pausedSince }),
+    ...(kept['adjournmentSound'] === true && { adjournmentSound: true }),
+  };
+}
+
+export function keepBroadcast(tab: QuietTexts, kept: KeptBroadcast): void {
+  tab.keep(KEPT_AS, JSON.stringify(kept));
+}
+
+export function forgetKeptBroadcast(tab: QuietTexts): void {
+  tab.forget(KEPT_AS);
+}

@@ -1,0 +1,149 @@
+/**
+ * Keeps a broadcast's microphone open: one that was unplugged or taken away is opened again as soon as
+ * it is back, and the officer is told meanwhile.
+ */
+import type { StopListening } from '../../../protocol/bridge.ts';
+import type { QuietTexts } from '../../device/storage/quietTexts.ts';
+import type { Microphone } from '../roomSound/microphones.ts';
+import type { MicrophoneState, RoomSound } from '../roomSound/roomSound.ts';
+
+export type MicrophoneKeeper = {
+  /** Fails as the room's sound does. */
+  open(): Promise<void>;
+  /** From now on, until the end. */
+  follow(): void;
+  /** To be called every second. */
+  look(): void;
+  /** Null for the browser's own choice. */
+  choose(deviceId: string | null): Promise<void>;
+  now(): MicrophoneNow;
+  end(): void;
+};
+
+export type MicrophoneNow = {
+  offered: readonly Microphone[];
+  /** Null while the browser chooses by itself. */
+  chosen: string | null;
+  /** Null when the browser doesn't tell. */
+  inUse: string | null;
+  state: MicrophoneState;
+  /** Unplugged. */
+  isGone: boolean;
+};
+
+export type MicrophoneKeeperParts = {
+  sound: RoomSound;
+  /** Where its choice is remembered, by name: a device's id can change. */
+  preferences: QuietTexts;
+  changed: () => void;
+};
+
+const REMEMBERED_AS = 'ondraval-browser-input';
+const LOOKS_BETWEEN_TRIES = 4;
+
+export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): MicrophoneKeeper {
+  const { sound, preferences, changed } = parts;
+  let offered: readonly Microphone[] = [];
+  let chosen: string | null = null;
+  let inUse: string | null = null;
+  let state: MicrophoneState = 'open';
+  let isGone = false;
+  let looksToTheNextTry = 0;
+  let isReopening = false;
+  let isAskedAgain = false;
+  let choicesUnderWay = 0;
+  let stopFollowing: StopListening | null = null;
+  let isOver = false;
+
+  async function noteWhatIsInUse(otherwise: string | null): Promise<void> {
+    inUse = (await sound.inputInUse().catch(() => null)) ?? otherwise;
+  }
+
+  const wanted = () => chosen ?? inUse;
+
+  function noteWhatIsOffered(listed: readonly Microphone[]): void {
+    offered = listed;
+    isGone = wanted() !== null && !listed.some(({ deviceId }) => deviceId === wanted());
+  }
+
+  async function tryToReopen(): Promise<void> {
+    noteWhatIsOffered(await sound.inputs());
+    // What the officer chooses meanwhile must not be taken back.
+    if (isOver || isGone || choicesUnderWay > 0) return;
+    const again = wanted();
+    await sound.useInput(again);
+    state = sound.microphone();
+    await noteWhatIsInUse(again);
+  }
+
+  async function reopen(): Promise<void> {
+    if (isReopening) {
+      isAskedAgain = true;
+      return;
+    }
+    isReopening = true;
+    looksToTheNextTry = LOOKS_BETWEEN_TRIES;
+    await tryToReopen().catch(() => {});
+    isReopening = false;
+    if (isOver) return;
+    changed();
+    const isWanted = isAskedAgain && (isGone || state === 'ended');
+    isAskedAgain = false;
+    if (isWanted) void reopen();
+  }
+
+  async function takeTheChange(): Promise<void> {
+    const wasGone = isGone;
+    noteWhatIsOffered(await sound.inputs());
+    if (isOver) return;
+    state = sound.microphone();
+    if ((wasGone && !isGone) || state === 'ended') void reopen();
+  }
+
+  async function devicesChanged(): Promise<void> {
+    await takeTheChange().catch(() => {});
+    if (!isOver) changed();
+  }
+
+  return {
+    async open() {
+      const remembered = preferences.read(REMEMBERED_AS);
+      const listed = await sound.inputs();
+      chosen = listed.find(({ name }) => name === remembered)?.deviceId ?? null;
+      await sound.open(chosen);
+      // Their names can be told only now that the microphone is allowed.
+      offered = await sound.inputs();
+      await noteWhatIsInUse(chosen);
+      state = sound.microphone();
+    },
+    follow: () => void (stopFollowing = sound.onInputsChange(() => void devicesChanged())),
+    look() {
+      if (isReopening || choicesUnderWay > 0) return;
+      state = sound.microphone();
+      if (state !== 'ended') looksToTheNextTry = 0;
+      else if (looksToTheNextTry > 0) looksToTheNextTry -= 1;
+      else void reopen();
+    },
+    async choose(deviceId) {
+      choicesUnderWay += 1;
+      try {
+        await sound.useInput(deviceId);
+        chosen = deviceId;
+        await noteWhatIsInUse(deviceId);
+        state = sound.microphone();
+        isGone = false;
+        looksToTheNextTry = 0;
+      } finally {
+        choicesUnderWay -= 1;
+      }
+      const name = offered.find((one) => one.deviceId === deviceId)?.name;
+      if (name === undefined) preferences.forget(REMEMBERED_AS);
+      else preferences.keep(REMEMBERED_AS, name);
+    },
+    now: () => ({ offered, chosen, inUse, state, isGone }),
+    end() {
+      isOver = true;
+      stopFollowing?.();
+    },
+  };
+}

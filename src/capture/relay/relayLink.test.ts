@@ -1,0 +1,163 @@
+import { expect, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { createRelayLink } from './relayLink.ts';
+import type { RelaySocketListener } from './relaySocket.ts';
+
+const RECORDER = 2;
+
+/** A relay that says only what the test has it say. */
+function openLink() {
+  const timers = createHandTimers();
+  const sockets: (RelaySocketListener & { sent: unknown[]; isOpen: boolean })[] = [];
+  const told: unknown[] = [];
+  const link = createRelayLink({
+    address: 'ws://relay/capture',
+    hello: { broadcast: 'b', council: 'abc', meetingId: 7, token: 'token', recorder: RECORDER },
+    timers,
+    listener: {
+      connectedChanged: (isConnected) => told.push(isConnected),
+      status: (status) => told.push(status),
+      wowzaLink: (state) => told.push(state),
+      refused: (why) => told.push(why),
+    },
+    openSocket(_address, listener) {
+      const sent: unknown[] = [];
+      const socket = { ...listener, sent, isOpen: true };
+      sockets.push(socket);
+      return {
+        send: (message) => {
+          const isText = typeof message === 'string';
+          sent.push(isText ? JSON.parse(message).type : new DataView(message.buffer).getUint32(0));
+        },
+        close: () => void (socket.isOpen = false),
+      };
+    },
+  });
+  const opened = link.open().then(
+    () => 'opened',
+    (failure: Error) => failure.message,
+  );
+  const last = () => {
+    const socket = sockets.at(-1);
+    if (!socket) throw new Error('There is no socket');
+    return socket;
+  };
+  const say = (message: object) => last().said(JSON.stringify(message));
+  return {
+    link,
+    opened,
+    timers,
+    sockets,
+    told,
+    last,
+    say,
+    welcome(next = 0, takesPause = true) {
+      last().opened();
+      say({ type: 'welcome', next, takesPause });
+    },
+    sendChunks(count: number) {
+      for (let sent = 0; sent < count; sent += 1) link.send(new Uint8Array([1]));
+    },
+  };
+}
+
+const numbers = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, place) => from + place);
+
+test('the window is counted from the oldest chunk that is not acknowledged', () => {
+  const { link, welcome, last, say, sendChunks } = openLink();
+  sendChunks(300);
+  welcome();
+  expect(last().sent).toEqual(['hello', ...numbers(0, 255)]);
+  say({ type: 'ack', recorder: 1, next: 50 });
+  expect(link.chunksWaiting()).toBe(300);
+  say({ type: 'ack', recorder: RECORDER, next: 10 });
+  expect(last().sent.slice(257)).toEqual(numbers(256, 265));
+});
+
+test('after a loss it goes on from the chunk that the relay wants, live and paused', () => {
+  const { link, welcome, last, sockets, timers, told, sendChunks } = openLink();
+  welcome();
+  sendChunks(60);
+  link.goLive();
+  link.paused(true);
+  last().closed();
+  for (const [delay, attempt] of [0, 1000, 2000, 5000, 10_000, 10_000].entries()) {
+    timers.pass(attempt - 1);
+    expect(sockets).toHaveLength(delay + 1);
+    timers.pass(1);
+    expect(sockets).toHaveLength(delay + 2);
+    if (delay < 5) last().closed();
+  }
+  welcome(50);
+  expect(last().sent).toEqual(['hello', ...numbers(50, 59), 'goLive', 'paused']);
+  expect(told).toEqual([true, false, true]);
+  last().closed();
+  timers.pass(0);
+  welcome(60, false);
+  expect(last().sent).toEqual(['hello', 'goLive']);
+});
+
+test('a refusal ends the link, unless vorbels did not answer the relay in mid-broadcast', async () => {
+  const first = openLink();
+  first.say({ type: 'refused', why: 'vorbelsNotAnswering' });
+  expect(await first.opened).toBe('vorbelsNotAnswering');
+
+  const { welcome, say, last, timers, sockets, told } = openLink();
+  welcome();
+  last().closed();
+  timers.pass(0);
+  say({ type: 'refused', why: 'vorbelsNotAnswering' });
+  timers.pass(1000);
+  expect(sockets).toHaveLength(3);
+  say({ type: 'refused', why: 'noLongerLive' });
+  expect(told).toEqual([true, false, 'noLongerLive']);
+  timers.pass(60_000);
+  expect(sockets).toHaveLength(3);
+});
+
+test('no welcome in time is no answer, however often it was tried', async () => {
+  const { opened, last, timers, sockets } = openLink();
+  for (let seconds = 0; seconds < 15; seconds += 1) {
+    last().closed();
+    timers.pass(1000);
+  }
+  expect(await opened).toBe('noAnswer');
+  const tried = sockets.length;
+  timers.pass(60_000);
+  expect(sockets).toHaveLength(tried);
+});
+
+test('a connection that died without a word is given up', () => {
+  const { welcome, sendChunks, timers, sockets, told } = openLink();
+  welcome();
+  timers.pass(60_000);
+  expect(sockets).toHaveLength(1);
+  sendChunks(1);
+  timers.pass(30_000);
+  expect(told).toEqual([true, false]);
+  expect(sockets).toHaveLength(2);
+});
+
+type Answer = (relay: ReturnType<typeof openLink>) => void;
+
+test.each<[string, number | null, Answer]>([
+  ['all', 3, ({ say }) => say({ type: 'stopped', kept: [{ recorder: RECORDER, chunks: 3 }] })],
+  [
+    'another recorder',
+    0,
+    ({ say }) => say({ type: 'stopped', kept: [{ recorder: 1, chunks: 9 }] }),
+  ],
+  ['nothing', null, ({ timers }) => timers.pass(10_000)],
+])('a stop is answered with %s', async (_, kept, answer) => {
+  const relay = openLink();
+  relay.welcome();
+  relay.sendChunks(3);
+  const finished = relay.link.finish();
+  expect(relay.last().sent).not.toContain('stop');
+  relay.say({ type: 'ack', recorder: RECORDER, next: 3 });
+  await vi.waitFor(() => expect(relay.last().sent.at(-1)).toBe('stop'));
+  answer(relay);
+  expect(await finished).toBe(kept);
+  expect(relay.last().isOpen).toBe(false);
+});

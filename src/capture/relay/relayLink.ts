@@ -1,0 +1,274 @@
+/**
+ * One recorder's way to the relay, which publishes a browser's broadcast and keeps a copy of it.
+ *
+ * The sound comes in chunks. Each has a number and stays in the queue until the relay says that it has
+ * it, so that a connection may be lost at any time and for as long as it likes: the next one begins
+ * with the relay's welcome, which names the chunk to go on from. Then follows what the broadcast has
+ * come to, as the relay may have forgotten it: live, and paused.
+ *
+ *     connecting → welcomed → (lost) → connecting …   until it is over: refused, finished or closed
+ */
+import { type Timers, settledWithin } from '../../device/timers.ts';
+import {
+  type MessageFromTheRelay,
+  type RelayHello,
+  type RelayStatus,
+  readRelayMessage,
+  relayChunkFrame,
+} from './relayMessages.ts';
+import type { OpenRelaySocket, RelaySocket } from './relaySocket.ts';
+
+export type RelayLink = {
+  /** Fails with the relay's word for why it refuses, or RELAY_NO_ANSWER. */
+  open(): Promise<void>;
+  send(sound: Uint8Array): void;
+  goLive(): void;
+  paused(isPaused: boolean): void;
+  /** As the relay last said. */
+  takesPause(): boolean;
+  /** How many chunks the relay kept of this recorder, or null when it did not say. */
+  finish(): Promise<number | null>;
+  close(): void;
+  chunksNumbered(): number;
+  /** Those of them that the relay has yet to say it has. */
+  chunksWaiting(): number;
+};
+
+export type RelayListener = {
+  connectedChanged(isConnected: boolean): void;
+  status(status: RelayStatus): void;
+  wowzaLink(state: Extract<MessageFromTheRelay, { type: 'link' }>['state']): void;
+  refused(why: string): void;
+};
+
+export type RelayLinkParts = {
+  address: string;
+  hello: RelayHello;
+  listener: RelayListener;
+  openSocket: OpenRelaySocket;
+  timers: Timers;
+};
+
+export const RELAY_NO_ANSWER = 'noAnswer';
+
+const OPENED_WITHIN_MILLISECONDS = 15_000;
+const RECONNECTS_AFTER_SECONDS = [0, 1, 2, 5] as const;
+const THEN_RECONNECTS_EVERY_SECONDS = 10;
+/** Of chunks on their way, from the oldest that the relay has not said it has. */
+const WINDOW_CHUNKS = 256;
+/**
+ * A connection can die without a word, and a browser may take many minutes to notice. Sound goes out
+ * every second and is acknowledged, so silence for so long means that nothing arrives.
+ */
+const SILENT_FOR_AT_MOST_MILLISECONDS = 30_000;
+const QUEUE_SENT_WITHIN_MILLISECONDS = 10_000;
+const STOP_ANSWERED_WITHIN_MILLISECONDS = 10_000;
+/** The relay asks vorbels about each connection: that it got no answer says nothing of the broadcast. */
+const REFUSALS_THAT_ONLY_CLOSE: readonly string[] = ['vorbelsNotAnswering'];
+
+type Connection = { socket: RelaySocket; isWelcomed: boolean; stopListening: (() => void) | null };
+type Opening = { welcomed(): void; failed(why: string): void };
+
+export function createRelayLink(parts: RelayLinkParts): RelayLink {
+  const { address, hello, listener, openSocket, timers } = parts;
+  const queue: { number: number; frame: Uint8Array<ArrayBuffer> }[] = [];
+  let numbered = 0;
+  let nextToSend = 0;
+  let connection: Connection | null = null;
+  let wasWelcomed = false;
+  let attempts = 0;
+  let cancelReconnecting: (() => void) | null = null;
+  let opening: Opening | null = null;
+  let isOver = false;
+
+  let isLive = false;
+  let isPaused = false;
+  let isStopping = false;
+  let takesPause = false;
+  let queueIsEmpty: (() => void) | null = null;
+  let stopIsAnswered: ((kept: number | null) => void) | null = null;
+
+  function connect(): void {
+    const own: Connection = {
+      isWelcomed: false,
+      stopListening: null,
+      socket: openSocket(address, {
+        opened: () => {
+          if (own === connection) tell({ type: 'hello', ...hello });
+        },
+        said(text) {
+          if (own !== connection) return;
+          listenOn(own);
+          const message = readRelayMessage(text);
+          if (message) take(own, message);
+        },
+        closed: () => lose(own),
+      }),
+    };
+    connection = own;
+    listenOn(own);
+  }
+
+  function listenOn(own: Connection): void {
+    own.stopListening?.();
+    own.stopListening = timers.after(SILENT_FOR_AT_MOST_MILLISECONDS, () => {
+      if (own.isWelcomed && queue.length === 0) listenOn(own);
+      else lose(own);
+    });
+  }
+
+  function lose(own: Connection): void {
+    if (own !== connection) return;
+    letGoOfTheConnection();
+    if (own.isWelcomed) listener.connectedChanged(false);
+    const seconds = RECONNECTS_AFTER_SECONDS[attempts] ?? THEN_RECONNECTS_EVERY_SECONDS;
+    attempts += 1;
+    cancelReconnecting = timers.after(seconds * 1000, connect);
+  }
+
+  function letGoOfTheConnection(): void {
+    connection?.stopListening?.();
+    connection?.socket.close();
+    connection = null;
+  }
+
+  function end(why = RELAY_NO_ANSWER): void {
+    isOver = true;
+    cancelReconnecting?.();
+    letGoOfTheConnection();
+    opening?.failed(why);
+    queueIsEmpty?.();
+    stopIsAnswered?.(null);
+  }
+
+  function tell(message: Readonly<Record<string, unknown>>): void {
+    connection?.socket.send(JSON.stringify(message));
+  }
+
+  function take(own: Connection, message: MessageFromTheRelay): void {
+    switch (message.type) {
+      case 'welcome':
+        own.isWelcomed = true;
+        wasWelcomed = true;
+        attempts = 0;
+        takesPause = message.takesPause;
+        nextToSend = message.next;
+        acknowledge(message.next);
+        listener.connectedChanged(true);
+        opening?.welcomed();
+        tellWhatItHasComeTo();
+        return;
+      case 'ack':
+        if (message.recorder === hello.recorder) acknowledge(message.next);
+        return;
+      case 'status':
+        listener.status(message);
+        return;
+      case 'link':
+        listener.wowzaLink(message.state);
+        return;
+      case 'refused':
+        refused(own, message.why);
+        return;
+      case 'stopped':
+        stopIsAnswered?.(message.kept.get(hello.recorder) ?? 0);
+    }
+  }
+
+  function tellWhatItHasComeTo(): void {
+    if (isStopping) {
+      tell({ type: 'stop' });
+      return;
+    }
+    if (!isLive) return;
+    tell({ type: 'goLive' });
+    if (isPaused && takesPause) tell({ type: 'paused', paused: true });
+  }
+
+  function refused(own: Connection, why: string): void {
+    if (wasWelcomed && !own.isWelcomed && REFUSALS_THAT_ONLY_CLOSE.includes(why)) {
+      lose(own);
+      return;
+    }
+    const isOpening = opening !== null;
+    end(why);
+    if (!isOpening) listener.refused(why);
+  }
+
+  function acknowledge(next: number): void {
+    const had = queue.findIndex(({ number }) => number >= next);
+    queue.splice(0, had === -1 ? queue.length : had);
+    if (queue.length === 0) queueIsEmpty?.();
+    sendWhatTheWindowAllows();
+  }
+
+  function sendWhatTheWindowAllows(): void {
+    const [oldest] = queue;
+    if (!oldest || !connection?.isWelcomed) return;
+    // The numbers in the queue follow each other.
+    const from = Math.max(nextToSend - oldest.number, 0);
+    for (const { number, frame } of queue.slice(from, WINDOW_CHUNKS)) {
+      connection.socket.send(frame);
+      nextToSend = number + 1;
+    }
+  }
+
+  return {
+    open() {
+      return new Promise((resolve, reject) => {
+        const giveUp = timers.after(OPENED_WITHIN_MILLISECONDS, () => end());
+        const settled = (settle: () => void) => {
+          giveUp();
+          opening = null;
+          settle();
+        };
+        opening = {
+          welcomed: () => settled(resolve),
+          failed: (why) => settled(() => reject(new Error(why))),
+        };
+        connect();
+      });
+    },
+    send(sound) {
+      if (isOver) return;
+      queue.push({ number: numbered, frame: relayChunkFrame(numbered, hello.recorder, sound) });
+      numbered += 1;
+      sendWhatTheWindowAllows();
+    },
+    goLive() {
+      isLive = true;
+      if (connection?.isWelcomed) tell({ type: 'goLive' });
+    },
+    paused(now) {
+      isPaused = now;
+      if (connection?.isWelcomed && takesPause) tell({ type: 'paused', paused: now });
+    },
+    takesPause: () => takesPause,
+    async finish() {
+      if (isOver) return null;
+      if (queue.length > 0) {
+        const sent = new Promise<void>((resolve) => void (queueIsEmpty = resolve));
+        await settledWithin(timers, QUEUE_SENT_WITHIN_MILLISECONDS, sent);
+      }
+      if (!connection?.isWelcomed) {
+        end();
+        return null;
+      }
+      let kept: number | null = null;
+      const answered = new Promise<void>((resolve) => {
+        stopIsAnswered = (chunks) => {
+          kept ??= chunks;
+          resolve();
+        };
+      });
+      isStopping = true;
+      tell({ type: 'stop' });
+      await settledWithin(timers, STOP_ANSWERED_WITHIN_MILLISECONDS, answered);
+      end();
+      return kept;
+    },
+    close: () => end(),
+    chunksNumbered: () => numbered,
+    chunksWaiting: () => queue.length,
+  };
+}

@@ -1,0 +1,187 @@
+/** The room's sound in a browser: taken from a microphone, metered, and recorded chunk by chunk. */
+import type { StopListening } from '../../../protocol/bridge.ts';
+import type { CaptureLevel } from '../../../protocol/captureProtocol.ts';
+import { type Timers, settledWithin } from '../../device/timers.ts';
+import { type Microphone, microphoneInUse, offeredMicrophones } from './microphones.ts';
+import { type PassedOn, SILENCE, type SoundGraph, createSoundGraph } from './soundGraph.ts';
+
+export type RoomSound = {
+  /** Null for the browser's own choice. Fails with the browser's error, or one of those below. */
+  open(microphone: string | null): Promise<void>;
+  startRecording(take: (sound: Uint8Array) => void): void;
+  passOn(settings: PassedOn): void;
+  /** False when it can't be had. */
+  adjournmentSoundReady(): Promise<boolean>;
+  useInput(microphone: string | null): Promise<void>;
+  inputs(): Promise<Microphone[]>;
+  microphone(): MicrophoneState;
+  inputInUse(): Promise<string | null>;
+  onInputsChange(listener: () => void): StopListening;
+  level(): CaptureLevel;
+  /** Once every chunk has been handed on. */
+  finish(): Promise<void>;
+};
+
+export type MicrophoneState = 'open' | 'silent' | 'ended';
+
+export type RoomSoundParts = {
+  devices: MediaDevices;
+  createContext(): AudioContext;
+  createRecorder(stream: MediaStream): MediaRecorder;
+  fetchTheAdjournmentSound(): Promise<ArrayBuffer>;
+  timers: Timers;
+};
+
+/** The names of two failures to open, beside the browser's own. */
+export const SOUND_NOT_STARTED = 'SoundNotStarted';
+export const MICROPHONE_NOT_TAKEN = 'MicrophoneNotTaken';
+
+const RECORDED_EVERY_MILLISECONDS = 1000;
+const STARTED_WITHIN_MILLISECONDS = 3000;
+/** A chamber's mixer has done all this already. */
+const AS_IT_COMES = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
+
+export function createRoomSound(parts: RoomSoundParts): RoomSound {
+  const { devices, timers } = parts;
+  let graph: SoundGraph | null = null;
+  let microphone: MediaStream | null = null;
+  let passedOn: PassedOn = { gateOpen: false, adjournmentSound: false };
+  let loading: Promise<boolean> | null = null;
+  let recorder: MediaRecorder | null = null;
+  let delivered = Promise.resolve();
+  let changed = Promise.resolve();
+  let finished: Promise<void> | null = null;
+
+  function takeMicrophone(deviceId: string | null): Promise<MediaStream> {
+    const which = deviceId === null ? {} : { deviceId: { exact: deviceId } };
+    return devices.getUserMedia({ audio: { ...AS_IT_COMES, ...which } });
+  }
+
+  async function changeTheMicrophone(deviceId: string | null): Promise<void> {
+    const taken = await takeMicrophone(deviceId);
+    if (graph === null) {
+      letGoOf(taken);
+      return;
+    }
+    try {
+      graph.hear(taken);
+    } catch (failure) {
+      letGoOf(taken);
+      throw failure;
+    }
+    letGoOf(microphone);
+    microphone = taken;
+    graph.passOn(passedOn);
+  }
+
+  async function loadTheAdjournmentSound(): Promise<boolean> {
+    try {
+      if (graph === null) return false;
+      const { context } = graph;
+      graph.holdAdjournmentSound(
+        await context.decodeAudioData(await parts.fetchTheAdjournmentSound()),
+      );
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  function passOn(settings: PassedOn): void {
+    passedOn = { ...settings };
+    graph?.passOn(passedOn);
+  }
+
+  async function finish(): Promise<void> {
+    passOn({ gateOpen: false, adjournmentSound: false });
+    const recording = recorder;
+    if (recording && recording.state !== 'inactive') {
+      await new Promise((stopped) => {
+        recording.addEventListener('stop', stopped, { once: true });
+        recording.stop();
+      });
+    }
+    await delivered;
+    letGoOf(microphone);
+    microphone = null;
+    const { context } = graph ?? {};
+    graph = null;
+    await context?.close().catch(() => {});
+  }
+
+  return {
+    async open(deviceId) {
+      const taken = await takeMicrophone(deviceId);
+      let context: AudioContext | null = null;
+      try {
+        context = parts.createContext();
+        const built = createSoundGraph(context);
+        built.hear(taken);
+        await settledWithin(timers, STARTED_WITHIN_MILLISECONDS, context.resume());
+        if (context.state !== 'running') {
+          throw namedError(SOUND_NOT_STARTED, `The browser left the sound ${context.state}`);
+        }
+        graph = built;
+        microphone = taken;
+      } catch (failure) {
+        letGoOf(taken);
+        await context?.close().catch(() => {});
+        const isNotTaken = failure instanceof Error && failure.name === 'NotSupportedError';
+        throw isNotTaken ? namedError(MICROPHONE_NOT_TAKEN, failure.message) : failure;
+      }
+    },
+    startRecording(take) {
+      if (graph === null) return;
+      recorder = parts.createRecorder(graph.recorded);
+      recorder.addEventListener('dataavailable', ({ data }) => {
+        if (data.size === 0) return;
+        const hand = async () => take(new Uint8Array(await data.arrayBuffer()));
+        // A later chunk can be read sooner, and would be of no use before this one.
+        delivered = delivered.then(hand).catch(() => {});
+      });
+      recorder.start(RECORDED_EVERY_MILLISECONDS);
+    },
+    passOn,
+    async adjournmentSoundReady() {
+      loading ??= loadTheAdjournmentSound();
+      const isReady = await loading;
+      if (!isReady) loading = null;
+      return isReady;
+    },
+    useInput(deviceId) {
+      // In turn, or the one that opens slowest would be heard in the end.
+      const change = changed.then(() => changeTheMicrophone(deviceId));
+      changed = change.catch(() => {});
+      return change;
+    },
+    inputs: async () => offeredMicrophones(await devices.enumerateDevices()),
+    microphone() {
+      const track = trackOf(microphone);
+      if (!track || track.readyState === 'ended') return 'ended';
+      return track.muted ? 'silent' : 'open';
+    },
+    async inputInUse() {
+      const settings = trackOf(microphone)?.getSettings();
+      return settings ? microphoneInUse(settings, await devices.enumerateDevices()) : null;
+    },
+    onInputsChange(listener) {
+      devices.addEventListener('devicechange', listener);
+      return () => devices.removeEventListener('devicechange', listener);
+    },
+    level: () => graph?.level() ?? SILENCE,
+    finish: () => (finished ??= finish()),
+  };
+}
+
+function trackOf(stream: MediaStream | null): MediaStreamTrack | undefined {
+  return stream?.getTracks()[0];
+}
+
+/** The browser shows a microphone as in use until all of it is let go. */
+function letGoOf(stream: MediaStream | null): void {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}
+
+function namedError(name: string, message: string): Error {
+  return Object.assign(new Error(message), { name });
+}

@@ -1,0 +1,118 @@
+/**
+ * What the tablet's native capture answers and tells, read field by field. What an older app leaves
+ * out has a value all the same, and a word that this page doesn't know is none.
+ */
+import {
+  NOT_CAPTURING,
+  TEST_ENDED,
+  TEST_STAGES,
+  type TestBroadcast,
+} from '../../../protocol/captureProtocol.ts';
+import {
+  HELD_WORDS,
+  IMPORT_REFUSED,
+  type Imported,
+  type LogToSupport,
+  RECORDING_MADE,
+  type Recording,
+} from '../../../protocol/finishProtocol.ts';
+import { isARecord, isOneOf } from '../../../protocol/records.ts';
+import { numberOrNull, textOrNull } from '../../vorbels/values.ts';
+import type { DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
+
+export function readTabletStatus(given: unknown): DeviceCaptureStatus {
+  const status = { ...NOT_CAPTURING, ...recordOrEmpty(given) } as DeviceCaptureStatus;
+  const { inputs, warnings, test }: Record<string, unknown> = status;
+  return {
+    ...status,
+    onAir: status.onAir ?? null,
+    council: status.council ?? null,
+    meetingTitle: status.meetingTitle ?? null,
+    ended: status.ended ?? null,
+    recording: status.recording ?? null,
+    inputs: Array.isArray(inputs) ? inputs.map(readTabletInput) : [],
+    inputChosen: status.inputChosen ?? 0,
+    inputInUse: status.inputInUse ?? 0,
+    liveForSeconds: status.liveForSeconds ?? 0,
+    warnings: Array.isArray(warnings) ? warnings : [],
+    // A tablet never asks whether a meeting goes on.
+    answerWanted: null,
+    sendingToWowza: false,
+    test: readTabletTest(test),
+  };
+}
+
+export function readTabletLevel(given: unknown): DeviceCaptureLevel {
+  const { peak, average, peaks, averages } = recordOrEmpty(given);
+  const level = { peak, average } as DeviceCaptureLevel;
+  return {
+    ...level,
+    peaks: finiteNumbersIn(peaks) ?? [level.peak],
+    averages: finiteNumbersIn(averages) ?? [level.average],
+  };
+}
+
+export function readTabletRecording(given: unknown): Recording {
+  const recording = recordOrEmpty(given);
+  const { made, heldBecause, dueBecause } = recording;
+  return {
+    ...(recording as Recording),
+    meetingTitle: (recording['meetingTitle'] ?? null) as Recording['meetingTitle'],
+    waitingFor: (recording['waitingFor'] ?? null) as Recording['waitingFor'],
+    made: isOneOf(RECORDING_MADE, made) ? made : 'broadcast',
+    beganAt: finiteOrZero(recording['beganAt']),
+    sentAt: finiteOrZero(recording['sentAt']),
+    lengthSeconds: numberOrNull(recording['lengthSeconds']),
+    silenceFilledSeconds: numberOrNull(recording['silenceFilledSeconds']),
+    heldBecause: isOneOf(HELD_WORDS, heldBecause) ? heldBecause : null,
+    dueBecause: Array.isArray(dueBecause)
+      ? dueBecause.filter((word) => typeof word === 'string')
+      : [],
+    released: recording['released'] === true,
+    setAside: recording['setAside'] === true,
+    sentLineShown: recording['sentLineShown'] === true,
+    refusedBecause: textOrNull(recording['refusedBecause']),
+  };
+}
+
+export function readTabletImport(given: unknown): Imported {
+  const { recording, refused = null } = recordOrEmpty(given);
+  const word = isOneOf(IMPORT_REFUSED, refused) ? refused : 'notCopied';
+  return { recording: textOrNull(recording), refused: refused === null ? null : word };
+}
+
+export function readTabletLogToSupport(given: unknown): LogToSupport {
+  const { owedSince, sentAt } = recordOrEmpty(given);
+  return { owedSince: finiteOrZero(owedSince), sentAt: finiteOrZero(sentAt) };
+}
+
+function readTabletInput(given: unknown): DeviceCaptureStatus['inputs'][number] {
+  const input = recordOrEmpty(given);
+  const { maxChannels } = input;
+  return {
+    ...(input as DeviceCaptureStatus['inputs'][number]),
+    maxChannels: typeof maxChannels === 'number' && maxChannels >= 1 ? maxChannels : 1,
+  };
+}
+
+function readTabletTest(given: unknown): TestBroadcast | null {
+  const { stage, sendingForSeconds, ended } = recordOrEmpty(given);
+  if (!isOneOf(TEST_STAGES, stage)) return null;
+  const endedWith = stage === 'over' && isOneOf(TEST_ENDED, ended) ? ended : null;
+  if (stage === 'over' && endedWith === null) return null;
+  return { stage, sendingForSeconds: finiteOrZero(sendingForSeconds), ended: endedWith };
+}
+
+function recordOrEmpty(given: unknown): Record<string, unknown> {
+  return isARecord(given) ? given : {};
+}
+
+function finiteOrZero(given: unknown): number {
+  return numberOrNull(given) ?? 0;
+}
+
+/** Null when there is none. */
+function finiteNumbersIn(given: unknown): number[] | null {
+  const numbers = Array.isArray(given) ? given.filter((one) => Number.isFinite(one)) : [];
+  return numbers.length > 0 ? numbers : null;
+}

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest';
+import type { CapturePlugin } from '../../device/capturePlugin.ts';
+import { createTabletCapture } from './tabletCapture.ts';
+import { readTabletImport, readTabletLevel, readTabletRecording } from './tabletAnswers.ts';
+
+test('what an app says in words of its own is read for what it can be', async () => {
+  const status = vi.fn(async (): Promise<unknown> => ({}));
+  const capture = createTabletCapture({ status } as unknown as CapturePlugin);
+  const read = async (given: object) => {
+    status.mockResolvedValue(given);
+    return capture.status();
+  };
+  expect(await read({ phase: 'prepared', answerWanted: {}, warnings: 'none' })).toMatchObject({
+    phase: 'prepared',
+    answerWanted: null,
+    warnings: [],
+    inputs: [],
+    meetingTitle: null,
+  });
+  const inputs = [{ id: 1, maxChannels: 2 }, { id: 2, maxChannels: '2' }, { id: 3 }];
+  const { inputs: read1 } = await read({ inputs });
+  expect(read1.map(({ maxChannels }) => maxChannels)).toEqual([2, 1, 1]);
+  const sending = { stage: 'sending', sendingForSeconds: '12', ended: 'done' };
+  expect((await read({ test: sending })).test).toEqual({
+    stage: 'sending',
+    sendingForSeconds: 0,
+    ended: null,
+  });
+  expect((await read({ test: { stage: 'over' } })).test).toBeNull();
+
+  expect(readTabletLevel({ peak: -20, average: -30, peaks: [Number.NaN, 'x'] })).toEqual({
+    peak: -20,
+    average: -30,
+    peaks: [-20],
+    averages: [-30],
+  });
+  const recording = {
+    made: 'uploaded',
+    heldBecause: 'whatever',
+    dueBecause: ['a', 3],
+    sentAt: '1',
+  };
+  expect(readTabletRecording(recording)).toMatchObject({
+    made: 'broadcast',
+    heldBecause: null,
+    dueBecause: ['a'],
+    sentAt: 0,
+    released: false,
+  });
+  expect(readTabletImport({ refused: 'tooSoon' })).toEqual({
+    recording: null,
+    refused: 'notCopied',
+  });
+  expect(readTabletImport({ recording: '', refused: null })).toEqual({
+    recording: null,
+    refused: null,
+  });
+});
+
+test('a recordings answer without its list fails, rather than say that there are none', async () => {
+  const plugin = { recordings: async () => ({}) } as unknown as CapturePlugin;
+  await expect(createTabletCapture(plugin).recordings()).rejects.toThrow();
+});

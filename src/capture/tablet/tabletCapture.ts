@@ -1,0 +1,92 @@
+/** The tablet app's native capture as this device's capture: a thin layer over its plugin. */
+import type { NetworkTestResult } from '../../../protocol/captureProtocol.ts';
+import { isARecord } from '../../../protocol/records.ts';
+import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
+import { type DeviceCapture, wholeTestSeconds } from '../deviceCapture.ts';
+import {
+  readTabletImport,
+  readTabletLevel,
+  readTabletLogToSupport,
+  readTabletRecording,
+  readTabletStatus,
+} from './tabletAnswers.ts';
+
+export function createTabletCapture(
+  plugin: CapturePlugin,
+  facts: Pick<DeviceCapture, 'sendsOnlyWhileOpen'> = {},
+): DeviceCapture {
+  async function done(call: CapturePluginCall, given?: Record<string, unknown>): Promise<void> {
+    await (given ? plugin[call](given) : plugin[call]());
+  }
+  async function listen(...to: Parameters<CapturePlugin['addListener']>): Promise<() => void> {
+    const listening = await plugin.addListener(...to);
+    return () => void listening.remove();
+  }
+
+  return {
+    sendsATest: true,
+    ...facts,
+
+    prepare: (broadcast) => done('prepare', broadcast),
+    startAsked: () => done('startAsked'),
+    goLive: () => done('goLive'),
+    stop: (leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage') =>
+      done('stop', { leaveOutTheUnconfirmed, askedFrom }),
+    status: async () => readTabletStatus(await plugin.status()),
+    onStatus: (listener) => listen('status', (told) => listener(readTabletStatus(told))),
+    onLevel: (listener) => listen('level', (told) => listener(readTabletLevel(told))),
+    onStopAsked: (listener) => listen('stopAsked', () => listener()),
+
+    recordings: async () =>
+      listOf('recordings', await plugin.recordings()).map(readTabletRecording),
+    resume: (recording, vorbelsAddress) => done('resume', { recording, vorbelsAddress }),
+    connect: (to) => done('connect', to),
+    giveUp: () => done('giveUp'),
+    finish: (recording, why) => done('finish', { recording, why }),
+    onRecordingsChanged: (listener) => listen('recordings', () => listener()),
+    finishWith: ({ vorbelsAddress, uploadAddress }) =>
+      done('finishWith', { vorbelsAddress, uploadAddress }),
+    vorbelsHasTheStop: (recording) => done('vorbelsHasTheStop', { recording }),
+    broadcastPressed: () => done('broadcastPressed'),
+
+    chooseInput: (input) => done('chooseInput', { input }),
+    pause: () => done('pause'),
+    endThePause: (startedAgain) => done('endThePause', { startedAgain }),
+    holdMute: () => done('holdMute'),
+    letGoOfMute: () => done('letGoOfMute'),
+    adjournmentSoundOn: () => done('adjournmentSoundOn'),
+    adjournmentSoundOff: () => done('adjournmentSoundOff'),
+    async testTheNetwork(what) {
+      const { vorbelsAddress, uploadAddress, council } = what;
+      const { publishAddress, publishUser, publishPassword } = what;
+      const to = { publishAddress, publishUser, publishPassword };
+      const asked = { vorbelsAddress, uploadAddress, council, ...to };
+      return listOf('results', await plugin.networkTest(asked)) as NetworkTestResult[];
+    },
+    sendATest: (seconds) => done('sendATest', { seconds: wholeTestSeconds(seconds) }),
+    endTheTest: () => done('endTheTest'),
+    recordOnly: (council) => done('recordOnly', { council }),
+
+    release: (recording, { person, name }) => done('release', { recording, person, name }),
+    setAside: (recording, { person, name }) => done('setAside', { recording, person, name }),
+    chooseMeeting: (recording, { meetingId, meetingTitle }, { person, name }, release) =>
+      done('chooseMeeting', { recording, meetingId, meetingTitle, person, name, release }),
+    chooseCouncil: (recording, council, { person, name }) =>
+      done('chooseCouncil', { recording, council, person, name }),
+    importRecording: async (council) => readTabletImport(await plugin.importRecording({ council })),
+    sendTheLog: () => done('sendTheLog'),
+    logToSupport: async () => readTabletLogToSupport(await plugin.logToSupport()),
+  };
+}
+
+export async function tabletScreenReaderOn(plugin: CapturePlugin): Promise<unknown> {
+  const answer = await plugin.screenReaderOn();
+  return isARecord(answer) ? answer['on'] : null;
+}
+
+/** An answer without it is a failure: an empty list would say that the tablet holds nothing. */
+function listOf(name: string, answer: unknown): unknown[] {
+  const list = isARecord(answer) ? answer[name] : null;
+  if (!Array.isArray(list)) throw new Error(`The tablet's capture gave no ${name}`);
+  return list;
+}

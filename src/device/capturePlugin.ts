@@ -1,0 +1,46 @@
+/**
+ * The tablet's own capture, as its app offers it to the page. Each call takes one record or nothing.
+ * What it answers and tells is read where it is used: the app can be older or newer than the page.
+ */
+export type CapturePlugin = Readonly<
+  Record<CapturePluginCall, (given?: Readonly<Record<string, unknown>>) => Promise<unknown>>
+> & {
+  addListener(
+    event: 'status' | 'level' | 'recordings' | 'stopAsked',
+    listener: (told: unknown) => void,
+  ): Promise<{ remove(): Promise<void> }>;
+};
+
+export type CapturePluginCall =
+  | 'prepare'
+  | 'startAsked'
+  | 'goLive'
+  | 'stop'
+  | 'status'
+  | 'chooseInput'
+  | 'pause'
+  | 'endThePause'
+  | 'holdMute'
+  | 'letGoOfMute'
+  | 'adjournmentSoundOn'
+  | 'adjournmentSoundOff'
+  | 'networkTest'
+  | 'recordings'
+  | 'resume'
+  | 'connect'
+  | 'giveUp'
+  | 'finish'
+  | 'finishWith'
+  | 'vorbelsHasTheStop'
+  | 'broadcastPressed'
+  | 'recordOnly'
+  | 'release'
+  | 'chooseMeeting'
+  | 'chooseCouncil'
+  | 'setAside'
+  | 'importRecording'
+  | 'sendATest'
+  | 'endTheTest'
+  | 'sendTheLog'
+  | 'logToSupport'
+  | 'screenReaderOn';

@@ -1,0 +1,110 @@
+/** A meeting that a real browser broadcasts, from a microphone whose sound is known to the sample. */
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { startScreens } from '../../testing/screens/screens.ts';
+import { whatIsHeardIn, writeRisingSound } from '../../testing/risingSound.ts';
+import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { until } from '../../testing/until.ts';
+
+const CUT_OFF_FOR = 20_000;
+/** The next try to connect comes 28 seconds after the loss. */
+const BACK_WITHIN = 15_000;
+/** What the recorder has yet to hand over goes with the page. */
+const ONE_CHUNK_SECONDS = 1;
+/** On a computer that has more to do. */
+const COMES_WITHIN = 30_000;
+
+function press(page: Page, name: string): Promise<void> {
+  return page.getByRole('button', { name, exact: true }).click();
+}
+
+async function openOnAir(page: Page): Promise<void> {
+  await press(page, 'Broadcast');
+  await page.getByRole('button', { name: 'Broadcast this meeting' }).first().click();
+  await press(page, 'Broadcast from this browser anyway');
+  await press(page, 'Go live');
+  await press(page, 'Go live now');
+  await page.getByText('On air', { exact: true }).waitFor();
+}
+
+function lengthByFfprobe(file: string): number {
+  const asked = ['-show_entries', 'packet=pts_time,duration_time', '-of', 'csv=p=0'];
+  const packets = execFileSync('ffprobe', ['-v', 'fatal', ...asked, file])
+    .toString()
+    .trim();
+  const [at, length] = packets.split('\n').at(-1)?.split(',') ?? [];
+  return Number(at) + Number(length);
+}
+
+test(
+  'no sound is lost while the connection is, and a page loaded again carries the meeting on',
+  { timeout: 120_000 },
+  async () => {
+    const hears = join(temporaryFolder(), 'rising.wav');
+    writeRisingSound(hears);
+    const screens = await startScreens({ hears });
+    onTestFinished(screens.close);
+    const { relay } = screens.council;
+    const page = await screens.open({ signedInAs: 1 });
+    const questions: string[] = [];
+    page.on('dialog', (question) => {
+      questions.push(question.type());
+      void question.accept();
+    });
+    const broadcast = () => relay.broadcasts[0];
+    const chunksOf = (recorder: number) => broadcast()?.recorders.get(recorder)?.chunks ?? 0;
+    const kept = async (): Promise<{ liveSince: number; recorder: number }> =>
+      JSON.parse(await page.evaluate('sessionStorage.getItem("ondraval-browser-broadcast")'));
+
+    await openOnAir(page);
+    const { liveSince } = await kept();
+    relay.unplug();
+    await page.getByText('Not reaching Ondraval. Trying again.').waitFor();
+    await page.waitForTimeout(CUT_OFF_FOR);
+    relay.plugIn();
+    await page.getByText('On air', { exact: true }).waitFor({ timeout: BACK_WITHIN });
+    const liveForSeconds = () => (Date.now() - liveSince) / 1000;
+    await until('the sound of the whole time', () => chunksOf(1) >= liveForSeconds(), COMES_WITHIN);
+    const liveBeforeTheReload = liveForSeconds();
+
+    await page.reload();
+    await until('the second recorder', () => chunksOf(2) > 1, COMES_WITHIN);
+    expect(await kept()).toMatchObject({ recorder: 2, liveSince });
+    await press(page, 'Pause');
+    await page.getByText('Paused. Nothing from the room is being sent.').waitFor();
+    await until('the pause at the relay', () => broadcast()?.isPaused === true, COMES_WITHIN);
+
+    await page.reload();
+    await until('the third recorder', () => chunksOf(3) > 0, COMES_WITHIN);
+    expect(broadcast()).toMatchObject({ isLive: true, isPaused: true });
+    expect(questions).toEqual(['beforeunload', 'beforeunload']);
+    // What is recorded goes on with another microphone.
+    await page.getByText('Fake Audio Input 1').click();
+    await press(page, 'Use this microphone');
+    await page.getByText('Sound is coming from: Fake Audio Input 1').waitFor();
+    await press(page, 'Resume');
+    const chunksBefore = chunksOf(3);
+    await until('some more sound', () => chunksOf(3) > chunksBefore + 1, COMES_WITHIN);
+    await press(page, 'Stop the broadcast');
+    await press(page, 'Stop now');
+    await page.getByText('Ondraval has the sound this browser sent, up to the stop.').waitFor();
+
+    const recorded = [...(broadcast()?.recorders.values() ?? [])].map(({ file, chunks }) => {
+      const heard = whatIsHeardIn(file);
+      expect(heard.jumps).toEqual([]);
+      expect(Math.abs(heard.seconds - lengthByFfprobe(file))).toBeLessThan(0.1);
+      expect(Math.abs(heard.seconds - chunks)).toBeLessThan(1.1);
+      return heard;
+    });
+    expect(recorded).toHaveLength(3);
+    const [first, , third] = recorded;
+    const missing = liveBeforeTheReload - (first?.heardSeconds ?? 0);
+    expect(missing).toBeGreaterThan(-0.5);
+    expect(missing).toBeLessThan(ONE_CHUNK_SECONDS + 0.1);
+    // Nothing of the pause was sent.
+    expect(third?.silentAtFirstSeconds).toBeGreaterThan(0.9);
+    expect(third?.heardSeconds).toBeGreaterThan(0.9);
+  },
+);
