@@ -49,6 +49,7 @@ export { Facts } from './telling/Facts.tsx';
 export { FormMessage } from './telling/FormMessage.tsx';
 export { Mark } from './telling/Mark.tsx';
 export { Notice } from './telling/Notice.tsx';
+export { OutcomeSaid, type Outcome } from './telling/OutcomeSaid.tsx';
 export { Photo } from './telling/Photo.tsx';
 export { Status } from './telling/Status.tsx';
 export { holdTheUpdate, useHoldTheUpdate } from './updates/holdTheUpdate.ts';

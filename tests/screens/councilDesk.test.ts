@@ -46,6 +46,45 @@ test('photos arrive upright, small and on white, and a file that is none is refu
   await page.getByRole('button', { name: 'Change the photo of Lucy Tranter' }).waitFor();
 });
 
+test('a person is invited, invited again, made an Admin and removed', async () => {
+  const { store } = screens.council;
+  const { people } = councilIn(store, COUNCIL);
+  const page = await open('Settings');
+  const email = 'nadia.rahman@ferncombe.gov.uk';
+  await page.getByLabel('Their name').fill(' Nadia Rahman ');
+  await page.getByLabel('Their email').fill(email);
+  await page.keyboard.press('Enter');
+  await page.getByText(`Their code is on its way to ${email}`).waitFor();
+  expect(await page.getByLabel('Their name').inputValue()).toBe('');
+
+  await press(page, 'Nadia Rahman, Member · Invited');
+  await press(page, 'Send the invitation again, Nadia Rahman');
+  await page.getByText('A new invitation code is on its way').waitFor();
+  expect(store.emails.map(({ to }) => to)).toEqual([email, email]);
+  await press(page, 'Make an Admin, Nadia Rahman');
+  await page.getByText('Nadia Rahman is an Admin now.').waitFor();
+  expect(people.at(-1)).toMatchObject({ name: 'Nadia Rahman', role: 'admin' });
+
+  await press(page, 'Remove Nadia Rahman');
+  await press(page, 'Remove Nadia Rahman');
+  await page.getByText('Nadia Rahman is removed, and signed out everywhere.').waitFor();
+  await page.getByRole('button', { name: /^Nadia/ }).waitFor({ state: 'detached' });
+  expect(people.map(({ email }) => email)).not.toContain(email);
+});
+
+test("a channel is disconnected, and another chosen on Google's page", async () => {
+  const page = await open('Settings');
+  await press(page, 'Disconnect this channel');
+  await press(page, 'Disconnect');
+  const opened = page.waitForEvent('popup');
+  await press(page, 'Connect a YouTube channel');
+  const google = await opened;
+  await page.getByText("Choose the channel on Google's page.").waitFor();
+  await google.getByRole('link', { name: 'Practice channel' }).click();
+  await page.getByText(/^Connected to Ferncombe Borough Council by Priya Nair on/).waitFor();
+  expect(await page.getByText("Choose the channel on Google's page.").count()).toBe(0);
+});
+
 function drawn(filter: string, format: string): Buffer {
   const picture = ['-frames:v', '1', '-f', format, 'pipe:1'];
   return execFileSync(FFMPEG, ['-v', 'error', '-f', 'lavfi', '-i', filter, ...picture]);

@@ -11,6 +11,7 @@ const TRIED_WITHIN = 60_000;
 
 /** The smallest window that the screens are made for. */
 const SMALLEST = { width: 360, height: 480 };
+const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
 const FITS = 'document.scrollingElement.scrollWidth <= document.scrollingElement.clientWidth';
 
 test.concurrent.each(await allPictures())(
@@ -25,6 +26,7 @@ test.concurrent.each(await allPictures())(
       // Whatever it reads first can bring more. A meeting on air never stops reading.
       await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
       const faults = await screens.faultsOf(page);
+      if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
       await page.setViewportSize(SMALLEST);
       await page
         .waitForFunction(FITS, null, { timeout: READS_WITHIN })

@@ -1,6 +1,7 @@
 import { type ReactElement, useState } from 'react';
 import {
   BackAskingFirst,
+  OutcomeSaid,
   Screen,
   Tabs,
   useController,
@@ -9,7 +10,6 @@ import {
 } from '../../kit/index.ts';
 import { councilTitle } from '../../session/state/sessionDetails.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import { OutcomeLine } from '../changes/OutcomeLine.tsx';
 import type { DeskSectionProps } from '../deskSection.ts';
 import {
   areKeyTermsChanged,
@@ -60,7 +60,7 @@ function Councillors({
           The names Transcripts offers for each speaker, and the words transcription listens out for
           at {councilTitle(details.account)}.
         </p>
-        <OutcomeLine outcome={outcome} />
+        {outcome && <OutcomeSaid outcome={outcome} />}
         <Tabs
           label="Councillors and key terms"
           selected={tab}

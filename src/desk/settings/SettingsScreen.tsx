@@ -1,11 +1,18 @@
 import type { ReactElement } from 'react';
 import { Button, Screen } from '../../kit/index.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
+import { PeoplePanel } from '../people/PeoplePanel.tsx';
+import { YouTubePanel } from './YouTubePanel.tsx';
 
-export default function SettingsScreen({ onBack }: DeskSectionProps): ReactElement {
+/** What only the council's Admins may change. */
+export default function SettingsScreen(props: DeskSectionProps): ReactElement {
+  const { details, onBack, onCheckSession } = props;
   return (
     <Screen title="Settings" footer={<Button onPress={onBack}>Back</Button>}>
-      {null}
+      <div className="parts">
+        <YouTubePanel council={details.account.uid} onCheckSession={onCheckSession} />
+        <PeoplePanel details={details} onCheckSession={onCheckSession} />
+      </div>
     </Screen>
   );
 }

@@ -1,7 +1,6 @@
 import { type ReactElement, useId } from 'react';
-import { Button } from '../../kit/index.ts';
+import { Button, OutcomeSaid } from '../../kit/index.ts';
 import { areNamesChanged, nameOf, speakersOf } from './editedTranscript.ts';
-import { OutcomeSaid } from './OutcomeSaid.tsx';
 import { SpeakerChoice } from './SpeakerChoice.tsx';
 import type { TranscriptProps } from './openTranscript.ts';
 

@@ -4,11 +4,11 @@ import {
   CouldNotRead,
   FormMessage,
   Notice,
+  OutcomeSaid,
   Status,
   useHoldTheUpdate,
 } from '../../kit/index.ts';
 import { isUnsaved } from './editedTranscript.ts';
-import { OutcomeSaid } from './OutcomeSaid.tsx';
 import { SpeakerNames } from './SpeakerNames.tsx';
 import { ReportTheLine } from './ReportTheLine.tsx';
 import type { TranscriptProps } from './openTranscript.ts';

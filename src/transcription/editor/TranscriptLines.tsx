@@ -3,12 +3,11 @@
  * lays out only those in sight; and a part is drawn again only when something in it has changed.
  */
 import { memo, type ReactElement, type ReactNode, useDeferredValue, useId, useRef } from 'react';
-import { AskFirstButton, Button } from '../../kit/index.ts';
+import { AskFirstButton, Button, OutcomeSaid } from '../../kit/index.ts';
 import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
 import { isLineChanged, lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
 import { isCutOut, lineTime } from './lineTimes.ts';
-import { OutcomeSaid } from './OutcomeSaid.tsx';
 import type { TranscriptProps } from './openTranscript.ts';
 import { selectInPlace } from './selectInPlace.ts';
 import type { TranscriptEditor } from './transcriptEditor.ts';

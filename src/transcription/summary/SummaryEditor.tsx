@@ -5,6 +5,7 @@ import {
   Button,
   CouldNotRead,
   Notice,
+  OutcomeSaid,
   ReportThis,
   Status,
   TextField,
@@ -15,7 +16,6 @@ import {
 import type { TranscriptSummary } from '../client/records.ts';
 import * as transcripts from '../client/transcripts.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
-import { OutcomeSaid } from '../editor/OutcomeSaid.tsx';
 import {
   createSummaryEditor,
   isSummaryUnsaved,

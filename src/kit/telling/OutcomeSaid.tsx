@@ -1,17 +1,16 @@
 import { type ReactElement, useEffect, useRef } from 'react';
-import { FormMessage, Notice } from '../../kit/index.ts';
+import { FormMessage } from './FormMessage.tsx';
+import { Notice } from './Notice.tsx';
+
+export type Outcome = { text: string; isRefusal: boolean };
 
 /** What became of a change. The focus goes there, as the button that was pressed may be gone. */
-export function OutcomeSaid({
-  outcome,
-}: {
-  outcome: { text: string; isRefusal: boolean };
-}): ReactElement {
+export function OutcomeSaid({ outcome }: { outcome: Outcome }): ReactElement {
   const said = useRef<HTMLDivElement>(null);
   useEffect(() => said.current?.focus(), [outcome]);
   const { text, isRefusal } = outcome;
   return (
-    <div ref={said} className="outcome" tabIndex={-1}>
+    <div ref={said} tabIndex={-1}>
       {isRefusal ? <FormMessage message={text} /> : <Notice role="status">{text}</Notice>}
     </div>
   );

@@ -1,0 +1,71 @@
+import type { ReactElement } from 'react';
+import { roleInWords } from '../../council/words.ts';
+import { AskFirstButton, Button, Fold } from '../../kit/index.ts';
+import type { Person, Role } from './people.ts';
+import type { PeopleChange, PeopleController } from './peopleController.ts';
+import { aRole, MESSAGE_NOT_YOURSELF, personStateInWords, sendAgainLabel } from './peopleWords.ts';
+
+export type PersonRowProps = {
+  person: Person;
+  isYou: boolean;
+  inHand: PeopleChange | null;
+  actions: Pick<PeopleController, 'sendAgain' | 'setRole' | 'remove'>;
+};
+
+export function PersonRow({ person, isYou, ...given }: PersonRowProps): ReactElement {
+  const { name, email, role, joined } = person;
+  const shownName = isYou ? `${name} (you)` : name;
+  const shownRole = joined ? roleInWords(role) : `${roleInWords(role)} · Invited`;
+  const line = (
+    <>
+      <span>{shownName}</span> <span>{shownRole}</span>
+    </>
+  );
+  return (
+    <li className="person">
+      <Fold line={line} label={`${shownName}, ${shownRole}`}>
+        <div className="person__open">
+          <p>{email}</p>
+          <p className="small">
+            {roleInWords(role)} · {personStateInWords(person)}
+          </p>
+          {isYou ? <p>{MESSAGE_NOT_YOURSELF}</p> : <Actions person={person} {...given} />}
+        </div>
+      </Fold>
+    </li>
+  );
+}
+
+function Actions({ person, inHand, actions }: Omit<PersonRowProps, 'isYou'>): ReactElement {
+  const { id, name } = person;
+  const otherRole: Role = person.role === 'admin' ? 'member' : 'admin';
+  const buttonFor = (change: PeopleChange, text: string) => ({
+    'aria-label': `${text}, ${name}`,
+    isPending: inHand === change,
+    isDisabled: inHand !== null && inHand !== change,
+    children: text,
+  });
+  return (
+    <div className="buttons">
+      <Button
+        {...buttonFor(`send ${id}`, sendAgainLabel(person))}
+        onPress={() => actions.sendAgain(person)}
+      />
+      <Button
+        {...buttonFor(`role ${id}`, `Make ${aRole(otherRole)}`)}
+        onPress={() => actions.setRole(person, otherRole)}
+      />
+      <AskFirstButton
+        ask="Remove"
+        askLabel={`Remove ${name}`}
+        variant="danger"
+        question={`Remove ${name}? They are signed out everywhere at once, and their name stays on what they changed.`}
+        yes={`Remove ${name}`}
+        no="Keep them"
+        isPending={inHand === `remove ${id}`}
+        isDisabled={inHand !== null && inHand !== `remove ${id}`}
+        onYes={() => actions.remove(person)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,152 @@
+import { type ReactElement, useId } from 'react';
+import { PRIVACY_POLICY_LINK } from '../../council/links.tsx';
+import { openInBrowser } from '../../device/openInBrowser.ts';
+import { pageTimers } from '../../device/timers.ts';
+import {
+  AskFirstButton,
+  Button,
+  FormMessage,
+  Notice,
+  OutsideLink,
+  useController,
+  useStore,
+} from '../../kit/index.ts';
+import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
+import * as youTube from '../../vorbels/youTube.ts';
+import { ReadArea } from '../reading/ReadArea.tsx';
+import { channelConnectedInWords, leftShowingInWords } from '../youtube/youTubeWords.ts';
+import {
+  type ChannelConnection,
+  createChannelConnection,
+  isConnected,
+} from './channelConnection.ts';
+import { CHANNEL_WORDS as WORDS } from './settingsWords.ts';
+
+export type YouTubePanelProps = {
+  council: string;
+  onCheckSession: (note: string | null) => void;
+};
+
+/** The channel that the council's recordings may be sent to. */
+export function YouTubePanel({ council, onCheckSession }: YouTubePanelProps): ReactElement | null {
+  const controller = useController(() =>
+    createChannelConnection({
+      council,
+      tokenOrNotAccepted,
+      vorbels: youTube,
+      openInBrowser,
+      checkSession: () => onCheckSession(null),
+      timers: pageTimers,
+      now: Date.now,
+    }),
+  );
+  return controller && <Panel controller={controller} />;
+}
+
+function Panel({ controller }: { controller: ChannelConnection }): ReactElement {
+  const heading = useId();
+  const { connection, leftShowing } = useStore(controller);
+  return (
+    <section aria-labelledby={heading}>
+      <h2 id={heading}>YouTube</h2>
+      <ReadArea state={connection} loading={WORDS.reading} onTryAgain={controller.tryAgain}>
+        {(read) => (
+          <>
+            {!read.available && <p>{WORDS.notSetUp}</p>}
+            {leftShowing.length > 0 && (
+              <Notice gravity="warning" role="alert">
+                {leftShowingInWords(leftShowing)}
+              </Notice>
+            )}
+            {read.available && <Channel connection={read} controller={controller} />}
+          </>
+        )}
+      </ReadArea>
+    </section>
+  );
+}
+
+function Channel({
+  connection,
+  controller,
+}: {
+  connection: youTube.YouTubeConnection;
+  controller: ChannelConnection;
+}): ReactElement {
+  const { channel } = connection;
+  if (channel === null) return <ToConnect controller={controller} />;
+  if (isConnected(connection)) {
+    return (
+      <div className="chosen">
+        <p>
+          Connected to {channel.title} {channelConnectedInWords(channel)}
+        </p>
+        <Disconnect controller={controller} />
+      </div>
+    );
+  }
+  return (
+    <>
+      <Notice gravity="warning">{WORDS.accessEnded}</Notice>
+      <ToConnect controller={controller} />
+      <Disconnect controller={controller} />
+    </>
+  );
+}
+
+function ToConnect({ controller }: { controller: ChannelConnection }): ReactElement {
+  const { waiting, hasStoppedWaiting, changes } = useStore(controller);
+  const { working, refusal } = changes;
+  return (
+    <div className="beside">
+      <div className="stack">
+        <p>{WORDS.explained}</p>
+        <OutsideLink address={PRIVACY_POLICY_LINK.address}>{WORDS.privacyPolicy}</OutsideLink>
+      </div>
+      <div className="stack">
+        <Button
+          variant="primary"
+          isPending={working === 'connect'}
+          isDisabled={working === 'disconnect'}
+          onPress={controller.connect}
+        >
+          {WORDS.connect}
+        </Button>
+        {refusal?.change === 'connect' && <FormMessage message={refusal.message} />}
+        {waiting && (
+          <Notice>
+            <p role="status">{WORDS.chooseOnGooglesPage}</p>
+            <p>
+              <OutsideLink address={waiting.googlesPage}>{WORDS.openGooglesPage}</OutsideLink>
+            </p>
+          </Notice>
+        )}
+        {waiting?.problem && <FormMessage message={`${waiting.problem} ${WORDS.asksAgain}`} />}
+        {hasStoppedWaiting && (
+          <Notice gravity="warning" role="status">
+            {WORDS.stoppedWaiting}
+          </Notice>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function Disconnect({ controller }: { controller: ChannelConnection }): ReactElement {
+  const { working, refusal } = useStore(controller).changes;
+  return (
+    <>
+      <AskFirstButton
+        ask={WORDS.disconnect}
+        question={WORDS.disconnectQuestion}
+        yes={WORDS.disconnectYes}
+        no={WORDS.disconnectNo}
+        isPending={working === 'disconnect'}
+        isDisabled={working === 'connect'}
+        onYes={controller.disconnect}
+        onNo={controller.forget}
+      />
+      {refusal?.change === 'disconnect' && <FormMessage message={refusal.message} />}
+    </>
+  );
+}

@@ -1,0 +1,164 @@
+/**
+ * The council's YouTube channel. It is chosen on a page of Google's, which this page learns nothing
+ * of: it asks vorbels every few seconds whether there is a channel now.
+ */
+import { every, type Timers } from '../../device/timers.ts';
+import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
+import { createStore, type Readable } from '../../kit/state/store.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { YouTubeConnection } from '../../vorbels/youTube.ts';
+import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
+import { failureText } from '../changes/failureText.ts';
+import { LOADING, type ReadState } from '../reading/readState.ts';
+
+export type ChannelConnectionState = {
+  connection: ReadState<YouTubeConnection>;
+  /** For a channel to be chosen there; and why vorbels could not be asked last time. */
+  waiting: { googlesPage: string; problem: string | null } | null;
+  /** Nobody chose one for so long that the page no longer asks. */
+  hasStoppedWaiting: boolean;
+  /** The meetings whose earlier videos the disconnecting left in sight. */
+  leftShowing: readonly string[];
+  changes: ChangesRun;
+};
+
+export type ChannelConnection = Readable<ChannelConnectionState> & {
+  tryAgain(): void;
+  connect(): void;
+  disconnect(): void;
+  /** Takes an old refusal away. */
+  forget(): void;
+  end(): void;
+};
+
+export type ChannelConnectionParts = {
+  council: string;
+  tokenOrNotAccepted(): Promise<string>;
+  vorbels: {
+    readYouTubeConnection(token: string, council: string): Promise<YouTubeConnection>;
+    connectYouTube(token: string, council: string): Promise<string>;
+    disconnectYouTube(token: string, council: string): Promise<string[]>;
+  };
+  openInBrowser(address: string): void;
+  checkSession(): void;
+  timers: Timers;
+  now(): number;
+};
+
+const ASKED_EVERY_MILLISECONDS = 3000;
+const WAITED_AT_MOST_MILLISECONDS = 600_000;
+const ONLY_ADMINS_CONNECT_CHANNELS = 'Only an Admin can connect or disconnect a channel';
+
+export function isConnected({ channel }: YouTubeConnection): boolean {
+  return channel !== null && !channel.mustConnectAgain;
+}
+
+export function createChannelConnection(parts: ChannelConnectionParts): ChannelConnection {
+  const { council, vorbels } = parts;
+  const runner = createChangeRunner(parts);
+  const latest = createLatestAnswer();
+  const shown = createStore<ChannelConnectionState>({
+    connection: LOADING,
+    waiting: null,
+    hasStoppedWaiting: false,
+    leftShowing: [],
+    changes: runner.state(),
+  });
+  const set = (changed: Partial<ChannelConnectionState>) =>
+    shown.set({ ...shown.state(), ...changed });
+  const stopFollowing = runner.subscribe(() => set({ changes: runner.state() }));
+  let waitingSince = 0;
+  let stopAsking: (() => void) | null = null;
+  let isAsking = false;
+  let hasEnded = false;
+
+  /** An answer to an earlier question is dropped: it may tell of the channel as it was. */
+  function read(): void {
+    const isOverdue = parts.now() - waitingSince > WAITED_AT_MOST_MILLISECONDS;
+    isAsking = true;
+    latest.to(
+      parts.tokenOrNotAccepted().then((token) => vorbels.readYouTubeConnection(token, council)),
+      (value) => {
+        isAsking = false;
+        set({ connection: { read: 'loaded', value } });
+        const { waiting } = shown.state();
+        if (waiting === null) return;
+        if (isConnected(value) || isOverdue) stopWaiting(!isConnected(value));
+        else set({ waiting: { ...waiting, problem: null } });
+      },
+      (failure) => {
+        isAsking = false;
+        const message = failureText(failure, parts.checkSession);
+        const { waiting } = shown.state();
+        if (waiting === null) set({ connection: { read: 'failed', message } });
+        else if (isOverdue) stopWaiting(true);
+        else set({ waiting: { ...waiting, problem: message } });
+      },
+    );
+  }
+
+  function waitFor(googlesPage: string): void {
+    stopAsking?.();
+    latest.forget();
+    isAsking = false;
+    waitingSince = parts.now();
+    set({ waiting: { googlesPage, problem: null }, hasStoppedWaiting: false });
+    // An answer can take far longer than a turn.
+    stopAsking = every(parts.timers, ASKED_EVERY_MILLISECONDS, () => !isAsking && read());
+  }
+
+  function stopWaiting(hasStoppedWaiting: boolean): void {
+    stopAsking?.();
+    set({ waiting: null, hasStoppedWaiting });
+  }
+
+  async function connect(token: string): Promise<void> {
+    const googlesPage = await asAnAdmin(vorbels.connectYouTube(token, council));
+    if (hasEnded) return;
+    waitFor(googlesPage);
+    parts.openInBrowser(googlesPage);
+  }
+
+  async function disconnect(token: string): Promise<void> {
+    const leftShowing = await asAnAdmin(vorbels.disconnectYouTube(token, council));
+    set({ leftShowing, connection: withoutItsChannel(shown.state().connection) });
+  }
+
+  /** Somebody who is no Admin any more has no business on this page. */
+  async function asAnAdmin<Answer>(change: Promise<Answer>): Promise<Answer> {
+    try {
+      return await change;
+    } catch (failure) {
+      const isRefused = failure instanceof VorbelsError && failure.status === 403;
+      if (isRefused && failure.message === ONLY_ADMINS_CONNECT_CHANNELS) parts.checkSession();
+      throw failure;
+    }
+  }
+
+  read();
+  return {
+    state: shown.state,
+    subscribe: shown.subscribe,
+    tryAgain() {
+      set({ connection: LOADING });
+      read();
+    },
+    connect: () => runner.run('connect', connect, read),
+    disconnect: () => runner.run('disconnect', disconnect, read),
+    forget: runner.forget,
+    end() {
+      hasEnded = true;
+      latest.forget();
+      stopAsking?.();
+      stopFollowing();
+      runner.end();
+    },
+  };
+}
+
+function withoutItsChannel(
+  connection: ChannelConnectionState['connection'],
+): ChannelConnectionState['connection'] {
+  if (connection.read !== 'loaded') return connection;
+  return { read: 'loaded', value: { ...connection.value, channel: null } };
+}

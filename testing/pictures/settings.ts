@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import type { Picture, Pictures } from './picture.ts';
+
+/** Some pictures change the council, which then is prepared for each size again. */
+function settings(
+  goOn: (page: Page) => Promise<void> = async () => {},
+  prepare: (council: PracticeCouncil) => void = () => {},
+): Picture {
+  return {
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page, council) {
+      prepare(council);
+      await press(page, 'Settings');
+      await page.locator('.page.settling').waitFor({ state: 'detached' });
+      await goOn(page);
+    },
+  };
+}
+
+const INVITED = 'nadia.rahman@ferncombe.gov.uk';
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+function withoutAChannel({ store }: PracticeCouncil): void {
+  councilIn(store, COUNCIL).youTube = null;
+}
+
+function withAnEndedChannel({ store }: PracticeCouncil): void {
+  const { youTube } = councilIn(store, COUNCIL);
+  if (youTube) youTube.mustConnectAgain = true;
+}
+
+/** vorbels left the earlier videos of two meetings in sight. */
+function withVideosLeft(council: PracticeCouncil): void {
+  const { meetings, title } = councilIn(council.store, COUNCIL);
+  const channel = { title, mustConnectAgain: false, connectedAtMs: Date.now(), connectedBy: null };
+  councilIn(council.store, COUNCIL).youTube = channel;
+  const leftShowing = [FORUM, MEETING_DUE_NOW].map((id) => meetings.get(id)?.title);
+  council.vorbels.script('POST /account/youtube/:council/disconnect', {
+    answer() {
+      withoutAChannel(council);
+      return { body: { success: 1, leftShowing } };
+    },
+  });
+}
+
+export const pictures: Pictures = {
+  settings: settings((page) => press(page, 'Connect a YouTube channel'), withoutAChannel),
+  'settings-connected': settings(),
+  'settings-connect-again': settings(undefined, withAnEndedChannel),
+  'settings-disconnect': settings((page) => press(page, 'Disconnect this channel')),
+  'settings-videos-left': settings(async (page) => {
+    await press(page, 'Disconnect this channel');
+    await press(page, 'Disconnect');
+    await page.getByText('The earlier videos of these meetings').waitFor();
+  }, withVideosLeft),
+  people: settings(async (page) => {
+    await press(page, 'Hannah Doyle, Member');
+    await press(page, 'Remove Hannah Doyle');
+  }),
+  'people-invited': settings(
+    async (page) => {
+      await press(page, 'Tom Ashdown, Member · Invited');
+      await page.getByLabel('Their name').fill('Nadia Rahman');
+      await page.getByLabel('Their email').fill(INVITED);
+      await press(page, 'Invite');
+      await page.getByText('Their code is on its way').waitFor();
+    },
+    ({ store }) => {
+      const { people } = councilIn(store, COUNCIL);
+      if (people.at(-1)?.email === INVITED) people.pop();
+    },
+  ),
+};
