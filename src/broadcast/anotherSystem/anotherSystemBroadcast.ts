@@ -7,7 +7,6 @@ import type { Readable } from '../../kit/state/store.ts';
 import { every, type Timers } from '../../device/timers.ts';
 import {
   isLiveFor,
-  isStreamingOrPaused,
   liveMeetingId,
   preparedMeetingId,
   type CtrlState,
@@ -17,28 +16,15 @@ import {
   streamIsLive,
   type StreamHealth,
 } from '../../vorbels/streamHealth.ts';
-import {
-  isSessionLost,
-  SOMETHING_UNEXPECTED_TEXT,
-  VorbelsError,
-} from '../../vorbels/vorbelsError.ts';
+import { isSessionLost, messageOf, VorbelsError } from '../../vorbels/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import type { AnotherSystemActions as ThisDevicesBroadcast } from '../controller/broadcastController.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
-import { isNoAnswer, isNotAnswering, messageOf, OfficerRefusal } from '../controller/failures.ts';
+import { isNoAnswer } from '../controller/failures.ts';
 import { createWatches, whileSo, type Watch } from '../controller/watches.ts';
-import {
-  MESSAGE_NOT_GOT_READY,
-  MESSAGE_READINESS_NOT_KNOWN,
-  MESSAGE_STOP_NOT_CONFIRMED,
-} from '../words/anotherSystem.ts';
-import {
-  MESSAGE_COUNCIL_ALREADY_BROADCASTING,
-  MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER,
-  MESSAGE_NOT_REACHED_TO_START,
-} from '../words/steps.ts';
 import { GO_LIVE_GRACE_MILLISECONDS, judgeOnAirFromTheStream } from './judgeOnAir.ts';
+import { createMeetingOrders, runOneStep } from './meetingOrders.ts';
 import { splitPublishAddress, type PublishDetails } from './publishDetails.ts';
 
 export type SoundFrom = 'thisDevice' | 'anotherSystem';
@@ -171,6 +157,12 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   };
   const listeners = new Set<() => void>();
   const watches = createWatches(watchesOf());
+  const orders = createMeetingOrders({
+    council,
+    vorbels,
+    readTheRow: () => vorbels.readCtrlState(council),
+    token,
+  });
   let shown: AnotherSystemBroadcastState | null = null;
 
   function changed(): void {
@@ -244,19 +236,8 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     return splitPublishAddress(vorbels.publishAddressFor(council, address), user, password);
   }
 
-  async function runStep(step: AnotherSystemStep, body: () => Promise<void>): Promise<void> {
-    if (held.step !== null || held.ended) return;
-    held.step = step;
-    held.problem = null;
-    changed();
-    try {
-      await body();
-    } catch (failure) {
-      if (isSessionLost(failure)) parts.checkSession();
-      else held.problem = messageOf(failure);
-    }
-    held.step = null;
-    changed();
+  function runStep(step: AnotherSystemStep, body: () => Promise<void>): Promise<void> {
+    return runOneStep({ held, changed, checkSession: parts.checkSession }, step, body);
   }
 
   function choose(soundFrom: SoundFrom): void {
@@ -281,24 +262,12 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   function prepare(meeting: WindowMeeting, takeOver: boolean): Promise<void> {
     return runStep('preparing', async () => {
       held.askingAbout = null;
-      const signedIn = await token();
-      const row = await vorbels.readCtrlState(council);
-      if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
-      if (preparedMeetingId(row) !== null && !takeOver) {
+      if ((await orders.isOnePrepared()) && !takeOver) {
         held.askingAbout = meeting;
         return;
       }
       const details = await readThePublishDetails();
-      await vorbels
-        .prepareMeeting(signedIn, council, meeting.id)
-        .catch(async (failure: unknown) => {
-          if (!isNotAnswering(failure)) throw failure;
-          // The answer was lost, and vorbels may have done it all the same.
-          const now = await vorbels.readCtrlState(council).catch(() => null);
-          if (now === null) throw new OfficerRefusal(MESSAGE_READINESS_NOT_KNOWN);
-          if (preparedMeetingId(now) !== meeting.id)
-            throw new OfficerRefusal(MESSAGE_NOT_GOT_READY);
-        });
+      await orders.prepare(meeting.id);
       held.publishDetails = details;
       held.noLongerPrepared = 0;
       held.inHand = {
@@ -318,10 +287,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
       if (held.inHand.meetingId === meetingId) held.publishDetails = details;
     } catch (failure) {
       if (isSessionLost(failure)) parts.checkSession();
-      else {
-        held.problem =
-          failure instanceof VorbelsError ? failure.message : SOMETHING_UNEXPECTED_TEXT;
-      }
+      else held.problem = messageOf(failure);
     }
     changed();
   }
@@ -397,18 +363,8 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   function start(): Promise<void> {
     return runStep('starting', async () => {
       const { meetingId, meetingTitle } = held.inHand;
-      const signedIn = await token();
-      const row = await vorbels.readCtrlState(council);
-      if (isStreamingOrPaused(row) && !isLiveFor(row, meetingId)) {
-        throw new OfficerRefusal(MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER);
-      }
       const { video } = held;
-      try {
-        const started = await vorbels.startMeeting(signedIn, council, meetingId, { video });
-        held.listenersCannotHear = !started.reachesListeners;
-      } catch (failure) {
-        throw isNoAnswer(failure) ? new OfficerRefusal(MESSAGE_NOT_REACHED_TO_START) : failure;
-      }
+      held.listenersCannotHear = !(await orders.start(meetingId, { video })).reachesListeners;
       held.wentLiveAt = monotonicNow();
       held.stillLive = true;
       held.inHand = { phase: 'live', meetingId, meetingTitle };
@@ -418,13 +374,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   function stop(): Promise<void> {
     return runStep('stopping', async () => {
       const { meetingId, meetingTitle } = held.inHand;
-      try {
-        if (isLiveFor(await vorbels.readCtrlState(council), meetingId)) {
-          await vorbels.stopMeeting(await token(), council, meetingId);
-        }
-      } catch (failure) {
-        throw isSessionLost(failure) ? failure : new OfficerRefusal(MESSAGE_STOP_NOT_CONFIRMED);
-      }
+      await orders.stop(meetingId);
       const { startedAtVorbelsMs } = held;
       reset();
       const stopTaken = 'confirmed';
@@ -517,9 +467,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
       },
       cancel: () =>
         void runStep('cancelling', async () => {
-          if (preparedMeetingId(await vorbels.readCtrlState(council)) === held.inHand.meetingId) {
-            await vorbels.unprepareMeeting(await token(), council);
-          }
+          await orders.unprepare(held.inHand.meetingId);
           reset();
         }),
       setVideo(on) {

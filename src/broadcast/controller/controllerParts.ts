@@ -57,7 +57,7 @@ export type BroadcastCalls = {
     token: string,
     council: string,
     meetingId: number,
-    options: { video: boolean },
+    options: { video: boolean; teams?: boolean },
   ): Promise<{ reachesListeners: boolean }>;
   pauseMeetingSaid(
     token: string,

@@ -8,6 +8,7 @@ import {
 import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 import { ignoringFailure, type Controller } from './controller.ts';
 import { messageOf, StopNotToldError } from './failures.ts';
+import { takeInThePublicBroadcast } from './meetingSwitches.ts';
 import { recordingsHaveChanged } from './recordings/afterRecordings.ts';
 
 const SESSION_OVER = 401;
@@ -31,10 +32,7 @@ export async function readTheRow(controller: Controller): Promise<CtrlState> {
   held.rowGeneration = generation;
   if (isStreamingOrPaused(row) && row.startedAtMs !== null)
     held.startedAtVorbelsMs = row.startedAtMs;
-  if (read > held.publicTaken) {
-    held.publicTaken = read;
-    held.publicBroadcast = { ...held.publicBroadcast, on: row.public, answerLost: false };
-  }
+  takeInThePublicBroadcast(held, read, row);
   controller.changed();
   return row;
 }

@@ -1,0 +1,117 @@
+/**
+ * Takes a meeting on and off the air whose sound comes to vorbels from elsewhere, a step at a time.
+ * Before each order vorbels is asked what the council is doing; where an answer was lost, what it does
+ * then tells whether the order was carried out.
+ */
+import {
+  isLiveFor,
+  isStreamingOrPaused,
+  preparedMeetingId,
+  type CtrlState,
+} from '../../vorbels/ctrlState.ts';
+import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import type { BroadcastCalls } from '../controller/controllerParts.ts';
+import { isNoAnswer, isNotAnswering, messageOf, OfficerRefusal } from '../controller/failures.ts';
+import {
+  MESSAGE_NOT_GOT_READY,
+  MESSAGE_READINESS_NOT_KNOWN,
+  MESSAGE_STOP_NOT_CONFIRMED,
+} from '../words/anotherSystem.ts';
+import {
+  MESSAGE_COUNCIL_ALREADY_BROADCASTING,
+  MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER,
+  MESSAGE_NOT_REACHED_TO_START,
+} from '../words/steps.ts';
+
+export type MeetingOrdersParts = {
+  council: string;
+  vorbels: Pick<
+    BroadcastCalls,
+    'prepareMeeting' | 'unprepareMeeting' | 'startMeeting' | 'stopMeeting'
+  >;
+  readTheRow(): Promise<CtrlState>;
+  /** Fails as a session that is over. */
+  token(): Promise<string>;
+};
+
+export type MeetingOrders = {
+  /** Refused while the council is on air. */
+  isOnePrepared(): Promise<boolean>;
+  prepare(meetingId: number): Promise<void>;
+  unprepare(meetingId: number): Promise<void>;
+  start(
+    meetingId: number,
+    options: Parameters<BroadcastCalls['startMeeting']>[3],
+  ): Promise<{ reachesListeners: boolean }>;
+  stop(meetingId: number): Promise<void>;
+};
+
+export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
+  const { council, vorbels, readTheRow, token } = parts;
+  return {
+    async isOnePrepared() {
+      const row = await readTheRow();
+      if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
+      return preparedMeetingId(row) !== null;
+    },
+    async prepare(meetingId) {
+      try {
+        await vorbels.prepareMeeting(await token(), council, meetingId);
+      } catch (failure) {
+        if (!isNotAnswering(failure)) throw failure;
+        const now = await readTheRow().catch(() => null);
+        if (now === null) throw new OfficerRefusal(MESSAGE_READINESS_NOT_KNOWN);
+        if (preparedMeetingId(now) !== meetingId) throw new OfficerRefusal(MESSAGE_NOT_GOT_READY);
+      }
+    },
+    async unprepare(meetingId) {
+      if (preparedMeetingId(await readTheRow()) !== meetingId) return;
+      await vorbels.unprepareMeeting(await token(), council);
+    },
+    async start(meetingId, options) {
+      const row = await readTheRow();
+      if (isStreamingOrPaused(row) && !isLiveFor(row, meetingId)) {
+        throw new OfficerRefusal(MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER);
+      }
+      try {
+        return await vorbels.startMeeting(await token(), council, meetingId, options);
+      } catch (failure) {
+        throw isNoAnswer(failure) ? new OfficerRefusal(MESSAGE_NOT_REACHED_TO_START) : failure;
+      }
+    },
+    async stop(meetingId) {
+      try {
+        if (!isLiveFor(await readTheRow(), meetingId)) return;
+        await vorbels.stopMeeting(await token(), council, meetingId);
+      } catch (failure) {
+        throw isSessionLost(failure) ? failure : new OfficerRefusal(MESSAGE_STOP_NOT_CONFIRMED);
+      }
+    },
+  };
+}
+
+export type StepHolder<Step> = {
+  readonly held: { ended: boolean; step: Step | null; problem: string | null };
+  changed(): void;
+  checkSession(): void;
+};
+
+/** One at a time: a step that is asked for while another runs is dropped. */
+export async function runOneStep<Step>(
+  { held, changed, checkSession }: StepHolder<Step>,
+  step: Step,
+  body: () => Promise<void>,
+): Promise<void> {
+  if (held.step !== null || held.ended) return;
+  held.step = step;
+  held.problem = null;
+  changed();
+  try {
+    await body();
+  } catch (failure) {
+    if (isSessionLost(failure)) checkSession();
+    else held.problem = messageOf(failure);
+  }
+  held.step = null;
+  changed();
+}
