@@ -2,10 +2,14 @@
 import { join } from 'node:path';
 import { type ShownRecording, type Store, councilIn } from '../council/store.ts';
 import { createAacFile } from '../streaming/aacFile.ts';
+import type { Relay } from '../relay/relay.ts';
 import type { PublishedStream, StreamingServer } from '../streaming/streaming.ts';
 import type { KeptUpload } from '../uploads/uploadService.ts';
 import type { RecordsBroadcasts } from '../vorbels/broadcast.ts';
 import { runFfmpeg } from './ffmpeg.ts';
+
+/** As the browser records them. */
+const SECONDS_IN_A_CHUNK = 1;
 
 /** The streaming server records what comes between a broadcast's start and its stop. */
 export function createServersRecorder(
@@ -42,6 +46,39 @@ export function createServersRecorder(
         () =>
           show(store, council, meeting, path, { path: `${name}.mp4`, recordedAtMs: startedAtMs }),
         (error: unknown) => console.error('practice streaming server:', error),
+      );
+    },
+  };
+}
+
+/** So does the relay, of what a browser sends: its recorders one after the other, from going live on. */
+export function createRelaysRecorder(
+  store: Store,
+  { broadcasts }: Relay,
+  folder: string,
+): RecordsBroadcasts {
+  return {
+    begin() {},
+    end(council, meeting) {
+      const broadcast = broadcasts.findLast((one) => one.council === council);
+      if (broadcast?.meetingId !== meeting) return;
+      const live = [...broadcast.recorders.values()].filter(
+        ({ chunks, liveFromChunk }) => liveFromChunk !== null && chunks > liveFromChunk,
+      );
+      if (live.length === 0) return;
+      const name = `${council}_${meeting}_${Date.now()}.mp4`;
+      const path = join(folder, name);
+      const input = live.flatMap(({ file, liveFromChunk }) => [
+        '-ss',
+        String((liveFromChunk ?? 0) * SECONDS_IN_A_CHUNK),
+        '-i',
+        file,
+      ]);
+      const joined = ['-filter_complex', `concat=n=${live.length}:v=0:a=1`, '-c:a', 'aac'];
+      const recordedAtMs = councilIn(store, council).startedAtMs;
+      runFfmpeg([...input, ...joined, '-y', path]).then(
+        () => show(store, council, meeting, path, { path: name, recordedAtMs }),
+        (error: unknown) => console.error('practice relay:', error),
       );
     },
   };

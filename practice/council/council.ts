@@ -19,7 +19,11 @@ import { join } from 'node:path';
 import type { Settings } from '../../protocol/settings.ts';
 import { startArchive } from '../archive/archive.ts';
 import { createArchiveWorkshop } from '../archive/archiveWorkshop.ts';
-import { createServersRecorder, showWhatWasSent } from '../archive/arrivedRecordings.ts';
+import {
+  createRelaysRecorder,
+  createServersRecorder,
+  showWhatWasSent,
+} from '../archive/arrivedRecordings.ts';
 import { makeRecordedFiles } from '../archive/recordedFiles.ts';
 import { makeCertificate } from '../http/certificate.ts';
 import type { ScriptedServer } from '../http/scriptedServer.ts';
@@ -91,13 +95,20 @@ export async function startPracticeCouncil({
   });
   const relay = createRelay(store, folderFor('relayed'));
   const bytesStreamed = bytesArrivedAt(streaming);
+  const recorders = [
+    createServersRecorder(store, streaming, folderFor('recorded')),
+    createRelaysRecorder(store, relay, folderFor('recorded')),
+  ];
   const secure = { certificate, plainToo: true };
   const vorbels = await startVorbels({
     ...secure,
     store,
     checksTheStreamEveryMilliseconds: VORBELS_LOOKS_EVERY_MILLISECONDS,
     bytesReceived: (council) => bytesStreamed(council) + relay.bytesReceived(council),
-    recorder: createServersRecorder(store, streaming, folderFor('recorded')),
+    recorder: {
+      begin: (council) => recorders.forEach(({ begin }) => begin(council)),
+      end: (council, meeting) => recorders.forEach(({ end }) => end(council, meeting)),
+    },
     workshop: createArchiveWorkshop(store, folderFor('edited')),
     upgrade: relay.upgrade,
   });

@@ -33,7 +33,15 @@ export type RelayedBroadcast = {
   isPaused: boolean;
   isOver: boolean;
   /** By the recorder's number: a page that was loaded again has a new one. */
-  recorders: Map<number, { chunks: number; bytes: number; file: string }>;
+  recorders: Map<number, Recorder>;
+};
+
+type Recorder = {
+  chunks: number;
+  bytes: number;
+  file: string;
+  /** Null until the broadcast goes live in its time. */
+  liveFromChunk: number | null;
 };
 
 const CHUNK_HEADER_BYTES = 8;
@@ -47,6 +55,7 @@ export function createRelay(store: Store, folder: string): Relay {
 
   function take(socket: WebSocket): void {
     let broadcast: RelayedBroadcast | null = null;
+    let recorder: Recorder | null = null;
     const tell = (message: Record<string, unknown>) => socket.send(JSON.stringify(message));
     const status = setInterval(() => {
       if (broadcast) tell({ type: 'status', ...statusOf(store, broadcast) });
@@ -70,14 +79,14 @@ export function createRelay(store: Store, folder: string): Relay {
           broadcast = broadcastOf(broadcasts, message);
           // Each connection says afresh what the broadcast has come to.
           Object.assign(broadcast, { isLive: false, isPaused: false });
-          const recorder = Number(message['recorder']);
-          const next = recorderOf(broadcast, recorder, folder).chunks;
-          tell({ type: 'welcome', next, takesPause: true });
+          recorder = recorderOf(broadcast, Number(message['recorder']), folder);
+          tell({ type: 'welcome', next: recorder.chunks, takesPause: true });
           tell({ type: 'link', state: 'connected' });
           return;
         }
         case 'goLive':
           if (broadcast) broadcast.isLive = true;
+          if (recorder) recorder.liveFromChunk ??= recorder.chunks;
           return;
         case 'paused':
           if (broadcast) broadcast.isPaused = message['paused'] === true;
@@ -157,12 +166,12 @@ function broadcastOf(
   return begun;
 }
 
-function recorderOf({ id, recorders }: RelayedBroadcast, recorder: number, folder = '') {
+function recorderOf({ id, recorders }: RelayedBroadcast, recorder: number, folder = ''): Recorder {
   const known = recorders.get(recorder);
   if (known) return known;
   const file = join(folder, `${encodeURIComponent(id)}-${recorder}.webm`);
   writeFileSync(file, '');
-  const begun = { chunks: 0, bytes: 0, file };
+  const begun: Recorder = { chunks: 0, bytes: 0, file, liveFromChunk: null };
   recorders.set(recorder, begun);
   return begun;
 }

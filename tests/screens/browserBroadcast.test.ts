@@ -3,6 +3,8 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
 import { whatIsHeardIn, writeRisingSound } from '../../testing/risingSound.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
@@ -90,6 +92,9 @@ test(
     await press(page, 'Stop the broadcast');
     await press(page, 'Stop now');
     await page.getByText('Ondraval has the sound this browser sent, up to the stop.').waitFor();
+
+    const ferncombe = councilIn(screens.council.store, COUNCIL);
+    await until('the recording', () => ferncombe.recordings.has(MEETING_DUE_NOW), COMES_WITHIN);
 
     const recorded = [...(broadcast()?.recorders.values() ?? [])].map(({ file, chunks }) => {
       const heard = whatIsHeardIn(file);

@@ -1,0 +1,38 @@
+/** A meeting that a web browser broadcasts by itself, over its own capture and the practice relay. */
+import type { Page } from 'playwright-core';
+import { COUNCIL } from '../../practice/council/example.ts';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import type { Pictures } from './picture.ts';
+
+/** The page of the size before may have left its meeting on air. */
+function endWhatIsOnAir({ relay, store }: PracticeCouncil): void {
+  for (const broadcast of relay.broadcasts) broadcast.isOver = true;
+  Object.assign(councilIn(store, COUNCIL), { action: 'offline', eventId: null });
+}
+
+async function toTheWarning(page: Page, council: PracticeCouncil): Promise<void> {
+  endWhatIsOnAir(council);
+  await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
+  await page.getByRole('button', { name: 'Broadcast this meeting' }).first().click();
+  await page.getByRole('heading', { name: 'Broadcast from this web browser?' }).waitFor();
+}
+
+async function getReady(page: Page, council: PracticeCouncil): Promise<void> {
+  await toTheWarning(page, council);
+  await page.getByRole('button', { name: 'Broadcast from this browser anyway' }).click();
+  await page.getByText('Ready to go live.').waitFor();
+}
+
+async function goOnAir(page: Page, council: PracticeCouncil): Promise<void> {
+  await getReady(page, council);
+  await page.getByRole('button', { name: 'Go live', exact: true }).click();
+  await page.getByRole('button', { name: 'Go live now' }).click();
+  await page.getByText('On air', { exact: true }).waitFor();
+}
+
+export const pictures: Pictures = {
+  'browser-warning': { signedInAs: 1, goThere: toTheWarning },
+  'browser-getting-ready': { signedInAs: 1, goThere: getReady },
+  'browser-on-air': { signedInAs: 1, goThere: goOnAir },
+};
