@@ -46,6 +46,7 @@ export { useStore } from './state/useStore.ts';
 export { Tabs } from './tabs/Tabs.tsx';
 export { CouldNotRead } from './telling/CouldNotRead.tsx';
 export { Facts } from './telling/Facts.tsx';
+export { type Figure, Figures } from './telling/Figures.tsx';
 export { FormMessage } from './telling/FormMessage.tsx';
 export { Mark } from './telling/Mark.tsx';
 export { Notice } from './telling/Notice.tsx';

@@ -85,6 +85,35 @@ test("a channel is disconnected, and another chosen on Google's page", async () 
   expect(await page.getByText("Choose the channel on Google's page.").count()).toBe(0);
 });
 
+test("the chart tells the day that is pointed at, and a year's chosen tab stays", async () => {
+  const rows = [
+    { date: '2024-03-05', viewers: 120 },
+    { date: '2024-03-05', viewers: 1 },
+    { date: '2024-05-07', viewers: 0 },
+  ];
+  const path = `/static/analytics/live/${COUNCIL}/${COUNCIL}-live-2024.json`;
+  screens.council.store.files.set(path, { type: 'application/json', body: JSON.stringify(rows) });
+  const page = await open('Statistics');
+  await page.getByRole('tab', { name: '2024' }).click();
+  const chart = page.getByLabel(
+    'Daily viewers in 2024: 2 broadcast days, busiest 120 on 5 Mar 2024.',
+  );
+  const { width = 0 } = (await chart.boundingBox()) ?? {};
+  await chart.hover({ position: { x: width * 0.9, y: 5 } });
+  expect(await page.locator('.chart__day').innerText()).toBe('5 Mar 2024: 1 viewer');
+  expect(await chart.getByRole('img', { name: '5 Mar 2024: 120 viewers' }).count()).toBe(1);
+
+  await page.getByRole('tab', { name: 'On-demand reports' }).click();
+  await page.getByRole('link', { name: /^Interactive on-demand report for/ }).waitFor();
+  await page.getByRole('tab', { name: 'Live viewers' }).click();
+  const table = page.getByRole('table', { name: 'Days with viewers in 2024, newest first' });
+  expect(await table.getByRole('row').allInnerTexts()).toEqual([
+    'Day\tViewers',
+    '5 Mar 2024\t1',
+    '5 Mar 2024\t120',
+  ]);
+});
+
 function drawn(filter: string, format: string): Buffer {
   const picture = ['-frames:v', '1', '-f', format, 'pipe:1'];
   return execFileSync(FFMPEG, ['-v', 'error', '-f', 'lavfi', '-i', filter, ...picture]);

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useId, useState } from 'react';
-import { bytesInWords } from '../../council/bytesInWords.ts';
+import { bytesInWords } from '../../kit/sizes.ts';
 import { Button, FormMessage, OutsideLink, Status, useReading } from '../../kit/index.ts';
 import { type DownloadableFile, readTheDownload } from '../../vorbels/download.ts';
 import { messageOf } from '../../vorbels/vorbelsError.ts';

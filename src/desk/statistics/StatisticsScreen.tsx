@@ -1,11 +1,91 @@
-import type { ReactElement } from 'react';
-import { Button, Screen } from '../../kit/index.ts';
+import { type ReactElement, useState } from 'react';
+import { Button, Screen, Tabs, useController, useStore } from '../../kit/index.ts';
+import { listTranscriptMeetings } from '../../transcription/client/transcripts.ts';
+import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
+import { readLiveViewers, type ViewerYear } from './liveViewers.ts';
+import { LiveViewers } from './LiveViewers.tsx';
+import { OnDemandReports } from './OnDemandReports.tsx';
+import { createStatistics, type Statistics } from './statistics.ts';
+import { TranscriptionUsed } from './TranscriptionUsed.tsx';
+import { UploadedFiles } from './UploadedFiles.tsx';
+import { listCouncilFiles, readTranscriptionUsage } from './usage.ts';
+import './statistics.css';
 
-export default function StatisticsScreen({ onBack }: DeskSectionProps): ReactElement {
+const REPORTS = 'reports';
+
+/** What the council's broadcasts reach, and what it uses. */
+export default function StatisticsScreen(props: DeskSectionProps): ReactElement | null {
+  const { details, onCheckSession } = props;
+  const council = details.account.uid;
+  const statistics = useController(() => {
+    const withTheToken =
+      <Value,>(read: (token: string, council: string) => Promise<Value>) =>
+      async () =>
+        read(await tokenOrNotAccepted(), council);
+    return createStatistics({
+      read: {
+        viewers: () => viewersOf(council),
+        usage: withTheToken(readTranscriptionUsage),
+        transcripts: withTheToken(listTranscriptMeetings),
+        files: withTheToken(listCouncilFiles),
+      },
+      checkSession: onCheckSession,
+    });
+  });
+  return statistics && <Shown {...props} statistics={statistics} />;
+}
+
+async function viewersOf(council: string): Promise<ViewerYear[]> {
+  const { years, unreachable } = await readLiveViewers(council, Date.now());
+  if (unreachable) {
+    throw new VorbelsError(null, 'The viewer statistics could not be read just now.');
+  }
+  return years;
+}
+
+function Shown({
+  details,
+  onBack,
+  statistics,
+}: DeskSectionProps & { statistics: Statistics }): ReactElement {
+  const { viewers, usage, transcripts, files } = useStore(statistics);
+  const [tab, setTab] = useState('viewers');
+  const { readAgain } = statistics;
   return (
     <Screen title="Statistics" footer={<Button onPress={onBack}>Back</Button>}>
-      {null}
+      <Tabs
+        label="Which statistics"
+        selected={tab}
+        onChange={setTab}
+        keepsAll
+        tabs={[
+          {
+            id: 'viewers',
+            title: 'Live viewers',
+            content: <LiveViewers state={viewers} onTryAgain={readAgain} />,
+          },
+          {
+            id: REPORTS,
+            title: 'On-demand reports',
+            // They are looked for each time that the tab is opened.
+            content: tab === REPORTS && <OnDemandReports council={details.account.uid} />,
+          },
+          {
+            id: 'usage',
+            title: 'Transcription used',
+            content: (
+              <TranscriptionUsed usage={usage} transcripts={transcripts} onTryAgain={readAgain} />
+            ),
+          },
+          {
+            id: 'files',
+            title: 'Uploaded files',
+            content: <UploadedFiles state={files} onTryAgain={readAgain} />,
+          },
+        ]}
+      />
     </Screen>
   );
 }

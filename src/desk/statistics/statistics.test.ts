@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { TranscriptionError } from '../../transcription/client/transcriptionError.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 import { statisticsYears, viewerRowsFrom, viewerYearFrom } from './liveViewers.ts';
+import { createStatistics } from './statistics.ts';
 import { durationInWords, londonDayInWords, shortDateInWords } from './statisticsWords.ts';
 import { filesFrom } from './usage.ts';
 
@@ -47,4 +50,28 @@ test('lengths and days in words', () => {
   expect(shortDateInWords('2026-11-02')).toBe('2 Nov 2026');
   expect(londonDayInWords('2026-07-01T23:30:00Z')).toBe('2 Jul 2026');
   expect(shortDateInWords('soon')).toBe('soon');
+});
+
+const refused = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+
+test('each figure fails by itself, and the session is looked at once for them all', async () => {
+  const checkSession = vi.fn();
+  const { state } = createStatistics({
+    read: {
+      viewers: async () => [],
+      usage: refused,
+      transcripts: () => Promise.reject(new TranscriptionError(503, 'Not just now.')),
+      files: refused,
+    },
+    checkSession,
+  });
+  await vi.waitFor(() => expect(state().files.read).toBe('failed'));
+  expect(state()).toMatchObject({
+    viewers: { read: 'loaded' },
+    usage: { message: 'Ondraval did not accept that, so it was not done. Try again.' },
+    transcripts: { message: 'Not just now.' },
+  });
+  expect(checkSession.mock.calls).toEqual([
+    ['If you were looking at Statistics, open it again to see them.'],
+  ]);
 });

@@ -30,5 +30,9 @@ export function durationInWords(seconds: number): string {
 }
 
 export function countWords(count: number, one: string, many: string): string {
-  return `${count.toLocaleString('en-GB')} ${count === 1 ? one : many}`;
+  return `${inFigures(count)} ${count === 1 ? one : many}`;
+}
+
+export function inFigures(count: number): string {
+  return count.toLocaleString('en-GB');
 }

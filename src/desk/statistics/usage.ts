@@ -19,7 +19,7 @@ export async function readTranscriptionUsage(
   const path = `/info/transcriptusage/${encodeURIComponent(council)}`;
   const { usage } = await callVorbels({ method: 'GET', path, token });
   const rows = recordsIn(usage).map((row) => ({
-    event: textIn(row, 'event') ?? '',
+    event: String(textIn(row, 'event') ?? numberIn(row['event']) ?? ''),
     seconds: Math.max(0, numberIn(row['audioSeconds']) ?? 0),
   }));
   const totalSeconds = rows.reduce((sum, { seconds }) => sum + seconds, 0);

@@ -4,10 +4,13 @@ import type { ReactElement, ReactNode } from 'react';
 export function OutsideLink({
   address,
   children,
+  label,
   asButton,
 }: {
   address: string;
   children: ReactNode;
+  /** Its spoken name, where that is longer. */
+  label?: string;
   asButton?: 'primary' | 'secondary';
 }): ReactElement {
   return (
@@ -15,6 +18,7 @@ export function OutsideLink({
       href={address}
       target="_blank"
       rel="noopener noreferrer"
+      aria-label={label}
       {...(asButton && { className: 'button', 'data-variant': asButton })}
     >
       {children}

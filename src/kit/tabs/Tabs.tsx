@@ -24,7 +24,8 @@ export function Tabs({
   keepsAll = false,
 }: TabsProps): ReactElement {
   const list = useRef<HTMLDivElement>(null);
-  useEffect(() => bringIntoView(list.current), [selected]);
+  const place = tabs.findIndex(({ id }) => id === selected);
+  useEffect(() => bringIntoView(list.current, place), [place]);
   return (
     <PlainTabs
       className="tabs"
@@ -52,8 +53,9 @@ export function Tabs({
 }
 
 /** On a phone the tabs are a strip that scrolls sideways; the page itself must stay where it is. */
-function bringIntoView(list: HTMLElement | null): void {
-  const chosen = list?.querySelector('[data-selected]');
+function bringIntoView(list: HTMLElement | null, place: number): void {
+  // It is not marked as the selected one yet.
+  const chosen = list?.querySelectorAll('[role="tab"]')[place];
   if (!list || !chosen) return;
   const [tab, strip] = [chosen.getBoundingClientRect(), list.getBoundingClientRect()];
   list.scrollLeft += tab.left + tab.width / 2 - (strip.left + strip.width / 2);

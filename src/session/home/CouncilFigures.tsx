@@ -1,13 +1,14 @@
 import type { ReactElement } from 'react';
-import { bytesInWords } from '../../council/bytesInWords.ts';
+import { bytesInWords } from '../../kit/sizes.ts';
 import type { ViewerYear } from '../../desk/statistics/liveViewers.ts';
 import {
   countWords,
   hoursInWords,
+  inFigures,
   shortDateInWords,
 } from '../../desk/statistics/statisticsWords.ts';
 import { totalSize } from '../../desk/statistics/usage.ts';
-import type { Reading } from '../../kit/index.ts';
+import { Figures, type Reading } from '../../kit/index.ts';
 import type { BroadcastFigures } from './broadcastFigures.ts';
 import type { HomeFigures } from './useHomeFigures.ts';
 
@@ -44,15 +45,7 @@ export function CouncilFigures({ figures }: { figures: HomeFigures }): ReactElem
   return (
     <section aria-labelledby="figures">
       <h2 id="figures">This council's figures</h2>
-      <dl className="counts">
-        {shown.map(([name, { value, line }]) => (
-          <div key={name}>
-            <dt>{name}</dt>
-            <dd>{value}</dd>
-            <dd className="small">{line ?? '\u00a0'}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures figures={shown.map(([name, figure]) => ({ name, ...figure }))} />
     </section>
   );
 }
@@ -96,8 +89,4 @@ export function minutesBroadcast({
     value: inFigures(Math.round(secondsBroadcast / 60)),
     line: `in ${meetings} ${sinceThen}${broadcastsWithoutLength > 0 ? `. ${left} no length.` : ''}`,
   };
-}
-
-function inFigures(count: number): string {
-  return count.toLocaleString('en-GB');
 }

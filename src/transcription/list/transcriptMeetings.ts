@@ -29,7 +29,8 @@ export function factsInWords(meeting: TranscriptMeeting, recorded: ReadonlySet<s
   return `${countWord(meeting.lineCount, 'line')}, ${recording}`;
 }
 
-function startOf({ startedAt }: TranscriptMeeting): number | null {
+/** Null when it can't be read. */
+export function startOf({ startedAt }: TranscriptMeeting): number | null {
   const start = /^\d+$/.test(startedAt) ? Number(startedAt) : Date.parse(startedAt);
   return Number.isNaN(new Date(start).getTime()) ? null : start;
 }

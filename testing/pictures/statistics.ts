@@ -1,0 +1,35 @@
+import type { Page } from 'playwright-core';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import type { Picture, Pictures } from './picture.ts';
+
+function statistics(
+  goOn: (page: Page) => Promise<void> = async () => {},
+  council?: (council: PracticeCouncil) => void,
+): Picture {
+  return {
+    signedInAs: 1,
+    desktop: {},
+    ...(council && { council }),
+    async goThere(page) {
+      await page.getByRole('button', { name: 'Statistics', exact: true }).click();
+      await page.locator('.page.settling').waitFor({ state: 'detached' });
+      await goOn(page);
+    },
+  };
+}
+
+const tab = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
+
+export const pictures: Pictures = {
+  statistics: statistics(async (page) => {
+    const chart = page.locator('.chart__bars');
+    const { width = 0 } = (await chart.boundingBox()) ?? {};
+    await chart.hover({ position: { x: width * 0.6, y: 100 } });
+  }),
+  'statistics-not-read': statistics(undefined, ({ archive }) =>
+    archive.script('GET /static/analytics/live/:council/:file', { answer: { status: 500 } }),
+  ),
+  'on-demand-reports': statistics(tab('On-demand reports')),
+  'transcription-used': statistics(tab('Transcription used')),
+  'uploaded-files': statistics(tab('Uploaded files')),
+};
