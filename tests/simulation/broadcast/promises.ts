@@ -33,6 +33,8 @@ export function createPromises(surroundings: Surroundings): Promises {
   let isEnding = false;
   let soundTroubledAt = -Infinity;
   let diskTroubledAt = -Infinity;
+  /** Null unless a question waits. */
+  let framesSentAtTheQuestion: number | null = null;
   let recordedLast = { at: 0, bytes: 0 };
 
   const isSince = (then: number, milliseconds: number) => time.now() - then <= milliseconds;
@@ -108,6 +110,13 @@ export function createPromises(surroundings: Surroundings): Promises {
         if (link === 'connected' && !wowza.isConnected())
           broken('a connection that is told is there');
         if (onAir === 'onAir') checkThatListenersHearIt();
+      }
+      const aQuestionWaits = phase === 'resuming' && answerWanted !== null;
+      framesSentAtTheQuestion = aQuestionWaits
+        ? (framesSentAtTheQuestion ?? wowza.framesSent())
+        : null;
+      if (wowza.framesSent() > (framesSentAtTheQuestion ?? Infinity)) {
+        broken('nothing is sent while a question waits');
       }
       checkThatItIsRecorded(status);
       if (ended !== null && recording !== null) checkWhatIsOnTheDisk(status);

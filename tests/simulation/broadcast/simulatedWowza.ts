@@ -16,6 +16,7 @@ export type SimulatedWowza = {
   /** Of the room or of silence, within the last seconds. */
   soundArrives(): boolean;
   lastAcceptedAt(): number;
+  framesSent(): number;
   /** By this capture, which has not asked it to end. */
   isConnected(): boolean;
   dropTheConnection(): void;
@@ -38,6 +39,7 @@ export function createSimulatedWowza(
   let line: Line = 'up';
   let arrivedAt = -Infinity;
   let acceptedAt = -Infinity;
+  let framesSent = 0;
 
   const isConnected = () =>
     [...accepted].some(({ of, isToldToStop }) => of.isAlive && !isToldToStop);
@@ -55,6 +57,7 @@ export function createSimulatedWowza(
     },
     soundArrives: () => time.now() - arrivedAt < ARRIVED_LATELY_MILLISECONDS,
     lastAcceptedAt: () => acceptedAt,
+    framesSent: () => framesSent,
     isConnected,
     dropTheConnection() {
       for (const connection of accepted) connection.end({ how: 'lost', why: 'Wowza dropped it' });
@@ -94,6 +97,7 @@ export function createSimulatedWowza(
         begin: () => void time.after(random.between(50, 1500), answer),
         send(frame) {
           if (!accepted.has(connection)) broken('no frame is given to a connection that is not up');
+          framesSent += 1;
           counts.framesSent += 1;
           counts.bytesSent += frame.sound.length;
           if (line === 'up') arrivedAt = time.now();
