@@ -62,6 +62,7 @@ export function createRelaysRecorder(
     end(council, meeting) {
       const broadcast = broadcasts.findLast((one) => one.council === council);
       if (broadcast?.meetingId !== meeting) return;
+      broadcast.isOver = true;
       const live = [...broadcast.recorders.values()].filter(
         ({ chunks, liveFromChunk }) => liveFromChunk !== null && chunks > liveFromChunk,
       );

@@ -32,6 +32,8 @@ export type RelayedBroadcast = {
   isLive: boolean;
   isPaused: boolean;
   isOver: boolean;
+  /** The page's, while it has one. */
+  connection: WebSocket | null;
   /** By the recorder's number: a page that was loaded again has a new one. */
   recorders: Map<number, Recorder>;
 };
@@ -60,7 +62,10 @@ export function createRelay(store: Store, folder: string): Relay {
     const status = setInterval(() => {
       if (broadcast) tell({ type: 'status', ...statusOf(store, broadcast) });
     }, STATUS_EVERY_MILLISECONDS);
-    socket.on('close', () => clearInterval(status));
+    socket.on('close', () => {
+      clearInterval(status);
+      if (broadcast?.connection === socket) broadcast.connection = null;
+    });
     socket.on('error', () => socket.terminate());
 
     socket.on('message', (data: Buffer, isBinary) => {
@@ -78,7 +83,7 @@ export function createRelay(store: Store, folder: string): Relay {
           }
           broadcast = broadcastOf(broadcasts, message);
           // Each connection says afresh what the broadcast has come to.
-          Object.assign(broadcast, { isLive: false, isPaused: false });
+          Object.assign(broadcast, { connection: socket, isLive: false, isPaused: false });
           recorder = recorderOf(broadcast, Number(message['recorder']), folder);
           tell({ type: 'welcome', next: recorder.chunks, takesPause: true });
           tell({ type: 'link', state: 'connected' });
@@ -142,7 +147,12 @@ function whyNot(
   const council = textIn(hello, 'council');
   if (signedIn.get(textIn(hello, 'token') ?? '')?.council !== council) return 'notThisCouncil';
   const isAnothers = broadcasts.some(
-    (one) => one.council === council && !one.isOver && one.id !== hello['broadcast'],
+    (one) =>
+      one.council === council &&
+      one.id !== hello['broadcast'] &&
+      !one.isOver &&
+      // One whose page was closed before it went live is nobody's any more.
+      (one.isLive || one.connection !== null),
   );
   return isAnothers ? 'anotherBroadcast' : null;
 }
@@ -160,6 +170,7 @@ function broadcastOf(
     isLive: false,
     isPaused: false,
     isOver: false,
+    connection: null,
     recorders: new Map(),
   };
   broadcasts.push(begun);

@@ -204,6 +204,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   /** For what the next page must know too. */
   function store(broadcast: BroadcastUnderWay): void {
+    if (broadcast.stopping) return;
     const { pausedSince: _paused, adjournmentSound: _playing, ...kept } = broadcast.kept;
     const { pausedSince, adjournmentSound } = broadcast;
     broadcast.kept = {

@@ -161,3 +161,16 @@ test.each<[string, number | null, Answer]>([
   expect(await finished).toBe(kept);
   expect(relay.last().isOpen).toBe(false);
 });
+
+test('a stop that was lost with its connection is said again, and the meeting not put on air', async () => {
+  const { link, welcome, last, say, timers } = openLink();
+  welcome();
+  link.goLive();
+  const finished = link.finish();
+  last().closed();
+  timers.pass(0);
+  welcome();
+  expect(last().sent).toEqual(['hello', 'stop']);
+  say({ type: 'stopped', kept: [] });
+  expect(await finished).toBe(0);
+});

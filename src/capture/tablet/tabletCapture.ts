@@ -20,7 +20,7 @@ export function createTabletCapture(
   }
   async function listen(...to: Parameters<CapturePlugin['addListener']>): Promise<() => void> {
     const listening = await plugin.addListener(...to);
-    return () => void listening.remove();
+    return () => void listening.remove().catch(() => {});
   }
 
   return {
