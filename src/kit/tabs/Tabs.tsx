@@ -25,7 +25,11 @@ export function Tabs({
 }: TabsProps): ReactElement {
   const list = useRef<HTMLDivElement>(null);
   const place = tabs.findIndex(({ id }) => id === selected);
-  useEffect(() => bringIntoView(list.current, place), [place]);
+  useEffect(() => {
+    // The press that chose it first puts every scrolled area back as it was.
+    const frame = requestAnimationFrame(() => bringIntoView(list.current, place));
+    return () => cancelAnimationFrame(frame);
+  }, [place]);
   return (
     <PlainTabs
       className="tabs"
@@ -54,7 +58,6 @@ export function Tabs({
 
 /** On a phone the tabs are a strip that scrolls sideways; the page itself must stay where it is. */
 function bringIntoView(list: HTMLElement | null, place: number): void {
-  // It is not marked as the selected one yet.
   const chosen = list?.querySelectorAll('[role="tab"]')[place];
   if (!list || !chosen) return;
   const [tab, strip] = [chosen.getBoundingClientRect(), list.getBoundingClientRect()];
