@@ -15,6 +15,11 @@ export function archivedFileAddress(council: string, file: string): string {
   return [ARCHIVE_ORIGIN, ...[council, ...file.split('/')].map(encodeURIComponent)].join('/');
 }
 
+/** Null for one that is anywhere else. */
+export function addressInTheArchive(value: unknown): string | null {
+  return typeof value === 'string' && value.startsWith(`${ARCHIVE_ORIGIN}/`) ? value : null;
+}
+
 export function uploadServiceAddress(): string {
   return new URL(SETTINGS.uploadUrl, window.location.href).href.replace(/\/$/, '');
 }

@@ -1,24 +1,8 @@
 import type { Page } from 'playwright-core';
-import type { PracticeCouncil } from '../../practice/council/council.ts';
-import type { Picture, Pictures } from './picture.ts';
+import { picturesOf, press, type Pictures } from './picture.ts';
 
-function councillors(
-  goOn: (page: Page) => Promise<void> = async () => {},
-  council?: (council: PracticeCouncil) => void,
-): Picture {
-  return {
-    signedInAs: 1,
-    desktop: {},
-    ...(council && { council }),
-    async goThere(page) {
-      await press(page, 'Councillors');
-      await page.locator('.page.settling').waitFor({ state: 'detached' });
-      await goOn(page);
-    },
-  };
-}
+const councillors = picturesOf('Councillors');
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const toTheKeyTerms = (page: Page) => page.getByRole('tab', { name: 'Key terms' }).click();
 
 export const pictures: Pictures = {

@@ -28,6 +28,28 @@ export async function allPictures(): Promise<NamedPicture[]> {
   return all.flatMap(({ pictures = {} }: { pictures?: Pictures }) => Object.entries(pictures));
 }
 
+/** Makes pictures of a page of the rail, opened by an Admin. The council is prepared anew for each size. */
+export function picturesOf(pageOfTheRail: string) {
+  return (
+    goOn: (page: Page) => Promise<void> = async () => {},
+    prepare: (council: PracticeCouncil) => void = () => {},
+  ): Picture => ({
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page, council) {
+      prepare(council);
+      await press(page, pageOfTheRail);
+      // A press that waits for it would scroll the page meanwhile.
+      await page.locator('.page.settling').waitFor({ state: 'detached' });
+      await goOn(page);
+    },
+  });
+}
+
+export function press(page: Page, name: string): Promise<void> {
+  return page.getByRole('button', { name, exact: true }).click();
+}
+
 /** A council and a browser of its own: what one picture changes must not show in another. */
 export function startScreensFor({ page }: Picture): Promise<Screens> {
   return startScreens({ ...(page && { page: join(OWN_PAGES, page) }), forDevelopment: true });

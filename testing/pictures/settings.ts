@@ -1,29 +1,11 @@
-import type { Page } from 'playwright-core';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import type { Picture, Pictures } from './picture.ts';
+import { picturesOf, press, type Pictures } from './picture.ts';
 
-/** Some pictures change the council, which then is prepared for each size again. */
-function settings(
-  goOn: (page: Page) => Promise<void> = async () => {},
-  prepare: (council: PracticeCouncil) => void = () => {},
-): Picture {
-  return {
-    signedInAs: 1,
-    desktop: {},
-    async goThere(page, council) {
-      prepare(council);
-      await press(page, 'Settings');
-      await page.locator('.page.settling').waitFor({ state: 'detached' });
-      await goOn(page);
-    },
-  };
-}
+const settings = picturesOf('Settings');
 
 const INVITED = 'nadia.rahman@ferncombe.gov.uk';
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 function withoutAChannel({ store }: PracticeCouncil): void {
   councilIn(store, COUNCIL).youTube = null;

@@ -1,22 +1,7 @@
 import type { Page } from 'playwright-core';
-import type { PracticeCouncil } from '../../practice/council/council.ts';
-import type { Picture, Pictures } from './picture.ts';
+import { picturesOf, type Pictures } from './picture.ts';
 
-function statistics(
-  goOn: (page: Page) => Promise<void> = async () => {},
-  council?: (council: PracticeCouncil) => void,
-): Picture {
-  return {
-    signedInAs: 1,
-    desktop: {},
-    ...(council && { council }),
-    async goThere(page) {
-      await page.getByRole('button', { name: 'Statistics', exact: true }).click();
-      await page.locator('.page.settling').waitFor({ state: 'detached' });
-      await goOn(page);
-    },
-  };
-}
+const statistics = picturesOf('Statistics');
 
 const tab = (name: string) => (page: Page) => page.getByRole('tab', { name }).click();
 

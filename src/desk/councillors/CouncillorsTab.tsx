@@ -80,7 +80,7 @@ function FromModernGov({ roster, controller }: Shown): ReactElement {
                     <b>{councillor.name}</b>
                   </p>
                   <p className="small">
-                    {[councillor.party, councillor.ward].filter((part) => part !== null).join(', ')}
+                    {[councillor.party, councillor.ward].filter(Boolean).join(', ')}
                   </p>
                   <ItsPhotoButton {...{ councillor, roster, controller }} />
                 </div>

@@ -38,8 +38,8 @@ function Terms({
         <p>There are no key terms.</p>
       ) : (
         <ul className="terms" aria-label="The key terms">
-          {edited.map((term) => (
-            <li key={term.term}>
+          {edited.map((term, at) => (
+            <li key={`${at} ${term.term}`}>
               <p>
                 {term.term}
                 {!term.on && (

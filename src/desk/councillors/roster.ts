@@ -1,6 +1,6 @@
 /** The names that transcripts offer for each speaker: the committee system's, and the council's own. */
 import { textIn } from '../../../protocol/records.ts';
-import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
+import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { numberOrNull, recordsIn } from '../../vorbels/values.ts';
 import { VorbelsError } from '../../vorbels/vorbelsError.ts';
@@ -40,16 +40,15 @@ export async function readTheRoster(council: string): Promise<Councillor[]> {
   const path = `/info/roster/${encodeURIComponent(council)}`;
   const { members } = await callVorbels({ method: 'GET', path });
   return recordsIn(members).flatMap((member) => {
-    const [id, name, photo] = [textIn(member, 'id'), textIn(member, 'name'), member['photo']];
+    const [id, name] = [textIn(member, 'id'), textIn(member, 'name')];
     if (id === null || name === null) return [];
-    const isArchived = typeof photo === 'string' && photo.startsWith(`${ARCHIVE_ORIGIN}/`);
     return {
       id,
       name,
       role: notBlank(textIn(member, 'role')),
       party: notBlank(textIn(member, 'party')),
       ward: notBlank(textIn(member, 'ward')),
-      photo: isArchived ? photo : null,
+      photo: addressInTheArchive(member['photo']),
       fromModernGov: member['source'] === 'moderngov',
     };
   });

@@ -1,6 +1,6 @@
 /** How the transcription service's answers are read: entries that lack what they need are left out. */
 import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
-import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
+import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { numberOrNull, recordsIn, textOrNull } from '../../vorbels/values.ts';
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
 import {
@@ -33,15 +33,14 @@ export function readMeetingsAnswer({ meetings }: Answer): TranscriptMeeting[] {
 
 export function readRosterAnswer({ members }: Answer): TranscriptionRosterMember[] {
   return recordsIn(members).flatMap((member) => {
-    const [id, name, photo] = [textIn(member, 'id'), textIn(member, 'name'), member['photo']];
+    const [id, name] = [textIn(member, 'id'), textIn(member, 'name')];
     if (id === null || name === null) return [];
-    const isArchived = typeof photo === 'string' && photo.startsWith(`${ARCHIVE_ORIGIN}/`);
     return {
       id,
       name,
       party: textOrNull(member['party']),
       ward: textOrNull(member['ward']),
-      photo: isArchived ? photo : null,
+      photo: addressInTheArchive(member['photo']),
     };
   });
 }
