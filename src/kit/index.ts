@@ -53,4 +53,4 @@ export { Notice } from './telling/Notice.tsx';
 export { OutcomeSaid, type Outcome } from './telling/OutcomeSaid.tsx';
 export { Photo } from './telling/Photo.tsx';
 export { Status } from './telling/Status.tsx';
-export { holdTheUpdate, useHoldTheUpdate } from './updates/holdTheUpdate.ts';
+export { holdTheUpdate, useHoldTheUpdate, useUnsavedWork } from './updates/holdTheUpdate.ts';

@@ -128,6 +128,16 @@ export const pictures: Pictures = {
       await page.getByRole('button', { name: / · / }).first().click();
     },
   },
+  'leave-unsaved': {
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page) {
+      await page.getByRole('button', { name: 'Meetings', exact: true }).click();
+      await page.getByRole('button', { name: 'New meeting' }).click();
+      await page.getByLabel('Title').fill('Planning committee');
+      await page.getByRole('button', { name: 'Home', exact: true }).click();
+    },
+  },
   'choose-council': { at: '/', goThere: signInWithMicrosoft },
   'needs-updating': {
     signedInAs: 1,

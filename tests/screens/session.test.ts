@@ -132,6 +132,25 @@ test('Back leads Home from every page, whose heading then has the focus', async 
   await shows(page, 'Signed in as Priya Nair');
 });
 
+test('a page that holds something unsaved is left only by someone who says so', async () => {
+  const page = await screens.open({ signedInAs: PRIYA });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await press('Meetings');
+  await press('New meeting');
+  await page.getByLabel('Title').fill('Planning committee');
+  for (const leave of [() => press('Meetings'), () => press('Council'), () => page.goBack()]) {
+    await leave();
+    await page.getByText('What you have changed here is not saved.').waitFor();
+    await press('Stay here');
+    expect(await page.getByLabel('Title').inputValue()).toBe('Planning committee');
+  }
+  await press('Council');
+  await press('Leave without saving');
+  await shows(page, 'Ferncombe Borough Council');
+  await press('Back');
+  await shows(page, 'Signed in as Priya Nair');
+});
+
 test('the focus goes into a question and back to what asked it', async () => {
   const page = await screens.open({ signedInAs: PRIYA });
   await page.getByRole('button', { name: 'About', exact: true }).click();

@@ -5,7 +5,7 @@ import {
   Screen,
   Tabs,
   useController,
-  useHoldTheUpdate,
+  useUnsavedWork,
   useStore,
 } from '../../kit/index.ts';
 import { councilTitle } from '../../session/state/sessionDetails.ts';
@@ -49,7 +49,7 @@ function Councillors({
   const isUnsaved =
     (roster.read === 'loaded' && isRosterChanged(roster.value)) ||
     (keyTerms.read === 'loaded' && areKeyTermsChanged(keyTerms.value));
-  useHoldTheUpdate(isUnsaved);
+  useUnsavedWork(isUnsaved);
   return (
     <Screen
       title="Councillors and key terms"

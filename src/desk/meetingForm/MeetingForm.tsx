@@ -7,7 +7,7 @@ import {
   Notice,
   Screen,
   TextField,
-  useHoldTheUpdate,
+  useUnsavedWork,
 } from '../../kit/index.ts';
 import { type MeetingDetails, updateMeeting } from '../../vorbels/meetingChanges.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
@@ -46,7 +46,7 @@ export function MeetingForm(props: MeetingFormProps): ReactElement {
   const formId = useId();
   const saving = useSaving(props, draft);
   const { isSaving, mayHaveBeenMade } = saving;
-  useHoldTheUpdate(isUnsaved(draft, formFor));
+  useUnsavedWork(isUnsaved(draft, formFor));
 
   function submit(event: FormEvent): void {
     event.preventDefault();

@@ -10,6 +10,7 @@ type PageUpdate = { isReady: boolean; holds: number };
 
 const update = createStore<PageUpdate>({ isReady: false, holds: 0 });
 export const pageUpdate: Readable<PageUpdate> = update;
+let unsaved = 0;
 
 /** Gives the release, which counts once. */
 export function holdTheUpdate(): () => void {
@@ -29,6 +30,20 @@ export function theUpdateIsReady(): void {
 
 export function useHoldTheUpdate(isHeld: boolean): void {
   useEffect(() => (isHeld ? holdTheUpdate() : undefined), [isHeld]);
+}
+
+/** For what is lost with the open page too: whoever leaves it by another way than its Back is asked first. */
+export function useUnsavedWork(isUnsaved: boolean): void {
+  useHoldTheUpdate(isUnsaved);
+  useEffect(() => {
+    if (!isUnsaved) return undefined;
+    unsaved += 1;
+    return () => void (unsaved -= 1);
+  }, [isUnsaved]);
+}
+
+export function isWorkUnsaved(): boolean {
+  return unsaved > 0;
 }
 
 export function useUpdateReady(): boolean {

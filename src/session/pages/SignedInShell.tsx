@@ -25,6 +25,7 @@ import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import { HomeScreen } from '../home/HomeScreen.tsx';
 import type { SessionActions } from '../state/appSession.ts';
 import { type SessionDetails, councilTitle } from '../state/sessionDetails.ts';
+import { useLeaving } from './useLeaving.tsx';
 import { HOME, createPageHistory } from './pageHistory.ts';
 
 const BROADCAST = 'broadcast';
@@ -87,7 +88,8 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const { account, person } = details;
   const sections = deskSectionsFor(person.role);
   const pages = signedInPages(sections);
-  const { open, openPage, goHome } = usePageHistory(pages);
+  const { question, mayLeave, sayWhy } = useLeaving();
+  const { open, openPage, goHome } = usePageHistory(pages, mayLeave);
   const isSettling = useSettling(open);
   const [askedFor, setAskedFor] = useState<WindowMeeting | null>(null);
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
@@ -95,7 +97,10 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const thisDevice = useStore(broadcast.thisDevice);
   const isBroadcasting =
     useStore(broadcast.anotherSystem).phase === 'live' || thisDevice.capture.phase !== 'idle';
-  useBringTheBroadcastForward(props, open, isBroadcasting, () => openPage(BROADCAST));
+  useBringTheBroadcastForward(props, open, isBroadcasting, () => {
+    openPage(BROADCAST);
+    sayWhy('theBroadcast');
+  });
 
   const openMeeting = useCallback(
     (meetingId: number, tab: OpensMeeting['tab']) => {
@@ -118,6 +123,10 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const checkKeepingThePage = (note: string | null = null) =>
     void session.checkKeepingThePage(note);
   const section = sections.find(({ name }) => name === open);
+  function openAgain(): void {
+    setMeetingToOpen(null);
+    setTimesReopened((times) => times + 1);
+  }
 
   return (
     <AppShell
@@ -129,9 +138,7 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
           isSettling={isSettling}
           onOpen={openPage}
           onOpenAgain={() => {
-            if (!section) return;
-            setMeetingToOpen(null);
-            setTimesReopened((times) => times + 1);
+            if (section && mayLeave(openAgain)) openAgain();
           }}
         />
       }
@@ -201,6 +208,7 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
           onBack={goHome}
         />
       )}
+      {question}
     </AppShell>
   );
 }
@@ -215,7 +223,7 @@ function signedInPages(sections: readonly RailPage[]): RailPage[] {
   ];
 }
 
-function usePageHistory(pages: readonly RailPage[]) {
+function usePageHistory(pages: readonly RailPage[], mayLeave: (leave: () => void) => boolean) {
   const names = useRef<readonly string[]>([]);
   names.current = pages.map(({ name }) => name);
   const [history] = useState(() =>
@@ -226,6 +234,7 @@ function usePageHistory(pages: readonly RailPage[]) {
         return () => window.removeEventListener('popstate', listener);
       },
       isAPage: (name) => names.current.includes(name),
+      mayLeave,
     }),
   );
   useEffect(() => {

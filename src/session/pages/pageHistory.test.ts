@@ -3,6 +3,7 @@ import { createPageHistory } from './pageHistory.ts';
 
 /** A browser's: it goes back only once it is let. */
 function browserAt(...entries: unknown[]) {
+  const unsaved = { leave: null as (() => void) | null, is: false };
   let at = entries.length - 1;
   let moved: (() => void) | null = null;
   let steps = 0;
@@ -21,6 +22,10 @@ function browserAt(...entries: unknown[]) {
     history,
     onMoved: (listener) => ((moved = listener), () => (moved = null)),
     isAPage: (name) => ['home', 'broadcast', 'council'].includes(name),
+    mayLeave(leave) {
+      unsaved.leave = leave;
+      return !unsaved.is;
+    },
   });
   pages.begin();
   const arrive = (by = steps) => {
@@ -29,7 +34,7 @@ function browserAt(...entries: unknown[]) {
     at += by;
     moved?.();
   };
-  return { pages, arrive, entries: () => entries.slice(0, at + 1), history };
+  return { pages, arrive, entries: () => entries.slice(0, at + 1), history, unsaved };
 }
 
 test('one entry stands above Home, whichever pages were opened, and Back leads Home', () => {
@@ -70,4 +75,16 @@ test('its entry is given back when the shell goes', () => {
   pages.end();
   arrive();
   expect(entries()).toEqual([null]);
+});
+
+test('what is not saved keeps its page until someone says that it may be left', () => {
+  const { pages, arrive, entries, unsaved } = browserAt(null);
+  pages.open('council');
+  unsaved.is = true;
+  pages.open('broadcast');
+  arrive(-1);
+  expect([pages.state(), entries()]).toEqual(['council', [null, { ondravalPage: 'council' }]]);
+  unsaved.leave?.();
+  arrive();
+  expect([pages.state(), entries()]).toEqual(['home', [null]]);
 });

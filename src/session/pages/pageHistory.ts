@@ -12,6 +12,7 @@ const PAGE_KEY = 'ondravalPage';
 export type PageHistory = Readable<string> & {
   begin(): void;
   open(page: string): void;
+  /** For a page's own Back, which has asked already what it must. */
   goHome(): void;
   /** Gives the entry back. */
   end(): void;
@@ -22,9 +23,12 @@ export type PageHistoryParts = {
   /** Tells each time that the browser has gone back or forward. */
   onMoved(listener: () => void): () => void;
   isAPage(name: string): boolean;
+  /** False when something on the open page would be lost: then it asks, and `leave` follows a yes. */
+  mayLeave(leave: () => void): boolean;
 };
 
-export function createPageHistory({ history, onMoved, isAPage }: PageHistoryParts): PageHistory {
+export function createPageHistory(parts: PageHistoryParts): PageHistory {
+  const { history, onMoved, isAPage, mayLeave } = parts;
   const store = createStore(HOME);
   let isGoingBack = false;
   let stopListening: (() => void) | null = null;
@@ -44,8 +48,24 @@ export function createPageHistory({ history, onMoved, isAPage }: PageHistoryPart
     }
     const named = pageNamedIn(history.state);
     const page = named !== null && isAPage(named) ? named : HOME;
+    const from = store.state();
+    if (page !== from && !mayLeave(() => show(page))) {
+      // The browser has left it already.
+      history.pushState(entryFor(from), '');
+      return;
+    }
     if (named !== null && page === HOME) history.replaceState({}, '');
     store.set(page);
+  }
+
+  function show(page: string): void {
+    const from = store.state();
+    if (page === from) return;
+    store.set(page);
+    if (isGoingBack) return;
+    if (page === HOME) goBack();
+    else if (from === HOME) history.pushState(entryFor(page), '');
+    else history.replaceState(entryFor(page), '');
   }
 
   return {
@@ -57,21 +77,9 @@ export function createPageHistory({ history, onMoved, isAPage }: PageHistoryPart
       stopListening = onMoved(moved);
     },
     open(page) {
-      const from = store.state();
-      if (page === from) return;
-      if (page === HOME) {
-        store.set(HOME);
-        if (!isGoingBack) goBack();
-        return;
-      }
-      store.set(page);
-      if (isGoingBack) return;
-      if (from === HOME) history.pushState(entryFor(page), '');
-      else history.replaceState(entryFor(page), '');
+      if (page !== store.state() && mayLeave(() => show(page))) show(page);
     },
-    goHome() {
-      this.open(HOME);
-    },
+    goHome: () => show(HOME),
     end() {
       stopListening?.();
       if (store.state() !== HOME && !isGoingBack) history.back();

@@ -6,7 +6,7 @@ import {
   Notice,
   OutcomeSaid,
   Status,
-  useHoldTheUpdate,
+  useUnsavedWork,
 } from '../../kit/index.ts';
 import { isUnsaved } from './editedTranscript.ts';
 import { SpeakerNames } from './SpeakerNames.tsx';
@@ -23,7 +23,7 @@ import type {
 export function Transcript(props: TranscriptProps & { summary?: ReactNode }): ReactElement {
   const { state, loaded, summary } = props;
   const { outcome } = state;
-  useHoldTheUpdate(isUnsaved(loaded));
+  useUnsavedWork(isUnsaved(loaded));
   const isSaidBelow =
     outcome?.about === 'names' ||
     (typeof outcome?.about === 'number' && loaded.transcript.lines.length > 0);

@@ -10,7 +10,7 @@ import {
   Status,
   TextField,
   useController,
-  useHoldTheUpdate,
+  useUnsavedWork,
   useStore,
 } from '../../kit/index.ts';
 import type { TranscriptSummary } from '../client/records.ts';
@@ -148,7 +148,7 @@ function useFollowing({ editor, live, reads }: SummaryEditorProps & { editor: Ed
 
 /** A typed summary is lost as surely by a reload as by going back. */
 function useTellOfUnsaved(isUnsaved: boolean, tell: SummaryEditorProps['onUnsavedChange']): void {
-  useHoldTheUpdate(isUnsaved);
+  useUnsavedWork(isUnsaved);
   const tellNow = useEffectEvent((is: boolean) => tell?.(is));
   useEffect(() => {
     tellNow(isUnsaved);

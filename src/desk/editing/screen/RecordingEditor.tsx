@@ -15,7 +15,7 @@ import {
   CouldNotRead,
   Status,
   useController,
-  useHoldTheUpdate,
+  useUnsavedWork,
   useStore,
 } from '../../../kit/index.ts';
 import { pageTimers } from '../../../device/timers.ts';
@@ -136,7 +136,7 @@ function useLinks(
     inline.setPlayFrom(actions?.playFrom ?? null);
     inline.setPlayFromOriginal(actions?.playFromOriginal ?? null);
   });
-  useHoldTheUpdate(
+  useUnsavedWork(
     state !== null && state.changes.cuts.length + state.changes.pausesTicked.length > 0,
   );
   useEffect(() => {

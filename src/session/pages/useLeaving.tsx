@@ -1,0 +1,52 @@
+import { type ReactElement, useCallback, useState } from 'react';
+import { Button, ModalDialog, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { isWorkUnsaved } from '../../kit/updates/holdTheUpdate.ts';
+
+type Why = 'pressed' | 'theBroadcast';
+type Asked = { leave: () => void; why: Why };
+
+const WORDS: Readonly<Record<Why, { title: string; yes: string }>> = {
+  pressed: { title: 'Leave this page without saving?', yes: 'Leave without saving' },
+  theBroadcast: { title: 'The broadcast needs you', yes: 'Open Broadcast without saving' },
+};
+
+/** Asks before a page is left on which something is not saved. */
+export function useLeaving(): {
+  /** False when it asks: `leave` then follows a yes. */
+  mayLeave: (leave: () => void) => boolean;
+  /** For a question that nobody's press led to. */
+  sayWhy: (why: Why) => void;
+  question: ReactElement | null;
+} {
+  const [asked, setAsked] = useState<Asked | null>(null);
+  const mayLeave = useCallback((leave: () => void) => {
+    if (!isWorkUnsaved()) return true;
+    setAsked({ leave, why: 'pressed' });
+    return false;
+  }, []);
+  const sayWhy = useCallback((why: Why) => setAsked((before) => before && { ...before, why }), []);
+  const question = asked && <Question {...asked} onAnswered={() => setAsked(null)} />;
+  return { mayLeave, sayWhy, question };
+}
+
+function Question({ leave, why, onAnswered }: Asked & { onAnswered: () => void }): ReactElement {
+  const isSettling = useSettlingAtFirst();
+  const { title, yes } = WORDS[why];
+  return (
+    <ModalDialog title={title} onClose={onAnswered}>
+      <p>What you have changed here is not saved.</p>
+      <div className={settlingClass(isSettling, 'buttons')}>
+        <Button onPress={onAnswered}>Stay here</Button>
+        <Button
+          variant="primary"
+          onPress={() => {
+            onAnswered();
+            leave();
+          }}
+        >
+          {yes}
+        </Button>
+      </div>
+    </ModalDialog>
+  );
+}
