@@ -16,11 +16,12 @@ import { placesOf } from './places.ts';
 import { answerBeforeQuit, followTheComputerGoingDown } from './quitting/overTheRuntime.ts';
 import { answerCaptureRequests } from './requests/captureRequests.ts';
 import { microphoneBeforePreparing } from './requests/microphonePermission.ts';
-import type { AnswerRequests, DesktopRuntime } from './runtime/desktopRuntime.ts';
+import type { AnswerRequests, ApplicationLife, DesktopRuntime } from './runtime/desktopRuntime.ts';
 import { answerMicrosoftRequests } from './signIn/microsoftRequests.ts';
 import { answerTokenRequests } from './signIn/tokenRequests.ts';
 import { createTokenStore } from './signIn/tokenStore.ts';
 import { APP_SCHEME, contentSecurityPolicy, screensMayHave } from './window/appProtocol.ts';
+import type { ScreensWindow } from './window/screensWindow.ts';
 import { serveScreens } from './window/serveScreens.ts';
 
 /** So that a development run has a data folder, and a sign-in, of its own. */
@@ -72,17 +73,11 @@ function findItsWay(runtime: DesktopRuntime, programsFolder: string): Components
 }
 
 function followItsLife({ application, computer }: DesktopRuntime, components: Components): void {
-  const { broadcastShell, captureWatch, screens, updater } = components;
-  application.on('anotherStart', screens.show);
+  const { broadcastShell, captureWatch, updater } = components;
   application.on('beforeQuit', (event) => answerBeforeQuit(broadcastShell, event));
   application.on('willQuit', () => {
     captureWatch.end();
     updater.quitting();
-  });
-  application.on('activate', () => {
-    const window = screens.current();
-    // One that is loading shows itself when it is ready.
-    if (!window || (!window.isVisible() && !window.isLoading())) screens.show();
   });
   application.on('allWindowsClosed', () => {
     if (computer.platform === 'darwin') broadcastShell.allWindowsClosed();
@@ -119,6 +114,17 @@ function beginTheWork(parts: ComponentsParts, components: Components): void {
   followThePower(power, components.powerWatch);
   components.updater.start();
   components.screens.show();
+  showTheWindowWhenAsked(application, components.screens);
+}
+
+/** Only from here on: a person can ask before the application is ready, when it can open no window. */
+function showTheWindowWhenAsked(application: ApplicationLife, screens: ScreensWindow): void {
+  application.on('anotherStart', screens.show);
+  application.on('activate', () => {
+    const window = screens.current();
+    // One that is loading shows itself when it is ready.
+    if (!window || (!window.isVisible() && !window.isLoading())) screens.show();
+  });
 }
 
 /** All but what the finishing answers itself. */

@@ -22,6 +22,17 @@ test('a start that fails says so in one box, and leaves no copy behind', async (
   expect(await ondraval.ended).toBe(0);
 });
 
+test('two starts at once leave one copy, with its window', async () => {
+  const dataFolder = temporaryFolder();
+  const copies = [1, 2].map(() => launchOndraval({ vorbelsUrl: NO_SERVER, dataFolder }));
+  for (const copy of copies) onTestFinished(copy.end);
+  const [first, second] = copies.map((copy) => copy.ended.then((code) => ({ copy, code })));
+  const gone = await Promise.race([first, second]);
+  expect(gone?.code).toBe(0);
+  const [left] = copies.filter((copy) => copy !== gone?.copy);
+  await left?.shows('the window', ({ window }) => window?.isVisible === true);
+});
+
 test('the sign-in is on the disk encrypted, for its owner alone, and nowhere else', async () => {
   const ondraval = await startUnderTest({ vorbelsUrl: NO_SERVER });
   const { dataFolder } = ondraval;

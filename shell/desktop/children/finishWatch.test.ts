@@ -95,6 +95,8 @@ test('a stop that vorbels has is given to one process after another until it is 
   const { watch, children, passes, lines } = bench;
   await watch.stopsWritten();
   const early = watch.vorbelsHasTheStop(RECORDING, 1000);
+  let isWritten = false;
+  const written = watch.stopsWritten().then(() => (isWritten = true));
   await passes(5000);
   expect(await early).toEqual(refused(MESSAGE_STOP_NOT_YET_NOTED));
 
@@ -112,8 +114,6 @@ test('a stop that vorbels has is given to one process after another until it is 
     `that vorbels has the stop of ${RECORDING} is not yet noted: ${MESSAGE_FINISHING_ENDED}`,
   );
   const next = bench.aReadyProcess();
-  let isWritten = false;
-  const written = watch.stopsWritten().then(() => (isWritten = true));
   const [stop] = stopsTold();
   expect(stop).toMatchObject({ recording: RECORDING, atClock: 1000 });
   await settle();

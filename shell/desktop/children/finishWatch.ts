@@ -42,7 +42,7 @@ export type FinishWatch = {
   logToSupport(): Promise<LogToSupportAnswer>;
   /** Answered within a few seconds. One that is not written by then is written later. */
   vorbelsHasTheStop(recording: string, atClock: number): Promise<PlainAnswer>;
-  /** Settles once the stops in hand are written, or after a few seconds. */
+  /** Settles once the stops in hand are written. How long a quit waits for it is the quit's to say. */
   stopsWritten(): Promise<void>;
   tokenChanged(token: string | null): void;
   ways(table: WaysTable): void;

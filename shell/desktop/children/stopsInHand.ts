@@ -11,7 +11,7 @@ export type StopsInHand = {
   add(recording: string, atClock: number): Promise<PlainAnswer>;
   /** To a process that has just become ready. */
   giveThemAll(): void;
-  /** Settles once none is in hand, or after a while. */
+  /** Settles once none is in hand, however long that takes. */
   written(): Promise<void>;
 };
 
@@ -57,13 +57,6 @@ export function createStopsInHand({ isReady, give, log, timers }: StopsInHandPar
     }
   }
 
-  async function allWritten(): Promise<void> {
-    // More can be reported meanwhile.
-    while (inHand.size > 0) {
-      await Promise.all([...inHand.values()].map((stop) => stop.written.promise));
-    }
-  }
-
   return {
     async add(recording, atClock) {
       let stop = inHand.get(recording);
@@ -81,7 +74,10 @@ export function createStopsInHand({ isReady, give, log, timers }: StopsInHandPar
       for (const stop of inHand.values()) void giveOne(stop);
     },
     async written() {
-      await settledWithin(allWritten(), NOTED_WITHIN_MILLISECONDS, timers);
+      // More can be reported meanwhile.
+      while (inHand.size > 0) {
+        await Promise.all([...inHand.values()].map((stop) => stop.written.promise));
+      }
     },
   };
 }

@@ -172,6 +172,12 @@ test('closing the window hides it while something is under way, and says so once
   expect(app.hasWindow).toBe(false);
 });
 
+test('a capture that ends with the application opens no window again', async () => {
+  const { happen, did } = anApplication('mac');
+  await happen('live close goingDown quit idle');
+  expect(did).not.toContain('showed the window quietly');
+});
+
 test.each([
   ['windows', 'sending close sent', true],
   ['windows', 'sending toComeBack close sent', false],

@@ -131,8 +131,8 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     stopFromOutside.isOwed = false;
     closedWindow.isToldOfTheBroadcast = false;
     if (quit !== 'afterTheStop') {
-      // The officer is to see the page's account of why.
-      if (isHiddenByClose()) {
+      // The officer is to see the page's account of why, unless the application goes with it.
+      if (isHiddenByClose() && quit !== 'goingThrough') {
         log('the broadcast ended while the window was closed: showing the window');
         parts.showWindowQuietly();
       }

@@ -46,8 +46,8 @@ export function broadcastToPrepare(given: unknown): BroadcastToPrepare {
     throw new Error(`${NOT_A_BROADCAST}: no meeting`);
   }
   return {
-    vorbelsAddress: textIn(fields, 'vorbelsAddress', NOT_A_BROADCAST),
-    council: textIn(fields, 'council', NOT_A_BROADCAST),
+    vorbelsAddress: neededTextIn(fields, 'vorbelsAddress', NOT_A_BROADCAST),
+    council: neededTextIn(fields, 'council', NOT_A_BROADCAST),
     meetingId: Number(meetingId),
     meetingTitle: textOrNoneIn(fields, 'meetingTitle', NOT_A_BROADCAST) ?? '',
     ...whereToSendIn(fields, NOT_A_BROADCAST),
@@ -158,7 +158,7 @@ export function networkTestAsked(
 
 function whereToSendIn(fields: Fields, refusal: string): PublishTo {
   return {
-    publishAddress: textIn(fields, 'publishAddress', refusal),
+    publishAddress: neededTextIn(fields, 'publishAddress', refusal),
     publishUser: textOrNoneIn(fields, 'publishUser', refusal),
     publishPassword: textOrNoneIn(fields, 'publishPassword', refusal),
   };
@@ -169,7 +169,7 @@ function fieldsOf(given: unknown, refusal: string): Fields {
   return given;
 }
 
-function textIn(fields: Fields, name: string, refusal: string): string {
+function neededTextIn(fields: Fields, name: string, refusal: string): string {
   const value = fields[name];
   if (typeof value !== 'string' || value === '') throw new Error(`${refusal}: no ${name}`);
   return value;

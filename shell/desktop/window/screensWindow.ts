@@ -8,6 +8,7 @@ import {
   deviceName,
   type DesktopFacts,
 } from '../../../protocol/desktopFacts.ts';
+import { messageOf } from '../../shared/errors.ts';
 import { followTheSessionEnding, type PowerWatch } from '../../shared/power/powerWatch.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 import type { BroadcastShell } from '../quitting/broadcastShell.ts';
@@ -102,7 +103,7 @@ export function createScreensWindow(parts: ScreensWindowParts): ScreensWindow {
       if (!address.startsWith('https://')) return;
       runtime
         .openInTheBrowser(address)
-        .catch((error: unknown) => complain(`${address} could not be opened: ${String(error)}`));
+        .catch((error: unknown) => complain(`${address} could not be opened: ${messageOf(error)}`));
     });
     window.on('bridgeFailed', (error) => {
       complain(`The bridge did not load: ${error.message}`);

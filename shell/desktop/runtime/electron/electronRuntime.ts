@@ -162,7 +162,14 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
         protocol.registerSchemesAsPrivileged([
           {
             scheme,
-            privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true },
+            privileges: {
+              standard: true,
+              secure: true,
+              supportFetchAPI: true,
+              corsEnabled: true,
+              // A page's sounds else expect each file whole before it begins, which `handle` never gives.
+              stream: true,
+            },
           },
         ]),
       serve: (scheme, answer) => protocol.handle(scheme, ({ url }) => answer(url)),
@@ -227,6 +234,8 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       ask: () => systemPreferences.askForMediaAccess('microphone'),
       status: () => systemPreferences.getMediaAccessStatus('microphone'),
     },
+    // Deprecated, but asked afresh each time: their successors look for the key once, and a Mac's
+    // keychain may be unlocked later than that.
     encryption: {
       isAvailable: () => safeStorage.isEncryptionAvailable(),
       encrypt: (text) => safeStorage.encryptString(text),
