@@ -111,6 +111,17 @@ test('a session that is over signs out and is forgotten, whoever notices', async
   });
 });
 
+test('a page that has gone, and hears only now that it was signed out, disturbs nobody', async () => {
+  const { actions, answers, check, state } = newSession('priya');
+  await actions.checkAgain();
+  answers['priya'] = SIGNED_OUT;
+  await actions.signOut();
+  actions.showJoin();
+  check.mockClear();
+  await Promise.all([actions.checkAgain(), actions.checkKeepingThePage()]);
+  expect([state().status, check.mock.calls]).toEqual(['joining', []]);
+});
+
 test('somebody else in another tab is told of', async () => {
   const { actions, kept, state } = newSession('priya');
   await actions.checkAgain();

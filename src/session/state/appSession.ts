@@ -85,6 +85,13 @@ export type AppSessionParts = {
   onActive(listener: () => void): () => void;
 };
 
+const WITHOUT_A_SESSION: readonly SessionState['status'][] = [
+  'signedOut',
+  'forgotPassword',
+  'joining',
+  'microsoftWaiting',
+  'choosingCouncil',
+];
 const TRIES_WHILE_THE_TOKEN_CHANGES = 3;
 const QUIET_CHECK_HOLDS_FOR_MILLISECONDS = 30_000;
 
@@ -164,7 +171,15 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     return true;
   }
 
+  /** The last answer to a page that has gone must not take away what stands there now. */
+  async function isAlreadySignedOut(): Promise<boolean> {
+    if (!WITHOUT_A_SESSION.includes(store.state().status)) return false;
+    const read = await resultOf(tokens.read());
+    return read.ok && read.value === null;
+  }
+
   async function checkAgain(notice: string | null = null): Promise<void> {
+    if (await isAlreadySignedOut()) return;
     for (let tries = 0; tries < TRIES_WHILE_THE_TOKEN_CHANGES; tries += 1) {
       if (await checkOnce(notice, false)) return;
     }
@@ -173,6 +188,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
 
   /** Many screens ask for it at once: those for one token share a request. */
   async function checkKeepingThePage(notice: string | null = null): Promise<void> {
+    if (await isAlreadySignedOut()) return;
     const token = await storedToken();
     if (token !== null && lastQuietCheck?.token === token) {
       if (now() - lastQuietCheck.at < QUIET_CHECK_HOLDS_FOR_MILLISECONDS) return;
