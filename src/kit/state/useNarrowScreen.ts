@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
-const NARROW = '(max-width: 799px)';
+/** 799 pixels, unless the browser's text is set larger. */
+const NARROW = '(max-width: 49.9375em)';
 const WIDE_FROM_PIXELS = 800;
 
 /** A phone's width: one column, and panels become tabs. */
