@@ -73,7 +73,7 @@ export async function run(): Promise<void> {
     'processor of a process that only wakes as often': `${wakingAlone.toFixed(2)} %`,
     'memory grown in the second half': `${(memoryGrown / 1024).toFixed(0)} KiB`,
     frames: agesMeasured.length,
-    'age of the last sample, median (43 ms are the encoder)': age(0.5),
+    'age of the last sample, median (the encoder has 43 ms, and waits for 4 frames)': age(0.5),
     'the same, 99 of 100': age(0.99),
     'the same, oldest': age(1),
   });

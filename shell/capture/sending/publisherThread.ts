@@ -6,7 +6,6 @@ import { existsSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
 import { messageOf } from '../../shared/errors.ts';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
-import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { PublisherOptions } from '../rtmp/publisherOptions.ts';
 import type {
   PublishCounts,
@@ -15,6 +14,7 @@ import type {
   PublisherListener,
 } from '../rtmp/publishing.ts';
 import type {
+  FrameToTheThread,
   MessageFromAPublisher,
   MessageFromTheThread,
   MessageToTheThread,
@@ -58,10 +58,9 @@ export function startPublisherThread(
   let lastPublisherId = 0;
   const handles = new Map<number, Handle>();
 
-  function post(message: MessageToTheThread): void {
+  function post(message: MessageToTheThread, moved: ArrayBuffer[] = []): void {
     thread ??= startTheThread();
-    // Nothing is moved there: the recorder holds the same frames.
-    thread.postMessage(message, []);
+    thread.postMessage(message, moved);
   }
 
   function startTheThread(): Worker {
@@ -98,13 +97,14 @@ export function startPublisherThread(
       let accepted = false;
       let stopAsked = false;
       let framesGiven = 0;
-      let framesToPost: SoundFrame[] = [];
+      let framesToPost: FrameToTheThread[] = [];
 
       function postTheFrames(): void {
         const frames = framesToPost;
         framesToPost = [];
-        if (frames.length > 0 && handles.has(publisherId))
-          post({ kind: 'send', publisherId, frames });
+        if (frames.length === 0 || !handles.has(publisherId)) return;
+        const moved = frames.map(({ sound }) => sound.buffer);
+        post({ kind: 'send', publisherId, frames }, moved);
       }
 
       function ended(ending: PublishEnding): void {
@@ -152,7 +152,8 @@ export function startPublisherThread(
           if (!accepted || stopAsked || !handles.has(publisherId)) return;
           framesGiven += 1;
           if (framesToPost.length === 0) queueMicrotask(postTheFrames);
-          framesToPost.push(frame);
+          // The recorder holds the frame that it was given.
+          framesToPost.push({ ...frame, sound: new Uint8Array(frame.sound) });
         },
         stop() {
           if (stopAsked) return;

@@ -10,6 +10,8 @@ import { createPublisher } from '../rtmp/publisher.ts';
 import type { PublisherOptions } from '../rtmp/publisherOptions.ts';
 import type { PublishCounts, PublishEnding, Publisher } from '../rtmp/publishing.ts';
 
+export type FrameToTheThread = SoundFrame & { readonly sound: Uint8Array<ArrayBuffer> };
+
 export type MessageToTheThread = { publisherId: number } & (
   | {
       kind: 'begin';
@@ -17,8 +19,11 @@ export type MessageToTheThread = { publisherId: number } & (
       credential: PublishCredential | null;
       options: PublisherOptions;
     }
-  /** Those that came from the encoder together: each message is a waking. */
-  | { kind: 'send'; frames: SoundFrame[] }
+  /**
+   * Those that came from the encoder together: each message is a waking. Their buffers are moved here,
+   * and the sender has them no more.
+   */
+  | { kind: 'send'; frames: FrameToTheThread[] }
   | { kind: 'stop' }
 );
 
