@@ -10,7 +10,7 @@ import {
   createCaptureWatch,
   MESSAGE_CAPTURE_NOT_ANSWERING,
 } from '../shell/desktop/children/captureWatch.ts';
-import { createFinishing } from '../shell/desktop/children/finishing.ts';
+import { createFinishing } from '../shell/desktop/finishing.ts';
 import type { StartAChildProcess } from '../shell/desktop/runtime/desktopRuntime.ts';
 import { realTimers, type Timers } from '../shell/shared/timers.ts';
 import { FFMPEG } from '../testing/decodedSound.ts';

@@ -10,7 +10,7 @@ import {
   type ProxyTable,
 } from '../shared/ways/proxyTable.ts';
 import { createCaptureWatch, type CaptureWatch } from './children/captureWatch.ts';
-import { createFinishing, type Finishing } from './children/finishing.ts';
+import { createFinishing, type Finishing } from './finishing.ts';
 import type { Places } from './places.ts';
 import type { BroadcastShell } from './quitting/broadcastShell.ts';
 import { createBroadcastShellOverTheRuntime } from './quitting/overTheRuntime.ts';

@@ -18,7 +18,7 @@ export type WhereToFinishParts = {
 
 export const MESSAGE_ADDRESSES_REFUSED =
   'The app did not say where to finish recordings: it needs the https addresses of vorbels and of the upload service.';
-export const MESSAGE_ADDRESSES_NOT_KEPT = 'Where to finish recordings could not be kept: ';
+const MESSAGE_ADDRESSES_NOT_KEPT = 'Where to finish recordings could not be kept: ';
 
 export async function keepWhereToFinish(
   given: unknown,

@@ -279,10 +279,10 @@ export type TrayImage = {
 export type Tray = {
   readonly onClick: (listener: () => void) => void;
   readonly setToolTip: (text: string) => void;
-  readonly setMenu: (items: readonly TrayItem[]) => void;
+  readonly setMenu: (items: readonly TrayMenuItem[]) => void;
   readonly remove: () => void;
 };
-export type TrayItem = { readonly label: string; readonly press: () => void };
+export type TrayMenuItem = { readonly label: string; readonly press: () => void };
 
 export type AccessibilitySupport = { readonly isOn: boolean; readonly features: readonly string[] };
 

@@ -6,11 +6,11 @@ import { resolve, sep } from 'node:path';
 import { SETTINGS } from '../../../protocol/settings.ts';
 
 export const APP_SCHEME = 'app';
-export const APP_HOST = 'ondraval';
+const APP_HOST = 'ondraval';
 export const APP_START_ADDRESS = `${APP_SCHEME}://${APP_HOST}/index.html`;
 
 /** The web engine's word; the screens' Copy buttons need it. */
-export const CLIPBOARD_WRITE = 'clipboard-sanitized-write';
+const CLIPBOARD_WRITE = 'clipboard-sanitized-write';
 
 export function isAppAddress(address: string | null): boolean {
   const url = address === null ? null : URL.parse(address);

@@ -9,7 +9,7 @@ import type {
   KeepAwake,
   PowerMonitorEvents,
   QuestionBox,
-  TrayItem,
+  TrayMenuItem,
 } from '../desktopRuntime.ts';
 import type { WindowLooks } from './appWindow.ts';
 import { createListeners } from './listeners.ts';
@@ -83,7 +83,7 @@ export function createComputerAtHand(isAttended: boolean, changed: () => void): 
   };
   let questions: { question: QuestionBox; answer: (button: number) => void }[] = [];
   let fileDialog: { filter: FileFilter; answer: (path: string | null) => void } | null = null;
-  let tray: { toolTip: string; items: readonly TrayItem[]; click: () => void } | null = null;
+  let tray: { toolTip: string; items: readonly TrayMenuItem[]; click: () => void } | null = null;
   let notifications: Seen['notifications'] = [];
   const keptAwake = new Map<number, KeepAwake>();
   let lastRequest = 0;

@@ -100,7 +100,15 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       hasCrashed: () => webContents.isCrashed(),
       show: () => window.show(),
       showWithoutFocus: () => window.showInactive(),
-      hide: () => window.hide(),
+      hide() {
+        if (!window.isFullScreen()) {
+          window.hide();
+          return;
+        }
+        // Hidden as it is, a Mac's full screen would stay there, black.
+        window.once('leave-full-screen', () => window.hide());
+        window.setFullScreen(false);
+      },
       focus: () => window.focus(),
       restore: () => window.restore(),
       keepOnTop: (isOnTop) => window.setAlwaysOnTop(isOnTop),

@@ -125,7 +125,7 @@ export function installerRefusal(facts: SignedFacts, release: UpdateRelease): st
     : `it is version ${facts.fileVersion}, and update.json says ${version}`;
 }
 
-export function publisherRefusal(facts: SignedFacts): string | null {
+function publisherRefusal(facts: SignedFacts): string | null {
   const { status, subject, usages, timeStamped } = facts;
   const { publisher, publisherCountry, artifactSigningProfile } = SETTINGS;
   if (status !== 'Valid') return `Windows says its signature is ${status || 'nothing it knows'}`;

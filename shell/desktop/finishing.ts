@@ -3,22 +3,22 @@
  * what it is told of the capture, the screens' requests about recordings, and what a wake of the
  * computer sets off.
  */
-import { PUSHES } from '../../../protocol/bridge.ts';
-import { RUN_FOLDER_ARGUMENT } from '../../../protocol/captureProtocol.ts';
-import { every, realTimers, type Timers } from '../../shared/timers.ts';
-import { answerRecordingRequests } from '../requests/recordingRequests.ts';
+import { PUSHES } from '../../protocol/bridge.ts';
+import { RUN_FOLDER_ARGUMENT } from '../../protocol/captureProtocol.ts';
+import { every, realTimers, type Timers } from '../shared/timers.ts';
+import { createCaptureRestart } from './children/captureRestart.ts';
+import type { CaptureWatch } from './children/captureWatch.ts';
+import { createFinishWatch, type FinishWatch } from './children/finishWatch.ts';
+import { letGoOfAQuestionLeftTwelveHours } from './children/questionLeftTwelveHours.ts';
+import { followWhatTheCaptureHolds } from './children/whatTheCaptureHolds.ts';
+import { answerRecordingRequests } from './requests/recordingRequests.ts';
 import type {
   AnswerRequests,
   ApplicationLife,
   ChildProcess,
   PowerMonitor,
   StartAChildProcess,
-} from '../runtime/desktopRuntime.ts';
-import { createCaptureRestart } from './captureRestart.ts';
-import type { CaptureWatch } from './captureWatch.ts';
-import { createFinishWatch, type FinishWatch } from './finishWatch.ts';
-import { letGoOfAQuestionLeftTwelveHours } from './questionLeftTwelveHours.ts';
-import { followWhatTheCaptureHolds } from './whatTheCaptureHolds.ts';
+} from './runtime/desktopRuntime.ts';
 
 export type Finishing = Pick<
   FinishWatch,
