@@ -6,7 +6,7 @@ import {
   refusalWord,
   withRefusalsInWords,
 } from './refusals.ts';
-import { VorbelsError } from './vorbelsError.ts';
+import { isAnswerLost, VorbelsError } from './vorbelsError.ts';
 
 export type MeetingDetails = { title: string; day: string; time: string; venue: string | null };
 /** Where an item starts in the recording, in seconds. */
@@ -25,8 +25,6 @@ const REFUSALS_IN_WORDS = {
 };
 /** What vorbels takes for no start. */
 const NO_START = -1;
-/** The server, or what stands before it, gave up waiting. */
-const GIVEN_UP = [408, 499];
 
 /** vorbels may or may not have made the meeting: it must be looked for before it is made again. */
 export class CreateUncertain extends VorbelsError {
@@ -44,7 +42,7 @@ export async function createMeeting(
   try {
     answer = await postMeetingChange('/event/create', token, { account: council, event });
   } catch (error) {
-    if (!(error instanceof VorbelsError) || !mayHaveBeenMade(error)) throw error;
+    if (!(error instanceof VorbelsError) || !isAnswerLost(error)) throw error;
     throw new CreateUncertain(200, NOT_UNDERSTOOD_TEXT, error.answer);
   }
   const { id } = answer;
@@ -122,11 +120,6 @@ async function postMeetingChange(
 ): Promise<VorbelsAnswer> {
   const request = callVorbels({ method: 'POST', path, token, body });
   return withRefusalsInWords(request, REFUSALS_IN_WORDS);
-}
-
-function mayHaveBeenMade({ status, answer }: VorbelsError): boolean {
-  if (status === null || status >= 500 || GIVEN_UP.includes(status)) return true;
-  return status >= 200 && status < 300 && answer === null;
 }
 
 /** The officer's own day and clock, which vorbels keeps with the ending of UTC. */

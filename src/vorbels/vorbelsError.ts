@@ -43,6 +43,17 @@ export function isNotAuthorised(error: unknown): boolean {
   return error instanceof VorbelsError && error.answer?.['message'] === 'Not Authorised';
 }
 
+/** The server, or what stands before it, gave up waiting. */
+const GIVEN_UP = [408, 499];
+
+/** Nobody said whether it was done: it may have been. */
+export function isAnswerLost(error: unknown): boolean {
+  if (!(error instanceof VorbelsError)) return false;
+  const { status, answer } = error;
+  if (status === null || status >= 500 || GIVEN_UP.includes(status)) return true;
+  return status >= 200 && status < 300 && answer === null;
+}
+
 /** What a screen says of a failure. */
 export function messageOf(failure: unknown): string {
   return failure instanceof VorbelsError ? failure.message : SOMETHING_UNEXPECTED_TEXT;

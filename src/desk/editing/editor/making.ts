@@ -25,13 +25,13 @@ import {
 import { recordingIn } from './editorState.ts';
 import { readyTheSentence, startThePreview } from './previewing.ts';
 import { meetingsForTheSecondPart, type SplitToMake } from './splitting.ts';
-import { runVersionsChange, watchTheEdit } from './versions.ts';
+import { askForAVersion } from './versions.ts';
 
 const SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS = 5000;
 
 export function previewTheChanges(editor: Editor): void {
   readyTheSentence(editor);
-  runVersionsChange(editor, 'preview', async (token) => {
+  editor.versionsRunner.run('preview', async (token) => {
     const { pieces, sentenceAfter, ranges } = (await planIt(editor, token)).plan;
     const returnToMs = ranges[0]?.from ?? 0;
     startThePreview(editor, { pieces, sentenceAfter, returnToMs, ofSplit: false });
@@ -40,23 +40,23 @@ export function previewTheChanges(editor: Editor): void {
 
 export function saveTheNewVersion(editor: Editor): void {
   const { service } = editor.parts;
-  runVersionsChange(editor, 'save', async (token) => {
+  editor.versionsRunner.run('save', async (token) => {
     await refuseEditingWhileOnAir(editor);
     const { plan, assetId } = await planIt(editor, token);
     const { ranges, pauses } = plan;
     const [only, ...others] = ranges;
-    const { id } =
+    await askForAVersion(
+      editor,
       only !== undefined && others.length === 0
-        ? await service.trimTheRecording(token, assetId, only)
-        : await service.keepThePieces(token, assetId, ranges, pauses);
-    editor.set({ successNote: null, outcome: null });
-    void watchTheEdit(editor, id);
+        ? service.trimTheRecording(token, assetId, only)
+        : service.keepThePieces(token, assetId, ranges, pauses),
+    );
   });
 }
 
 /** Keeps the split's point, for the question that is then asked. */
 export function checkTheSplitPoint(editor: Editor): void {
-  runVersionsChange(editor, 'split check', async (token) => {
+  editor.versionsRunner.run('split check', async (token) => {
     const checked = await checkTheSplitNow(editor, token);
     setTheSplit(editor, { checked });
   });
@@ -64,7 +64,7 @@ export function checkTheSplitPoint(editor: Editor): void {
 
 export function previewTheSplit(editor: Editor): void {
   readyTheSentence(editor);
-  runVersionsChange(editor, 'split preview', async (token) => {
+  editor.versionsRunner.run('split preview', async (token) => {
     const { atMs, endMs } = await checkTheSplitNow(editor, token);
     const { kept, sentencePauses } = recordingOrRefuse(editor).current;
     const pieces = keptPiecesBetween(
@@ -78,7 +78,7 @@ export function previewTheSplit(editor: Editor): void {
 }
 
 export function splitTheMeeting(editor: Editor): void {
-  runVersionsChange(editor, 'split', async (token) => {
+  editor.versionsRunner.run('split', async (token) => {
     await refuseEditingWhileOnAir(editor);
     const { current } = recordingOrRefuse(editor);
     const { checked, secondMeeting } = editor.state().split;
@@ -87,13 +87,13 @@ export function splitTheMeeting(editor: Editor): void {
     orRefuse(readTheSplitPoint(splitWanted(editor)));
     const to =
       secondMeeting === null ? { newMeeting: true as const } : { eventId: secondMeeting.id };
-    const { id } = await editor.parts.service.splitTheRecording(token, current.assetId, {
-      ...checked,
-      to,
-    });
+    const split = { ...checked, to };
+    await askForAVersion(
+      editor,
+      editor.parts.service.splitTheRecording(token, current.assetId, split),
+    );
     setTheSplit(editor, { checked: null });
-    editor.set({ successNote: null, outcome: null, dialog: null });
-    void watchTheEdit(editor, id);
+    editor.set({ dialog: null });
   });
 }
 

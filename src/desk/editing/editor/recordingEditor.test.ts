@@ -332,7 +332,7 @@ test('with a picture, a new version begins where it can be cut', async () => {
 test('a version put back from a page that is behind is refused, and the versions are read again', async () => {
   const stale = 'The recording has changed since this page read it. Read it again.';
   const { editor, service, state } = await open(versions(ORIGINAL, SECOND));
-  service.putAVersionBack.mockRejectedValueOnce(new VorbelsError(200, stale));
+  service.putAVersionBack.mockRejectedValueOnce(new VorbelsError(200, stale, { success: 0 }));
   editor.actions.putBack(ORIGINAL);
   await settle();
   expect(state().versionsRun.refusal).toEqual({ change: 'restore 1', message: stale });
@@ -340,6 +340,32 @@ test('a version put back from a page that is behind is refused, and the versions
   editor.actions.putBack(ORIGINAL);
   await settle();
   expect(state().successNote).toBe('The original is back in use.');
+});
+
+test('what was done though its answer was lost has not failed', async () => {
+  const { editor, recordingChanged, service, state } = await open(versions(ORIGINAL, SECOND));
+  const lost = new VorbelsError(null, 'Ondraval cannot be reached.');
+  service.trimTheRecording.mockRejectedValue(lost);
+  editor.actions.save();
+  await settle();
+  expect(state().versionsRun.refusal?.message).toBe(lost.message);
+
+  const busy = { editId: EDIT.id, kind: 'trim', state: 'running' };
+  service.readTheVersions.mockResolvedValue({
+    ...versions(ORIGINAL, SECOND),
+    busy,
+  } as VersionsRecord);
+  editor.actions.save();
+  await settle();
+  expect(state()).toMatchObject({ isMaking: true, versionsRun: { refusal: null } });
+
+  const other = await open(versions(ORIGINAL, SECOND));
+  other.service.putAVersionBack.mockRejectedValue(lost);
+  other.service.readTheVersions.mockResolvedValue(versions(SECOND, ORIGINAL));
+  other.editor.actions.putBack(ORIGINAL);
+  await settle();
+  expect(other.state().successNote).toBe('The original is back in use.');
+  expect([recordingChanged.mock.calls, other.recordingChanged.mock.calls]).toEqual([[], [[]]]);
 });
 
 test('a split asks first, and says where the second part went', async () => {

@@ -1,5 +1,5 @@
 /** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
-import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import { isAnswerLost, messageOf, VorbelsError } from '../../../vorbels/vorbelsError.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { versionName } from '../model/versionWords.ts';
 import { RECORDING_HAS_CHANGED_TEXT } from '../service/editingService.ts';
@@ -19,6 +19,8 @@ import { NO_SPLIT } from './splitting.ts';
 type Outcome = NonNullable<RecordingEditorState['outcome']>;
 
 const NOT_FOUND = 404;
+
+const NEW_VERSION_IN_USE: Outcome = { text: 'The new version is in use.', failed: false };
 
 const MESSAGE_NOT_MADE = 'The new version could not be made. Try again.';
 const MESSAGE_NO_LONGER_WATCHED =
@@ -44,24 +46,35 @@ export async function readTheVersionsAgain(editor: Editor): Promise<void> {
   }
 }
 
-/** A change of the versions: one made from a version that is no longer in use has them read again. */
-export function runVersionsChange(
+/** Asks vorbels for a new version, and watches what it makes. */
+export async function askForAVersion(editor: Editor, asked: Promise<EditRecord>): Promise<void> {
+  const inUse = () => recordingIn(editor.state())?.current.assetId;
+  const before = inUse();
+  const isMadeAlready = () => inUse() !== before;
+  const edit = await orWasItDone(editor, asked, () => editor.state().isMaking || isMadeAlready());
+  editor.set({ successNote: null, outcome: isMadeAlready() ? NEW_VERSION_IN_USE : null });
+  if (edit !== null) void watchTheEdit(editor, edit.id);
+}
+
+/**
+ * Gives what vorbels answers to a change of the versions. Where its answer was lost, the versions tell
+ * whether it was done all the same: then it has not failed, and there is no answer.
+ */
+async function orWasItDone<Answer>(
   editor: Editor,
-  name: string,
-  change: (token: string) => Promise<void>,
-  afterDone?: () => void,
-): void {
-  const changeOrReadAgain = async (token: string) => {
-    try {
-      await change(token);
-    } catch (failure) {
-      if (failure instanceof VorbelsError && failure.message === RECORDING_HAS_CHANGED_TEXT) {
-        void readTheVersionsAgain(editor);
-      }
-      throw failure;
+  change: Promise<Answer>,
+  isDone: () => boolean,
+): Promise<Answer | null> {
+  try {
+    return await change;
+  } catch (failure) {
+    if (isAnswerLost(failure)) {
+      await readTheVersionsAgain(editor);
+      if (isDone()) return null;
     }
-  };
-  editor.versionsRunner.run(name, changeOrReadAgain, afterDone);
+    if (messageOf(failure) === RECORDING_HAS_CHANGED_TEXT) void readTheVersionsAgain(editor);
+    throw failure;
+  }
 }
 
 export async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
@@ -93,7 +106,6 @@ export async function watchTheEdit(editor: Editor, editId: number): Promise<void
   if (isDone) editor.set({ successNote: null });
   end(outcome, isDone);
   void readTheVersionsAgain(editor);
-  if (isDone) parts.recordingChanged();
 }
 
 export function putTheVersionBack(editor: Editor, version: RecordingVersion, place: number): void {
@@ -101,9 +113,12 @@ export function putTheVersionBack(editor: Editor, version: RecordingVersion, pla
   const putBack = async (token: string) => {
     await refuseEditingWhileOnAir(editor);
     const { current } = recordingOrRefuse(editor);
-    await parts.service.putAVersionBack(token, version.assetId, current.assetId);
+    const { assetId } = version;
+    const asked = parts.service.putAVersionBack(token, assetId, current.assetId);
+    const isInUse = () => recordingIn(editor.state())?.current.assetId === assetId;
+    await orWasItDone(editor, asked, isInUse);
   };
-  runVersionsChange(editor, putBackChange(version), putBack, () => {
+  editor.versionsRunner.run(putBackChange(version), putBack, () => {
     stopThePreview(editor, null);
     const name = place === 0 ? 'The original' : versionName(place);
     editor.set({
@@ -113,7 +128,6 @@ export function putTheVersionBack(editor: Editor, version: RecordingVersion, pla
       changes: { ...editor.state().changes, marksNote: null },
     });
     void readTheVersionsAgain(editor);
-    parts.recordingChanged();
   });
 }
 
@@ -122,7 +136,7 @@ export function putBackChange({ assetId }: RecordingVersion): string {
 }
 
 function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
-  const { memory, playing } = editor;
+  const { memory, parts, playing } = editor;
   const before = recordingIn(editor.state());
   if (versions.available) {
     const { keyframes } = versions.original;
@@ -142,6 +156,8 @@ function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
     ...(isAnother && { changes: NO_CHANGES, split: NO_SPLIT, versionLengthMs: null }),
   });
   if (!isAnother) return;
+  // Whoever made it or put it back.
+  if (before !== null) parts.recordingChanged();
   playing.forget();
   playing.playVersion(versions.available ? versions.current : null);
   // The original, which a preview had in the player already, isn't loaded again.
@@ -162,7 +178,7 @@ async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
   const { failure, secondEventId, state } = edit;
   if (state !== 'done') return { text: failure ?? MESSAGE_NOT_MADE, failed: true };
   if (failure !== null) return { text: failure, failed: true };
-  if (secondEventId === null) return { text: 'The new version is in use.', failed: false };
+  if (secondEventId === null) return NEW_VERSION_IN_USE;
   const title = await readTheSecondMeetingTitle(editor, secondEventId);
   const where = title ?? 'a meeting of its own';
   return {
