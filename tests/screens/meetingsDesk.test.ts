@@ -45,9 +45,13 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   if (recording) recordings.set(id, recording);
   await openTheMeeting('Harbour and quay forum', 'Not published (1)');
   await page.getByRole('tab', { name: 'Publishing' }).click();
+  vorbels.script('POST /event/publish', { delivery: { head: { afterMilliseconds: 300 } } });
   await press('Publish');
-  await page.getByRole('button', { name: 'Unpublish' }).waitFor();
+  // In a hurry: the second press of Back must not leave the lists too.
+  await page.getByRole('button', { name: 'Back' }).dblclick();
+  await page.getByRole('tab', { name: 'Published (1)', exact: true }).click();
   expect(meeting?.published).toBe(true);
+  await page.getByRole('button', { name: 'Harbour and quay forum' }).click();
 
   await page.getByRole('tab', { name: 'Agenda (2)' }).click();
   await setTheStart(page, 1, '0:10:00');
@@ -65,7 +69,12 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   recordings.delete(id);
   await openTheMeeting('Harbour and quay forum', 'Published (1)');
   await press('Delete this meeting');
+  vorbels.script('POST /event/delete', { delivery: { cutAfterBodyBytes: 5 } });
   await press('Delete the meeting');
+  await page.getByText('Ondraval cannot be reached.').waitFor();
+  await press('Delete the meeting');
+  await page.getByText('Ondraval does not list this meeting.').waitFor();
+  await press('Back');
   await shows('Meetings');
   expect(meetings.has(id)).toBe(false);
   expect(await page.getByRole('button', { name: /Harbour/ }).count()).toBe(0);

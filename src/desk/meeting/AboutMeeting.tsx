@@ -14,8 +14,8 @@ import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
 import { EventIdLine } from './EventIdLine.tsx';
 import {
   checkTheMeetingMayBeDeleted,
-  HasARecordingNow,
   hasARecording,
+  ListIsBehind,
   meetingPermissions,
   MESSAGE_ASKED_TO_BE_TRANSCRIBED,
 } from './meetingPermissions.ts';
@@ -120,19 +120,17 @@ function DeleteMeeting(props: AboutMeetingProps): ReactElement {
   const { working, run, forget } = changes;
 
   function deleteIt(): void {
-    run(
-      DELETE,
-      async (token) => {
-        try {
-          await checkTheMeetingMayBeDeleted(token, council, meeting.id);
-        } catch (failure) {
-          if (failure instanceof HasARecordingNow) onReadListAgain();
-          throw failure;
-        }
-        await deleteMeeting(token, council, meeting.id);
-      },
-      onDeleted,
-    );
+    run(DELETE, async (token) => {
+      try {
+        await checkTheMeetingMayBeDeleted(token, council, meeting.id);
+      } catch (failure) {
+        if (failure instanceof ListIsBehind) onReadListAgain();
+        throw failure;
+      }
+      await deleteMeeting(token, council, meeting.id);
+      // The list must know it even if this page was left meanwhile.
+      onDeleted();
+    });
   }
 
   return (

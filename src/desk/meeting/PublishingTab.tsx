@@ -37,11 +37,11 @@ function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
   const { working, refusal, run } = changes;
   const heading = useId();
   const publish = () =>
-    run(
-      PUBLISH,
-      (token) => publishMeeting(token, council, id, !published),
-      () => onChanged({ published: !published }),
-    );
+    run(PUBLISH, async (token) => {
+      await publishMeeting(token, council, id, !published);
+      // The list must know it even if this page was left meanwhile.
+      onChanged({ published: !published });
+    });
   return (
     <section aria-labelledby={heading}>
       <div className="chosen">

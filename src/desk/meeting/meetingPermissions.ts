@@ -45,21 +45,22 @@ export async function checkTheMeetingMayBeDeleted(
   }
   const meeting = (await readAllMeetings(token, council)).find(({ id }) => id === meetingId);
   if (meeting === undefined) {
-    refuse(
+    throw new ListIsBehind(
       'Ondraval no longer lists this meeting, so nothing was deleted. Go back to the list of meetings.',
     );
   }
-  if (hasARecording(meeting)) throw new HasARecordingNow();
+  if (hasARecording(meeting)) {
+    throw new ListIsBehind(
+      "This meeting now has a recording, so it is not deleted. To take it off the council's player, unpublish it.",
+    );
+  }
   if (meeting.transcribes) refuse(MESSAGE_ASKED_TO_BE_TRANSCRIBED);
 }
 
 /** What the desk lists of the meeting is no longer so. */
-export class HasARecordingNow extends VorbelsError {
-  constructor() {
-    super(
-      200,
-      "This meeting now has a recording, so it is not deleted. To take it off the council's player, unpublish it.",
-    );
+export class ListIsBehind extends VorbelsError {
+  constructor(message: string) {
+    super(200, message);
   }
 }
 

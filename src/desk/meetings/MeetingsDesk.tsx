@@ -96,7 +96,8 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
         onChanged={(changed) => list.changed(meetingId, withChange(meetingId, changed))}
         onDeleted={() => {
           list.changed(meetingId, without(meetingId));
-          toTheLists();
+          // The officer may have gone on to something else.
+          setView((now) => (now.is === 'meeting' && now.meetingId === meetingId ? LISTS : now));
         }}
         listProblem={list.lastChanged === meetingId ? list.problem : null}
         onReadListAgain={list.readAgain}

@@ -1,4 +1,5 @@
 import { type ReactElement, type ReactNode, useEffect, useId, useRef } from 'react';
+import { settlingClass, useSettlingAtFirst } from '../state/useSettling.ts';
 import { MoreBelow } from './MoreBelow.tsx';
 
 export type ScreenProps = {
@@ -14,6 +15,7 @@ export function Screen({ title, children, footer, alone = false }: ScreenProps):
   const heading = useRef<HTMLHeadingElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const id = useId();
+  const isSettling = useSettlingAtFirst();
   useEffect(() => {
     document.title = `${title} · Ondraval`;
     // What was scrolled was the screen before: on a phone that is the page itself.
@@ -22,7 +24,10 @@ export function Screen({ title, children, footer, alone = false }: ScreenProps):
     heading.current?.focus({ preventScroll: true });
   }, [title]);
   return (
-    <section className={alone ? 'screen screen--alone' : 'screen'} aria-labelledby={id}>
+    <section
+      className={settlingClass(isSettling, alone ? 'screen screen--alone' : 'screen')}
+      aria-labelledby={id}
+    >
       <header className="screen__head">
         <h1 ref={heading} id={id} tabIndex={-1}>
           {title}
