@@ -1,10 +1,16 @@
 /** What kind of page this is. */
 import { desktopBridge } from './desktop.ts';
+import { isTabletApp } from './tablet.ts';
 
 const TEAMS_VIEW = 'teams';
 
 export function isTeamsView(): boolean {
   return new URLSearchParams(window.location.search).get('view') === TEAMS_VIEW;
+}
+
+/** A browser's: its server gives it, and a reload brings it up to date. */
+export function isWebPage(): boolean {
+  return desktopBridge() === null && !isTabletApp();
 }
 
 /** The desktop application's own window, whose bridge did not load. */

@@ -144,6 +144,11 @@ test('a page that holds something unsaved is left only by someone who says so', 
     await press('Stay here');
     expect(await page.getByLabel('Title').inputValue()).toBe('Planning committee');
   }
+  const asked = page.waitForEvent('dialog');
+  const closing = page.close({ runBeforeUnload: true });
+  const question = await asked;
+  expect(question.type()).toBe('beforeunload');
+  await Promise.all([question.dismiss(), closing]);
   await press('Council');
   await press('Leave without saving');
   await shows(page, 'Ferncombe Borough Council');

@@ -1,6 +1,7 @@
 /** The page's one browser capture, over the browser that it runs in. */
 import adjournmentSound from '../../../sounds/adjournment48.wav?no-inline';
 import { createQuietTexts } from '../../device/storage/quietTexts.ts';
+import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { pageTimers } from '../../device/timers.ts';
 import { RECORDED_SOUND_TYPE } from '../browserSupport.ts';
 import type { DeviceCapture } from '../deviceCapture.ts';
@@ -52,16 +53,4 @@ function roomSoundOfThisBrowser(): RoomSound {
     },
     timers: pageTimers,
   });
-}
-
-function askBeforeThePageIsLeft(): () => void {
-  window.addEventListener('beforeunload', ask);
-  return () => window.removeEventListener('beforeunload', ask);
-}
-
-/** The browser puts the question in its own words. */
-function ask(event: BeforeUnloadEvent): void {
-  event.preventDefault();
-  // For Chromium before 119.
-  event.returnValue = true;
 }

@@ -3,6 +3,8 @@
  * to reload waits until nothing does.
  */
 import { useEffect } from 'react';
+import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
+import { isWebPage } from '../../device/view.ts';
 import { createStore, type Readable } from '../state/store.ts';
 import { useStore } from '../state/useStore.ts';
 
@@ -38,7 +40,11 @@ export function useUnsavedWork(isUnsaved: boolean): void {
   useEffect(() => {
     if (!isUnsaved) return undefined;
     unsaved += 1;
-    return () => void (unsaved -= 1);
+    const stopAsking = isWebPage() ? askBeforeThePageIsLeft() : null;
+    return () => {
+      unsaved -= 1;
+      stopAsking?.();
+    };
   }, [isUnsaved]);
 }
 

@@ -10,10 +10,11 @@ import {
 } from '../../council/links.tsx';
 import { longDateInWords } from '../../council/words.ts';
 import { desktopBridge } from '../../device/desktop.ts';
+import { isWebPage } from '../../device/view.ts';
 import { Button, Notice } from '../../kit/index.ts';
 import { useUpdateReady } from '../../kit/updates/holdTheUpdate.ts';
 import type { UpdateRecord } from '../state/sessionDetails.ts';
-import { isWebPage, reloadThePage, watchForPageUpdates } from './webPage.ts';
+import { reloadThePage, watchForPageUpdates } from './webPage.ts';
 
 export const MESSAGE_RELOAD_FOR_THE_NEW_VERSION =
   'Reload this page to use the new version. There is nothing to download.';

@@ -1,18 +1,13 @@
-/** A page that a server gives, and that a reload brings up to date. */
-import { desktopBridge } from '../../device/desktop.ts';
+/** Brings a page up to date that a server gives. */
 import { onActive } from '../../device/onActive.ts';
-import { isTabletApp } from '../../device/tablet.ts';
 import { pageTimers } from '../../device/timers.ts';
+import { isWebPage } from '../../device/view.ts';
 import { pageUpdate, theUpdateIsReady } from '../../kit/updates/holdTheUpdate.ts';
 import { createPageUpdateWatch } from './pageUpdateWatch.ts';
 
 const PAGE_ADDRESS = '/index.html';
 
 let isWatching = false;
-
-export function isWebPage(): boolean {
-  return desktopBridge() === null && !isTabletApp();
-}
 
 export function reloadThePage(): void {
   window.location.reload();
