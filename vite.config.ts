@@ -1,4 +1,4 @@
-import { defineConfig } from 'vitest/config';
+import { defineConfig } from 'vite';
 import { builtInSettings } from './scripts/builtInSettings.ts';
 
 /** Every program that is built, by the name that it gets in out/. */
@@ -24,10 +24,5 @@ export default defineConfig({
       external: ['electron'],
       output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
     },
-  },
-  test: {
-    include: ['{protocol,shell,src,practice,tests}/**/*.test.ts'],
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
   },
 });

@@ -10,6 +10,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Picture, allPictures, startScreensFor } from '../testing/pictures/picture.ts';
+import { launchABrowser } from '../testing/screens/screens.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
 const TAKEN_INTO = join(PROJECT, 'run', 'pictures');
@@ -28,10 +29,12 @@ const pictures = (await allPictures()).filter(
 );
 mkdirSync(TAKEN_INTO, { recursive: true });
 
+const browser = await launchABrowser();
 for (const [name, picture] of pictures) await take(name, picture);
+await browser.close();
 
 async function take(name: string, picture: Picture): Promise<void> {
-  const screens = await startScreensFor(picture);
+  const screens = await startScreensFor(picture, browser);
   try {
     picture.council?.(screens.council);
     for (const [size, width, height] of SIZES) {

@@ -27,9 +27,6 @@ import type {
 } from '../shell/desktop/runtime/chromium/chromiumRuntime.ts';
 import { until } from './until.ts';
 
-/** A process that is slow to end is made to within five seconds, and then started again. */
-const SAID_WITHIN_MILLISECONDS = 20_000;
-
 const BUILT = join(import.meta.dirname, '..', 'out');
 
 /** The screens', and the one that says that they have stopped. */
@@ -149,8 +146,7 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     seen: seenNow,
     shows: (what, isSo) => until(what, () => seen !== null && isSo(seen)),
     act: (act) => void child.send(act),
-    says: (text, times = 1) =>
-      until(`"${text}"`, () => output.split(text).length > times, SAID_WITHIN_MILLISECONDS),
+    says: (text, times = 1) => until(`"${text}"`, () => output.split(text).length > times),
     output: () => output,
     processId: child.pid ?? NaN,
     ended,

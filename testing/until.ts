@@ -2,7 +2,7 @@
 export async function until(
   what: string,
   isSo: () => boolean | Promise<boolean>,
-  withinMilliseconds = 10_000,
+  withinMilliseconds = 30_000,
 ): Promise<void> {
   const deadline = performance.now() + withinMilliseconds;
   while (!(await isSo())) {

@@ -18,7 +18,7 @@ test('a whole broadcast is recorded and sent to its last frame, and then its rec
   onTestFinished(() => void broadcast.kill('SIGKILL'));
   let said = '';
   broadcast.stdout.on('data', (words: Buffer) => void (said += words.toString()));
-  await until('two seconds of recording', () => /recorded [2-9]/.test(said), 15_000);
+  await until('two seconds of recording', () => /recorded [2-9]/.test(said));
   broadcast.kill('SIGINT');
   expect(await once(broadcast, 'close')).toEqual([0, null]);
   expect(said).toMatch(/^It was joined, checked and sent, \d+ bytes, to /m);

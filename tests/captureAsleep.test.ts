@@ -54,4 +54,4 @@ test('a sleep that nobody told of leaves a working connection alone, and behind 
     expect(notes.parts.every(({ confirmed }) => confirmed)).toBe(true);
     expect(notes.state).toBe('stopped');
   }
-}, 60_000);
+});

@@ -56,4 +56,4 @@ test('before a meeting the network is tested, and a test broadcast goes to a str
   await capture.stops();
   const streams = streaming.published.map(({ streamName }) => streamName);
   expect(streams).toEqual(['practice-networktest', 'practice', 'practice-test', 'practice']);
-}, 60_000);
+});

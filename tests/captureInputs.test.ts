@@ -63,4 +63,4 @@ test('the input that the officer chooses is read, read again by the next process
   process.kill(programs.at(-1).pid, 'SIGKILL');
   await second.shows({ phase: 'live', inputInUse: 0, warnings: ['inputUnplugged'] });
   await second.stops();
-}, 60_000);
+});

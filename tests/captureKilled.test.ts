@@ -62,7 +62,7 @@ test('a meeting killed in its pause is carried on paused, once the officer says 
   });
   expect(parts.map(whatIsHeard)).toEqual(['the room, then silence', 'silence, then the room']);
   expect(await howTheStreamsEnded(servers)).toEqual(['cut', 'stopped']);
-}, 60_000);
+});
 
 /** From the middle of the first and of the last half second. */
 function whatIsHeard(frames: Uint8Array[]): string {

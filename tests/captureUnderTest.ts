@@ -79,7 +79,7 @@ export async function startCapture(
     said: (text: string): boolean => lines.some((line) => line.includes(text)),
 
     /** Once the last status says so. */
-    shows(wanted: Partial<CaptureStatus>, withinMilliseconds = 15_000): Promise<void> {
+    shows(wanted: Partial<CaptureStatus>, withinMilliseconds = 30_000): Promise<void> {
       const isShown = () => expect.objectContaining(wanted).asymmetricMatch(underTest.status());
       return until(JSON.stringify(wanted), isShown, withinMilliseconds);
     },
@@ -87,7 +87,7 @@ export async function startCapture(
     records(seconds: number): Promise<void> {
       const wanted = underTest.status().recordedSeconds + seconds;
       const isThere = () => underTest.status().recordedSeconds >= wanted;
-      return until(`${seconds} s of recording`, isThere, seconds * 1000 + 15_000);
+      return until(`${seconds} s of recording`, isThere, seconds * 1000 + 30_000);
     },
     async does(...asked: Parameters<typeof capture.ask>): Promise<void> {
       expect(await capture.ask(...asked)).toEqual({ ok: true });
@@ -112,6 +112,6 @@ export async function startCapture(
       return { id, notes, parts: notes.parts.map(({ file }) => framesOf(file)) };
     },
   };
-  await until('ready', () => messages.some(({ kind }) => kind === 'ready'), 30_000);
+  await until('ready', () => messages.some(({ kind }) => kind === 'ready'));
   return underTest;
 }

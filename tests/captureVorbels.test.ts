@@ -36,7 +36,7 @@ test('a vorbels that is silent, slow, trickling or lying holds nothing up', asyn
   expect(ends).toEqual(
     CONDUCTS.map(({ vorbels, becomes }) => ({ vorbels, becomes, soundIsWhole: true })),
   );
-}, 60_000);
+});
 
 async function howItEndsWith({ vorbels, script }: (typeof CONDUCTS)[number]) {
   const servers = await startServers();

@@ -95,7 +95,7 @@ function startBoth(runFolder: string) {
     lines,
     last: (program: string) =>
       forked.findLast(({ spawnargs }) => spawnargs.includes(join(OUT, program))),
-    said: (text: string, times = 1) => until(text, () => timesSaid(text) >= times, 30_000),
+    said: (text: string, times = 1) => until(text, () => timesSaid(text) >= times),
     asks: async (operation: CaptureOperation) => requests.get(CAPTURE_CHANNELS[operation])?.(),
   };
 }
@@ -118,7 +118,7 @@ test('both processes are told what they must know, and come back from a kill and
   expect(place("says the computer's suspend")).toBeGreaterThan(-1);
 
   expect(await captureWatch.ask({ call: 'recordOnly', council: 'abc' })).toEqual({ ok: true });
-  await until('sound', () => captureWatch.latestStatus().recordedSeconds > 0, 15_000);
+  await until('sound', () => captureWatch.latestStatus().recordedSeconds > 0);
   await said('the finishing process is ready');
 
   last('capture.js')?.kill('SIGKILL');
@@ -136,4 +136,4 @@ test('both processes are told what they must know, and come back from a kill and
   last('finish.js')?.kill('SIGKILL');
   await said('the finishing process is ready', 2);
   await until('the recording to be listed again', isListed);
-}, 90_000);
+});

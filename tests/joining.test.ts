@@ -70,7 +70,7 @@ test('everything after a hole plays at the time it happened', async () => {
   // A frame's sound reaches into the one after it.
   const heard = [233, 236, 1233, 1236, 3046, 3049, 6000, 6145].map(isHeardAt);
   expect(heard).toEqual([false, true, true, false, false, true, true, true]);
-}, 60_000);
+});
 
 function pidsIn(file: string): number[] {
   return existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n').map(Number) : [];
@@ -123,7 +123,7 @@ test('a kill in mid-join changes nothing, and one byte cut from the file is foun
   truncateSync(joinedFile, whole.length - 1);
   const check = checkTheJoinedFile(folder, notes, parts);
   await expect(check).rejects.toThrow('the joined file does not play to its end: its index is cut');
-}, 60_000);
+});
 
 test('the ffmpeg of a process that was killed cannot write into the next join', async () => {
   const { folder, runFolder, notes, parts, joinedFile } = aRecording();
@@ -146,4 +146,4 @@ test('the ffmpeg of a process that was killed cannot write into the next join', 
   const ffmpegPath = standInFfmpeg(`"${FFMPEG}" "$@"`, say('joined'), waitFor('emptied'));
   await joinUnlessJoined(folder, notes, { ...parts, ffmpegPath });
   expect(readFileSync(joinedFile).equals(whole)).toBe(true);
-}, 60_000);
+});

@@ -24,7 +24,7 @@ test('a kill at any moment leaves whole notes, and costs under a second of sound
   await Promise.all(Array.from({ length: AT_ONCE }, killOneAfterAnother));
   expect(lost).toHaveLength(KILLS);
   expect(Math.max(...lost)).toBeLessThan(1000);
-}, 60_000);
+});
 
 async function millisecondsLostByAKill(folder: string): Promise<number> {
   const program = join(import.meta.dirname, 'recordUntilKilled.ts');

@@ -35,4 +35,4 @@ test('two processes write to one log, and every line of either is there and whol
     }
   }
   expect(seen.size).toBe(2 * LINES);
-}, 60_000);
+});

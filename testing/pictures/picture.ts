@@ -4,7 +4,7 @@
  */
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { type Screens, type ScreensOptions, startScreens } from '../screens/screens.ts';
 
@@ -50,7 +50,11 @@ export function press(page: Page, name: string): Promise<void> {
   return page.getByRole('button', { name, exact: true }).click();
 }
 
-/** A council and a browser of its own: what one picture changes must not show in another. */
-export function startScreensFor({ page }: Picture): Promise<Screens> {
-  return startScreens({ ...(page && { page: join(OWN_PAGES, page) }), forDevelopment: true });
+/** A council of its own: what one picture changes must not show in another. */
+export function startScreensFor({ page }: Picture, browser: Browser): Promise<Screens> {
+  return startScreens({
+    ...(page && { page: join(OWN_PAGES, page) }),
+    forDevelopment: true,
+    browser,
+  });
 }

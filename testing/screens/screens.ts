@@ -15,7 +15,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, type Page, chromium } from 'playwright-core';
+import { type Browser, type BrowserContext, type Page, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { copyForTheCouncil } from '../../practice/council/builtCopy.ts';
 import { COUNCIL } from '../../practice/council/example.ts';
@@ -68,12 +68,25 @@ export type ScreensBuild = {
   page?: string;
   /** With React's own warnings, and every effect run twice. */
   forDevelopment?: boolean;
+  /** One that nobody else uses meanwhile: several councils' pages would draw too seldom to be clicked. */
+  browser?: Browser;
 };
+
+export function launchABrowser(hears?: string): Promise<Browser> {
+  return chromium.launch({
+    executablePath: CHROMIUM,
+    args: [
+      ...MICROPHONES,
+      ...(hears === undefined ? [] : [`--use-file-for-fake-audio-capture=${hears}`]),
+    ],
+  });
+}
 
 export async function startScreens({
   page = join(PROJECT, 'src'),
   forDevelopment = false,
   hears,
+  browser: lent,
 }: ScreensBuild = {}): Promise<Screens> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
   const council = await startPracticeCouncil({ folder });
@@ -82,14 +95,7 @@ export async function startScreens({
   builds.set(page + mode, built);
   copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
   const server = await serveTheScreens(join(folder, 'screens'), council.settings);
-  // One of its own: several councils' pages in one browser would draw too seldom to be clicked.
-  const browser = await chromium.launch({
-    executablePath: CHROMIUM,
-    args: [
-      ...MICROPHONES,
-      ...(hears === undefined ? [] : [`--use-file-for-fake-audio-capture=${hears}`]),
-    ],
-  });
+  const browser = lent ?? (await launchABrowser(hears));
   const said = new WeakMap<Page, string[]>();
 
   function signIn(id: number): string {
@@ -149,7 +155,8 @@ export async function startScreens({
       return [...found, ...(said.get(page) ?? [])];
     },
     async close() {
-      await browser.close();
+      if (lent) await Promise.all(lent.contexts().map((context) => context.close()));
+      else await browser.close();
       await Promise.all([server.close(), council.close()]);
       rmSync(folder, { recursive: true, force: true });
     },

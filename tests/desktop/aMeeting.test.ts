@@ -107,7 +107,7 @@ test('a meeting goes live, is muted, paused and stopped, and each server is told
   expect(beforeTheStart).toBeGreaterThan(0);
   expect(loudest(stream.frames.slice(0, beforeTheStart))).toBeLessThanOrEqual(SILENT_AT_MOST);
   expect(loudest(stream.frames)).toBeGreaterThan(1000);
-}, 60_000);
+});
 
 test('a capture that is killed on air publishes nothing until the officer has answered', async () => {
   const { ondraval, page } = await getAMeetingReady();
@@ -126,7 +126,7 @@ test('a capture that is killed on air publishes nothing until the officer has an
     '/ctrl/prepare',
     '/ctrl/start',
   ]);
-}, 60_000);
+});
 
 test('vorbels is killed once it has prepared the meeting: the room stays unheard, and that is said', async () => {
   const { ondraval, page } = await getAMeetingReady();
@@ -139,7 +139,7 @@ test('vorbels is killed once it has prepared the meeting: the room stays unheard
     )
     .waitFor();
   expect(loudest(streaming.published[0]?.frames ?? [])).toBeLessThanOrEqual(SILENT_AT_MOST);
-}, 60_000);
+});
 
 test('vorbels is killed once it has started the meeting: the room is sent and recorded, and nothing more is claimed', async () => {
   const { ondraval, page } = await getAMeetingReady();
@@ -152,4 +152,4 @@ test('vorbels is killed once it has started the meeting: the room is sent and re
   await page.getByText('Ondraval has not confirmed the stop.').waitFor();
   await page.getByText('The recording on this device is saved').waitFor();
   expect(streaming.published[0]?.ended).toBe('stopped');
-}, 60_000);
+});

@@ -67,7 +67,7 @@ test('a broadcast outlives its page, its window and a quit that is thought bette
   ondraval.act({ press: 'Do not quit' });
   await ondraval.says('the answer was not to quit');
   await captureIs(ondraval, { phase: 'live' });
-}, 60_000);
+});
 
 test('a quit stops the broadcast through its page, and waits until the page is done', async () => {
   const { servers, ondraval } = await startOnAir();
@@ -86,7 +86,7 @@ test('a quit stops the broadcast through its page, and waits until the page is d
   ondraval.ask((desktop) => desktop.capture.stopFinished()).catch(() => {});
   expect(await ondraval.ended).toBe(0);
   expect(servers.streaming.published.every(({ ended }) => ended !== null)).toBe(true);
-}, 60_000);
+});
 
 test('a capture process that is killed, or stands still, comes back under the window', async () => {
   const { ondraval } = await startOnAir();
@@ -105,4 +105,4 @@ test('a capture process that is killed, or stands still, comes back under the wi
   });
   await ondraval.says('the capture process is ready', 3);
   await captureIs(ondraval, { phase: 'idle' });
-}, 60_000);
+});

@@ -23,4 +23,4 @@ test('a person signs in with Microsoft in a real browser, after an answer that i
   await screens.getByRole('button', { name: 'Sign out' }).waitFor();
   const token = await ondraval.ask((desktop) => desktop.readSessionToken());
   expect(ondraval.council.store.signedIn.get(token ?? '')?.council).toBe('ferncombe');
-}, 60_000);
+});

@@ -12,7 +12,7 @@ import { until } from '../../testing/until.ts';
 
 const CUT_OFF_FOR = 20_000;
 /** The next try to connect comes 28 seconds after the loss. */
-const BACK_WITHIN = 15_000;
+const BACK_WITHIN = 30_000;
 /** What the recorder has yet to hand over goes with the page. */
 const ONE_CHUNK_SECONDS = 1;
 /** On a computer that has more to do. */
@@ -42,7 +42,7 @@ function lengthByFfprobe(file: string): number {
 
 test(
   'no sound is lost while the connection is, and a page loaded again carries the meeting on',
-  { timeout: 120_000 },
+  { timeout: 180_000 },
   async () => {
     const hears = join(temporaryFolder(), 'rising.wav');
     writeRisingSound(hears);

@@ -13,7 +13,6 @@ afterAll(() => screens.close());
 
 async function open(section: string): Promise<Page> {
   const page = await screens.open({ signedInAs: 1 });
-  page.setDefaultTimeout(10_000);
   await press(page, section);
   return page;
 }

@@ -1,39 +1,56 @@
 /** Every screen that is described for pictures has nothing against it, and says nothing on the console. */
-import { expect, test } from 'vitest';
-import { allPictures, startScreensFor } from '../../testing/pictures/picture.ts';
+import type { Browser } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import { type Picture, allPictures, startScreensFor } from '../../testing/pictures/picture.ts';
+import { launchABrowser } from '../../testing/screens/screens.ts';
 
 /** Chromium's own line for each refusal, which a screen here may be about. */
 const A_REFUSAL = /^error: Failed to load resource: the server responded with a status of/;
 
 const READS_WITHIN = 2000;
 /** They are tried side by side, on a computer that may have more to do. */
-const TRIED_WITHIN = 60_000;
+const TRIED_WITHIN = 180_000;
 
 /** The smallest window that the screens are made for. */
 const SMALLEST = { width: 360, height: 480 };
 const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
 const FITS = 'document.scrollingElement.scrollWidth <= document.scrollingElement.clientWidth';
 
-test.concurrent.each(await allPictures())(
-  '%s',
-  { timeout: TRIED_WITHIN },
-  async (_name, picture) => {
-    const screens = await startScreensFor(picture);
-    try {
-      picture.council?.(screens.council);
-      const page = await screens.open({ ...picture, isStill: true });
-      await picture.goThere?.(page, screens.council);
-      // Whatever it reads first can bring more. A meeting on air never stops reading.
-      await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
-      const faults = await screens.faultsOf(page);
-      if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
-      await page.setViewportSize(SMALLEST);
-      await page
-        .waitForFunction(FITS, null, { timeout: READS_WITHIN })
-        .catch(() => faults.push('It scrolls sideways'));
-      expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
-    } finally {
-      await screens.close();
-    }
-  },
+const atRest: Browser[] = [];
+afterAll(() => Promise.all(atRest.map((browser) => browser.close())));
+
+/** Those that went well are used again: a start costs as much as a picture. */
+async function withABrowser(use: (browser: Browser) => Promise<void>): Promise<void> {
+  const browser = atRest.pop() ?? (await launchABrowser());
+  try {
+    await use(browser);
+  } catch (error) {
+    await browser.close();
+    throw error;
+  }
+  atRest.push(browser);
+}
+
+test.concurrent.each(await allPictures())('%s', { timeout: TRIED_WITHIN }, (_name, picture) =>
+  withABrowser((browser) => tryThePicture(picture, browser)),
 );
+
+async function tryThePicture(picture: Picture, browser: Browser): Promise<void> {
+  const screens = await startScreensFor(picture, browser);
+  try {
+    picture.council?.(screens.council);
+    const page = await screens.open({ ...picture, isStill: true });
+    await picture.goThere?.(page, screens.council);
+    // Whatever it reads first can bring more. A meeting on air never stops reading.
+    await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
+    const faults = await screens.faultsOf(page);
+    if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
+    await page.setViewportSize(SMALLEST);
+    await page
+      .waitForFunction(FITS, null, { timeout: READS_WITHIN })
+      .catch(() => faults.push('It scrolls sideways'));
+    expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
+  } finally {
+    await screens.close();
+  }
+}

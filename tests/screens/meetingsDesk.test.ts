@@ -9,13 +9,10 @@ let screens: Screens;
 beforeAll(async () => void (screens = await startScreens()));
 afterAll(() => screens.close());
 
-const WITHIN = { timeout: 15_000 };
-
 test('a meeting is made though the answer is lost, changed, published, tagged while it plays, and deleted', async () => {
   const { store, vorbels } = screens.council;
   const { meetings, recordings } = councilIn(store, COUNCIL);
   const page = await screens.open({ signedInAs: 1 });
-  page.setDefaultTimeout(WITHIN.timeout / 2);
   const { press, fill, shows, openTheMeeting } = onThe(page);
   await press('Meetings');
   await page.getByRole('tab', { name: /^Upcoming/ }).waitFor();
@@ -58,11 +55,11 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   await page.getByLabel('Play from here, The new quay').click();
   const position = () =>
     page.locator('audio').evaluate((audio: { currentTime: number }) => audio.currentTime);
-  await expect.poll(position, WITHIN).toBeGreaterThan(600);
+  await expect.poll(position).toBeGreaterThan(600);
   await setTheStart(page, 2, '0:12:30');
   await page.getByText('Starts at 0:12:30').waitFor();
   const then = await position();
-  await expect.poll(position, WITHIN).toBeGreaterThan(then);
+  await expect.poll(position).toBeGreaterThan(then);
   expect(then).toBeGreaterThan(600);
   expect(meeting?.agenda).toMatchObject([{ offset: 600 }, { offset: 750 }]);
 
@@ -82,7 +79,6 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
 
 test('what is typed stays while another tab shows, and is left only after a question', async () => {
   const page = await screens.open({ signedInAs: 1 });
-  page.setDefaultTimeout(WITHIN.timeout / 2);
   const { press, shows } = onThe(page);
   const open = (tab: string) => page.getByRole('tab', { name: tab, exact: true }).click();
   await press('Meetings');
@@ -110,7 +106,7 @@ async function setTheStart(page: Page, item: number, start: string): Promise<voi
   await page.keyboard.press('Enter');
   // The focus comes back to it, once the new agenda is there.
   const focused = () => page.evaluate<string>('document.activeElement.textContent');
-  await expect.poll(focused, WITHIN).toContain(itsButton);
+  await expect.poll(focused).toContain(itsButton);
 }
 
 function onThe(page: Page) {

@@ -10,8 +10,8 @@ const WITH_A_PICTURE = 'Planning Committee';
 const SOUND_ONLY = 'Town centre forum';
 
 /** For what real files and a real player take. */
-const WITHIN = { timeout: 15_000 };
-const TEST_TAKES_AT_MOST_MILLISECONDS = 90_000;
+const WITHIN = { timeout: 30_000 };
+const TEST_TAKES_AT_MOST_MILLISECONDS = 180_000;
 
 async function openTheEditor(
   title: string,

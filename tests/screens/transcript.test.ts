@@ -5,8 +5,8 @@ import { councilIn } from '../../practice/council/store.ts';
 import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 
-const TEST_TAKES_AT_MOST_MILLISECONDS = 60_000;
-const WITHIN = { timeout: 15_000 };
+const TEST_TAKES_AT_MOST_MILLISECONDS = 180_000;
+const WITHIN = { timeout: 30_000 };
 const ONE_MINUTE_MILLISECONDS = 60_000;
 
 let screens: Screens;

@@ -4,4 +4,4 @@ import { simulate } from './broadcast.ts';
 
 test('every promise holds through some random afternoons of broadcasts', async () => {
   expect(await simulateFor('broadcast', simulate, 4000)).toBeGreaterThan(0);
-}, 60_000);
+});

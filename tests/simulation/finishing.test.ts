@@ -4,4 +4,4 @@ import { simulate } from './finishing.ts';
 
 test('random lives hold every promise', async () => {
   expect(await simulateFor('finishing', simulate, 4000)).toBeGreaterThan(0);
-}, 60_000);
+});

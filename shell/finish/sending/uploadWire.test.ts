@@ -115,6 +115,7 @@ test('the limits go with the connection of the way that opened', async () => {
 });
 
 test('bytes that leave slowly are no silence', async () => {
+  const limits = { ...QUICK, readTimeoutMilliseconds: 1000 };
   const port = await portOf(
     createServer((connection) => {
       let bytes = 0;
@@ -122,18 +123,18 @@ test('bytes that leave slowly are no silence', async () => {
         bytes += piece.length;
         if (bytes > 4_000_000) connection.end(ANSWER);
         connection.pause();
-        setTimeout(() => connection.resume(), 5);
+        setTimeout(() => connection.resume(), 20);
       });
     }),
   );
   const began = performance.now();
-  const answer = await createUploadWire(QUICK).send(
+  const answer = await createUploadWire(limits).send(
     `http://127.0.0.1:${port}`,
     'token',
     bytesToSend(),
   );
   expect(answer.status).toBe(460);
-  expect(performance.now() - began).toBeGreaterThan(QUICK.readTimeoutMilliseconds);
+  expect(performance.now() - began).toBeGreaterThan(limits.readTimeoutMilliseconds);
 });
 
 test('what is taken late is still what the file holds, inside TLS too', async () => {
