@@ -87,6 +87,21 @@ test('a microphone is changed with the keyboard, which never loses its place', a
   expect(await focused(page)).toContain('Change microphone');
 });
 
+test('a choice that is reached with the keyboard comes into view', async () => {
+  const page = await openPrepared();
+  await page.setViewportSize({ width: 1280, height: 600 });
+  await page.getByRole('switch', { name: 'Live on YouTube' }).focus();
+  await page.keyboard.press('Tab');
+  expect(await focused(page)).toBe('INPUT');
+  await until('the choice in view', () =>
+    page.evaluate(`{
+      const choice = document.activeElement.closest('label').getBoundingClientRect();
+      const below = document.elementFromPoint(choice.left + 5, choice.bottom - 5);
+      Boolean(below?.closest('label')?.contains(document.activeElement));
+    }`),
+  );
+});
+
 test('the meter falls slowly, and stands still for those who ask for less motion', async () => {
   const page = await openPrepared();
   const barAfter = async (level: number) => {

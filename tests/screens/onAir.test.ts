@@ -46,6 +46,24 @@ test('a stop that is thought better of gives the focus back, wherever it was ask
   expect(await called(page, 'stop', 'stopNotWanted')).toEqual([['stopNotWanted']]);
 });
 
+test('the lamp that stays in sight on a phone never covers what has the focus', async () => {
+  const page = await openOnAir({ warnings: ['inputUnplugged'] });
+  await page.setViewportSize({ width: 360, height: 480 });
+  await page.getByRole('switch', { name: 'Public broadcast' }).focus();
+  await page.evaluate('scrollTo(0, document.body.scrollHeight)');
+  for (const name of ['Pause', 'Adjournment sound', 'Mute (hold)']) {
+    await page.keyboard.press('Shift+Tab');
+    await isFocused(page, name === 'Adjournment sound' ? '' : name);
+    await until(`${name} in view`, () =>
+      page.evaluate(`{
+        const shown = document.activeElement.closest('button, label');
+        const { left, top } = shown.getBoundingClientRect();
+        shown.contains(document.elementFromPoint(left + 8, top + 8));
+      }`),
+    );
+  }
+});
+
 test('what the device recorded since it came back is left out when the officer says so', async () => {
   const page = await openOnAir({ unconfirmedSince: Date.now() });
   await press(page, 'Stop the broadcast');

@@ -43,18 +43,21 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
   const { council, state, actions, meeting, lamp, lines, figures, stop } = props;
   const { capture, problem } = state;
   const { isNarrow, agenda, statusKey } = meeting;
+  const alarm = <CaptureWarnings warnings={capture.warnings.filter(isAnAlarm)} />;
   return (
     <Console
       heading={meetingName(capture.meetingTitle, capture.meetingId)}
       lamp={lamp}
       lines={
         <>
-          <CaptureWarnings warnings={capture.warnings.filter(isAnAlarm)} />
+          {!isNarrow && alarm}
           {lines}
         </>
       }
       figures={figures}
     >
+      {/* A phone's head stays at the top, and must leave room for the controls. */}
+      {isNarrow && <div className="console__lines">{alarm}</div>}
       <OnAirPanels
         controlsTop={props.controlsTop}
         controls={props.controls}
