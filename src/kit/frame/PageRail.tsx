@@ -29,6 +29,8 @@ export function PageRail(props: PageRailProps): ReactElement {
   );
 }
 
+const NEAREST = { block: 'nearest', inline: 'nearest' } as const;
+
 function Entries({ pages, open, onOpen, onOpenAgain }: PageRailProps): ReactElement {
   return (
     <ul className="page-rail__pages">
@@ -38,6 +40,8 @@ function Entries({ pages, open, onOpen, onOpenAgain }: PageRailProps): ReactElem
             className="page-rail__entry"
             {...(name === open && { 'aria-current': 'page' as const })}
             onPress={() => (name === open ? onOpenAgain(name) : onOpen(name))}
+            // Only for keys: what a finger is on must not move.
+            onKeyUp={({ currentTarget }) => currentTarget.scrollIntoView(NEAREST)}
           >
             {PAGE_ICONS[name] && (
               <svg className="page-rail__icon" viewBox="0 0 24 24" aria-hidden="true">
