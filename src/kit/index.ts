@@ -9,6 +9,8 @@
  *   buttons, colours or sizes of its own: it uses the pieces below, and the classes of its area's style
  *   sheet. Sentences stand in a module beside it. Effects are for the page's own things (the focus, a
  *   size, media), and survive being run twice.
+ * - **What is not saved** is told to `useUnsavedWork`, and the foot's Back is a `BackAskingFirst`: then
+ *   neither the rail, the browser nor an update takes it away without a question.
  * - **A style sheet** is imported by the component that needs it, in the layer of its area
  *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
  * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
