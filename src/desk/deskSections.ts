@@ -6,7 +6,7 @@ import type { ComponentType } from 'react';
 import { onDemand } from '../kit/onDemand.tsx';
 import type { DeskSection, DeskSectionProps } from './deskSection.ts';
 
-export const DESK_SECTIONS: readonly DeskSection[] = [
+const DESK_SECTIONS: readonly DeskSection[] = [
   section('meetings', 'Meetings', () => import('./meetings/MeetingsDesk.tsx')),
   section('councillors', 'Councillors', () => import('./councillors/CouncillorsScreen.tsx')),
   section('statistics', 'Statistics', () => import('./statistics/StatisticsScreen.tsx')),

@@ -3,6 +3,7 @@ import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { type Meeting, councilIn } from '../../practice/council/store.ts';
 import { openAMeeting } from '../screens/openAMeeting.ts';
+import { whenSettled } from '../screens/whenSettled.ts';
 import type { Picture, Pictures } from './picture.ts';
 
 const AN_OFFICER = { signedInAs: 1, desktop: {} } as const;
@@ -16,8 +17,7 @@ function desk(
     ...(council && { council }),
     async goThere(page, practiceCouncil) {
       await press(page, 'Meetings');
-      // A press that waits for it would scroll the page meanwhile.
-      await page.locator('.page.settling').waitFor({ state: 'detached' });
+      await whenSettled(page);
       await goOn(page, practiceCouncil);
     },
   };

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { type Screens, type ScreensOptions, startScreens } from '../screens/screens.ts';
+import { whenSettled } from '../screens/whenSettled.ts';
 
 export type Picture = Omit<ScreensOptions, 'width' | 'height' | 'besides'> & {
   /** In place of the application, a page of its own that shows a part alone: a folder in tests/screens/. */
@@ -39,8 +40,7 @@ export function picturesOf(pageOfTheRail: string) {
     async goThere(page, council) {
       prepare(council);
       await press(page, pageOfTheRail);
-      // A press that waits for it would scroll the page meanwhile.
-      await page.locator('.page.settling').waitFor({ state: 'detached' });
+      await whenSettled(page);
       await goOn(page);
     },
   });

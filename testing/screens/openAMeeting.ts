@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { whenSettled } from './whenSettled.ts';
 
 /** From any page of the application: the first of that title in a list, on one of its tabs. */
 export async function openAMeeting(
@@ -8,13 +9,13 @@ export async function openAMeeting(
   tab = 'Agenda',
 ): Promise<void> {
   await page.getByRole('button', { name: 'Meetings', exact: true }).click();
-  // A press that waits for the page to settle would scroll it meanwhile.
-  await page.locator('.page.settling').waitFor({ state: 'detached' });
+  await whenSettled(page);
   const tabNamed = (name: string) => page.getByRole('tab', { name: new RegExp(`^${name}`) });
   await tabNamed(list).click();
   await page
     .getByRole('button', { name: new RegExp(`^${title}, `) })
     .first()
     .click();
+  await whenSettled(page);
   await tabNamed(tab).click();
 }

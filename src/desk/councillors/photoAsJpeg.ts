@@ -7,7 +7,7 @@ const PHOTO_LONGEST_SIDE_PIXELS = 512;
 const PHOTO_MOST_BYTES = 524_288;
 const PHOTO_JPEG_QUALITIES = [0.85, 0.7, 0.5];
 
-export class PhotoUnreadable extends VorbelsError {
+class PhotoUnreadable extends VorbelsError {
   override readonly name = 'PhotoUnreadable';
 
   constructor() {

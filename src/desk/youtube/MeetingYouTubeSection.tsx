@@ -2,7 +2,6 @@ import { type ReactElement, useId } from 'react';
 import { pageTimers } from '../../device/timers.ts';
 import {
   Button,
-  CouldNotRead,
   FormMessage,
   Notice,
   OutsideLink,
@@ -14,6 +13,7 @@ import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts'
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
 import * as youTube from '../../vorbels/youTube.ts';
 import type { YouTubeChannel, YouTubeSend } from '../../vorbels/youTube.ts';
+import { ReadArea } from '../reading/ReadArea.tsx';
 import {
   createMeetingYouTube,
   isUnderWay,
@@ -59,16 +59,14 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
 
 function Section({ controller }: { controller: MeetingYouTubeController }): ReactElement | null {
   const heading = useId();
-  const { read } = useStore(controller);
-  if (read.is === 'read' && !read.available) return null;
+  const { found } = useStore(controller);
+  if (found.read === 'loaded' && !found.value.available) return null;
   return (
     <section aria-labelledby={heading}>
       <h2 id={heading}>{WORDS.heading}</h2>
-      {read.is === 'reading' && <Status>{WORDS.reading}</Status>}
-      {read.is === 'failed' && (
-        <CouldNotRead message={read.message} onTryAgain={controller.readAgain} />
-      )}
-      {read.is === 'read' && <OnYouTube read={read} controller={controller} />}
+      <ReadArea state={found} loading={WORDS.reading} onTryAgain={controller.readAgain}>
+        {(read) => <OnYouTube read={read} controller={controller} />}
+      </ReadArea>
     </section>
   );
 }

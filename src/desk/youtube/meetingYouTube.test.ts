@@ -68,13 +68,13 @@ test('a failed read keeps a send under way in sight, and nothing else', async ()
   });
   vorbels.readMeetingOnYouTube.mockRejectedValueOnce(new VorbelsError(null, 'Not reached.'));
   await pass(5000);
-  expect(section.state().read).toMatchObject({ is: 'read', send: { state: 'processing' } });
+  expect(section.state().found).toMatchObject({ value: { send: { state: 'processing' } } });
   meeting.send = DONE;
   await pass(5000);
   vorbels.readMeetingOnYouTube.mockRejectedValueOnce(new VorbelsError(null, 'Not reached.'));
   section.readAgain();
   await pass(0);
-  expect(section.state().read).toEqual({ is: 'failed', message: 'Not reached.' });
+  expect(section.state().found).toEqual({ read: 'failed', message: 'Not reached.' });
 });
 
 test('an earlier video is overdue after two minutes, which begin once the broadcast has ended', async () => {
@@ -84,10 +84,10 @@ test('an earlier video is overdue after two minutes, which begin once the broadc
   });
   const isOverdue = async (milliseconds: number) => {
     for (let passed = 0; passed < milliseconds; passed += 5000) await pass(5000);
-    return section.state().read;
+    return section.state().found;
   };
-  expect(await isOverdue(150_000)).toMatchObject({ earlierOverdue: false });
+  expect(await isOverdue(150_000)).toMatchObject({ value: { earlierOverdue: false } });
   meeting.liveVideo = { privacy: 'public', ended: true };
-  expect(await isOverdue(120_000)).toMatchObject({ earlierOverdue: false });
-  expect(await isOverdue(5000)).toMatchObject({ earlierOverdue: true });
+  expect(await isOverdue(120_000)).toMatchObject({ value: { earlierOverdue: false } });
+  expect(await isOverdue(5000)).toMatchObject({ value: { earlierOverdue: true } });
 });

@@ -1,5 +1,6 @@
 /** A meeting on YouTube: how its recording's send goes, and what is asked of it. */
 import type { Timers } from '../../device/timers.ts';
+import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { isSessionLost } from '../../vorbels/vorbelsError.ts';
 import type {
@@ -10,6 +11,7 @@ import type {
 } from '../../vorbels/youTube.ts';
 import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
+import { LOADING, type ReadState } from '../reading/readState.ts';
 
 export type MeetingYouTubeRead = YouTubeConnection &
   MeetingOnYouTube & {
@@ -18,10 +20,7 @@ export type MeetingYouTubeRead = YouTubeConnection &
   };
 
 export type MeetingYouTubeState = {
-  read:
-    | { is: 'reading' }
-    | { is: 'failed'; message: string }
-    | ({ is: 'read' } & MeetingYouTubeRead);
+  found: ReadState<MeetingYouTubeRead>;
   /** What the officer wants for the video, told to vorbels with the next press. */
   privacyChosen: YouTubePrivacy;
   changes: ChangesRun;
@@ -80,11 +79,11 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
   const { council, meetingId, vorbels, timers } = parts;
   const runner = createChangeRunner(parts);
   const shown = createStore<MeetingYouTubeState>({
-    read: { is: 'reading' },
+    found: LOADING,
     privacyChosen: 'unlisted',
     changes: runner.state(),
   });
-  let reads = 0;
+  const latest = createLatestAnswer();
   let cancelTheNextRead: (() => void) | null = null;
   /** By the monotonic clock, since when an earlier video was seen in sight. */
   let earlierSeenAt: number | null = null;
@@ -96,28 +95,27 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
   const stopFollowing = runner.subscribe(() => change({ changes: runner.state() }));
 
   function readLater(): void {
-    cancelTheNextRead = timers.after(READ_AGAIN_EVERY_MILLISECONDS, () => void read());
+    cancelTheNextRead = timers.after(READ_AGAIN_EVERY_MILLISECONDS, read);
   }
 
-  async function read(): Promise<void> {
+  function read(): void {
     cancelTheNextRead?.();
-    reads += 1;
-    const number = reads;
-    try {
-      const token = await parts.tokenOrNotAccepted();
-      const connection = await vorbels.readYouTubeConnection(token, council);
-      const meeting = connection.available
-        ? await vorbels.readMeetingOnYouTube(token, council, meetingId)
-        : NOT_ON_YOUTUBE;
-      if (number === reads) take({ ...connection, ...meeting });
-    } catch (failure) {
-      if (number === reads) takeTheFailure(failure);
-    }
+    latest.to(ask(), take, takeTheFailure);
+  }
+
+  async function ask(): Promise<YouTubeConnection & MeetingOnYouTube> {
+    const token = await parts.tokenOrNotAccepted();
+    const connection = await vorbels.readYouTubeConnection(token, council);
+    const meeting = connection.available
+      ? await vorbels.readMeetingOnYouTube(token, council, meetingId)
+      : NOT_ON_YOUTUBE;
+    return { ...connection, ...meeting };
   }
 
   function take(found: YouTubeConnection & MeetingOnYouTube): void {
     const { send, earlierShowing } = found;
-    change({ read: { is: 'read', ...found, earlierOverdue: isTheEarlierOverdue(found) } });
+    const value = { ...found, earlierOverdue: isTheEarlierOverdue(found) };
+    change({ found: { read: 'loaded', value } });
     // The officer's own choice stays while the video is as it was.
     const privacy = send?.state === 'done' ? send.privacy : null;
     if (privacy !== null && privacy !== privacySeen) change({ privacyChosen: privacy });
@@ -126,12 +124,12 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
   }
 
   function takeTheFailure(failure: unknown): void {
-    const { read } = shown.state();
-    if (read.is === 'read' && isUnderWay(read.send)) {
+    const { found } = shown.state();
+    if (found.read === 'loaded' && isUnderWay(found.value.send)) {
       if (isSessionLost(failure)) parts.checkSession();
       readLater();
     } else {
-      change({ read: { is: 'failed', message: failureText(failure, parts.checkSession) } });
+      change({ found: { read: 'failed', message: failureText(failure, parts.checkSession) } });
     }
   }
 
@@ -144,23 +142,23 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
     );
   }
 
-  void read();
+  read();
   return {
     state: shown.state,
     subscribe: shown.subscribe,
     readAgain() {
-      change({ read: { is: 'reading' } });
-      void read();
+      change({ found: LOADING });
+      read();
     },
     choosePrivacy: (privacy) => change({ privacyChosen: privacy }),
     change(what) {
       const privacy = what === 'hide' ? 'private' : shown.state().privacyChosen;
       const tell = what === 'send' ? vorbels.sendToYouTube : vorbels.setYouTubePrivacy;
       const changeIt = (token: string) => tell(token, council, meetingId, privacy);
-      runner.run(what, changeIt, () => void read());
+      runner.run(what, changeIt, read);
     },
     end() {
-      reads += 1;
+      latest.forget();
       cancelTheNextRead?.();
       stopFollowing();
       runner.end();

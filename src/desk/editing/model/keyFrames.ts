@@ -3,7 +3,7 @@ import { timeShown } from './editingTimes.ts';
 import { toOriginalTime, toVersionTime, type KeptPieces, type Stretch } from './keptPieces.ts';
 
 /** The latest one at or before the time, else the first; the time itself when there are none. */
-export function nearestKeyFrame(originalTime: number, keyFrames: readonly number[]): number {
+function nearestKeyFrame(originalTime: number, keyFrames: readonly number[]): number {
   if (keyFrames.length === 0) return originalTime;
   let nearest = -Infinity;
   let first = Infinity;

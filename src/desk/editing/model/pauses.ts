@@ -41,7 +41,7 @@ export function pauseRunsIntoSentence(word: WhatAPauseRunsInto, pause: Stretch):
 }
 
 /** Where a sentence that the version already has plays, in the version's time. */
-export function whereTheSentenceStays(pause: Stretch, kept: KeptPieces): number {
+function whereTheSentenceStays(pause: Stretch, kept: KeptPieces): number {
   const middle = middleOf(pause);
   const before = kept?.findLast(({ to }) => to <= middle);
   return toVersionTime(before?.to ?? middle, kept);
