@@ -56,6 +56,16 @@ function onThe(page: Page) {
   };
 }
 
+/** Of the version in use. */
+async function offeredForDownload(page: Page): Promise<string | null> {
+  await page.getByRole('tab', { name: 'Publishing' }).click();
+  const address = await page
+    .getByRole('link', { name: 'Download the recording' })
+    .getAttribute('href', WITHIN);
+  await page.getByRole('tab', { name: 'Edit the recording' }).click();
+  return address;
+}
+
 test(
   'a recording with a picture is cut, previewed, saved, put back and split',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
@@ -63,6 +73,7 @@ test(
     const { council, page, faults } = await openTheEditor(WITH_A_PICTURE);
     const { press, fill, isSaid, isSaidInTime, goTo, position, length } = onThe(page);
     await isSaid('Ends 0:04:00');
+    const downloaded = await offeredForDownload(page);
     await fill('Starts at', '0:00:12');
     await fill('From', '0:01:00');
     await fill('To', '0:01:35');
@@ -92,6 +103,7 @@ test(
     await isSaidInTime('The new version is in use.');
     expect(refused).toBe(14);
     await expect.poll(length, WITHIN).toBe(200);
+    expect(await offeredForDownload(page)).not.toBe(downloaded);
 
     await press('Earlier versions, 2');
     await press('Put this version back, Original');

@@ -57,6 +57,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const { isUnsaved, onUnsavedChange } = useUnsaved();
   const { playing, links } = usePlaying();
   const [transcriptChanges, setTranscriptChanges] = useState(0);
+  const [recordingChanges, setRecordingChanges] = useState(0);
   const [session] = useState(() => createTranscriptSession(onCheckSession));
   const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
@@ -77,7 +78,8 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
     const contents: Record<MeetingTab, ReactNode> = {
       agenda: <AgendaTab {...open} agenda={{ reading, readAgain }} playFrom={playing.from} />,
       edit: tools,
-      publishing: <PublishingTab {...open} />,
+      // What it offers to download and to send is the version in use.
+      publishing: <PublishingTab key={recordingChanges} {...open} />,
       transcript: mayHaveATranscript ? (
         <TranscriptTab
           {...open}
@@ -136,6 +138,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
       onChanged={() => {
         // Its items start where they do in the version in use.
         readAgain();
+        setRecordingChanges((before) => before + 1);
         props.onRecordingChanged();
       }}
       onCheckSession={onCheckSession}

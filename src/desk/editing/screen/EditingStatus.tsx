@@ -9,6 +9,7 @@ import type { AvailableRecording } from '../service/records.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 
 export const MESSAGE_PREVIEWING_THE_SPLIT = 'Playing 5 seconds either side of the split.';
+export const MESSAGE_FINDING_KEY_FRAMES = 'Finding where the picture can be cut…';
 
 export function EditingStatus({
   editor,
@@ -41,7 +42,7 @@ function statusLines(state: RecordingEditorState, recording: AvailableRecording)
     preview?.ofSplit === true && MESSAGE_PREVIEWING_THE_SPLIT,
     state.sentenceNote,
     state.isOnAir && MESSAGE_ON_AIR,
-    state.isFindingKeyFrames && 'Finding where the picture can be cut…',
+    state.isFindingKeyFrames && MESSAGE_FINDING_KEY_FRAMES,
     state.pausesRun.working !== null && 'Looking for pauses. This can take a minute or two…',
     isQuiet && recording.lastFailure !== null && lastFailureLine(recording.lastFailure),
   ];

@@ -13,7 +13,7 @@ import { whatIsAllowed } from '../editor/editorState.ts';
 import { isTitleCut, secondPartTitle, type SplitToMake } from '../editor/splitting.ts';
 import { timeShown } from '../model/editingTimes.ts';
 import type { OpenEditorProps } from './openEditor.ts';
-import { MESSAGE_PREVIEWING_THE_SPLIT } from './EditingStatus.tsx';
+import { MESSAGE_FINDING_KEY_FRAMES, MESSAGE_PREVIEWING_THE_SPLIT } from './EditingStatus.tsx';
 import { TimeField } from './TimeField.tsx';
 
 const A_NEW_MEETING = 'new';
@@ -58,6 +58,7 @@ export function SplitDialog(props: DialogProps): ReactElement {
       {refusal !== null && CHANGES.includes(refusal.change) && (
         <FormMessage message={refusal.message} />
       )}
+      {state.isFindingKeyFrames && <p role="status">{MESSAGE_FINDING_KEY_FRAMES}</p>}
       {state.preview?.ofSplit === true && <p role="status">{MESSAGE_PREVIEWING_THE_SPLIT}</p>}
       <SplitButtons {...props} />
       <div className="buttons">
