@@ -64,6 +64,15 @@ test('the lamp that stays in sight on a phone never covers what has the focus', 
   }
 });
 
+test('a screen that follows a scrolled one is shown from its beginning', async () => {
+  const page = await openOnAir();
+  await page.setViewportSize({ width: 390, height: 600 });
+  await page.evaluate('scrollTo(0, document.body.scrollHeight)');
+  await tellTheStandIn(page, 'status', { paused: true, onAir: 'paused' });
+  const says = page.getByText('Paused. Nothing from the room is being sent.');
+  await until('the words in sight', async () => ((await says.boundingBox())?.y ?? -1) >= 0);
+});
+
 test('what the device recorded since it came back is left out when the officer says so', async () => {
   const page = await openOnAir({ unconfirmedSince: Date.now() });
   await press(page, 'Stop the broadcast');

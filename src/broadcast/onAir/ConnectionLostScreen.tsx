@@ -1,9 +1,10 @@
 import type { ReactElement, ReactNode } from 'react';
-import { FormMessage } from '../../kit/index.ts';
+import { FormMessage, useNarrowScreen } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import { Panel } from '../console/Panel.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { PinnedFoot } from '../gettingReady/PinnedFoot.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import {
   connectionLostLine,
@@ -30,6 +31,13 @@ export type ConnectionLostScreenProps = {
 export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactElement {
   const { state, actions, stop, startAgain } = props;
   const { capture, problem, busy } = state;
+  const isNarrow = useNarrowScreen();
+  const stopping = (
+    <>
+      <div>{stop}</div>
+      <FormMessage message={problem} />
+    </>
+  );
   return (
     <Console
       heading={meetingName(capture.meetingTitle, capture.meetingId)}
@@ -47,8 +55,7 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
             </ul>
             <p>{MESSAGE_GAP_FILLED_AFTERWARDS}</p>
           </div>
-          <div>{stop}</div>
-          <FormMessage message={problem} />
+          {!isNarrow && stopping}
           {startAgain}
         </Panel>
         <SoundPanel
@@ -59,6 +66,8 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
           onChooseInput={actions.chooseInput}
         />
       </div>
+      {/* Where it was while the meeting was on air. */}
+      {isNarrow && <PinnedFoot>{stopping}</PinnedFoot>}
     </Console>
   );
 }

@@ -36,7 +36,10 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   const focusTheArea = () => area.current?.focus({ preventScroll: true });
 
   const screenKey = keyOf(screen, state, elsewhere);
-  useFocusWith(screenKey, focusTheArea);
+  useFocusWith(screenKey, () => {
+    focusTheArea();
+    if (area.current) showItsBeginning(area.current);
+  });
   const toLookAt = state.capture.phase === 'idle' ? state.recordingsToLookAt : 0;
   const isSettling = useSettling(
     [
@@ -155,6 +158,12 @@ function useFocusWith(key: string, focus: () => void): void {
     focused.current = key;
     focusNow();
   }, [key]);
+}
+
+/** The screen before may have been scrolled: what the new one says first must not be out of sight. */
+function showItsBeginning(area: HTMLElement): void {
+  const visibleFrom = Math.max(0, area.parentElement?.getBoundingClientRect().top ?? 0);
+  if (area.getBoundingClientRect().top < visibleFrom) area.scrollIntoView();
 }
 
 /** While something else is in hand, a meeting asked for elsewhere is not kept for later. */
