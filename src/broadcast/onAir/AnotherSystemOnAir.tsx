@@ -4,7 +4,6 @@ import { LiveAgendaPanel } from '../agenda/LiveAgendaPanel.tsx';
 import { useLiveAgenda } from '../agenda/useLiveAgenda.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { Console } from '../console/Console.tsx';
-import { PinnedFoot } from '../gettingReady/PinnedFoot.tsx';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { useListeners } from '../listeners/useListeners.ts';
 import { MESSAGE_STOP_THE_OTHER_SYSTEM_TOO } from '../words/anotherSystem.ts';
@@ -14,6 +13,7 @@ import { meetingName } from '../words/times.ts';
 import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';
 import { anotherSystemLamp } from './lamps.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';
+import { PinnedStop } from './PinnedStop.tsx';
 
 export type AnotherSystemOnAirProps = {
   council: string;
@@ -71,12 +71,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
         needsALook={problem !== null || broadcast.listenersCannotHear}
         isStopQuestionOpen={isStopQuestionOpen}
       />
-      {isNarrow && (
-        <PinnedFoot>
-          {stop}
-          <FormMessage message={problem} />
-        </PinnedFoot>
-      )}
+      {isNarrow && <PinnedStop stop={stop} problem={problem} />}
     </Console>
   );
 }

@@ -4,7 +4,6 @@ import { Console } from '../console/Console.tsx';
 import { Panel } from '../console/Panel.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { PinnedFoot } from '../gettingReady/PinnedFoot.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import {
   connectionLostLine,
@@ -18,6 +17,7 @@ import {
 } from '../words/captureWords.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../words/times.ts';
+import { PinnedStop } from './PinnedStop.tsx';
 import '../carryingOn/carryingOn.css';
 
 export type ConnectionLostScreenProps = {
@@ -32,12 +32,6 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
   const { state, actions, stop, startAgain } = props;
   const { capture, problem, busy } = state;
   const isNarrow = useNarrowScreen();
-  const stopping = (
-    <>
-      <div>{stop}</div>
-      <FormMessage message={problem} />
-    </>
-  );
   return (
     <Console
       heading={meetingName(capture.meetingTitle, capture.meetingId)}
@@ -55,7 +49,12 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
             </ul>
             <p>{MESSAGE_GAP_FILLED_AFTERWARDS}</p>
           </div>
-          {!isNarrow && stopping}
+          {!isNarrow && (
+            <>
+              <div>{stop}</div>
+              <FormMessage message={problem} />
+            </>
+          )}
           {startAgain}
         </Panel>
         <SoundPanel
@@ -66,8 +65,7 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
           onChooseInput={actions.chooseInput}
         />
       </div>
-      {/* Where it was while the meeting was on air. */}
-      {isNarrow && <PinnedFoot>{stopping}</PinnedFoot>}
+      {isNarrow && <PinnedStop stop={stop} problem={problem} />}
     </Console>
   );
 }

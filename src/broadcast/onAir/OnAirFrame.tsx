@@ -1,17 +1,16 @@
 import type { ReactElement, ReactNode } from 'react';
-import { FormMessage } from '../../kit/index.ts';
 import { LiveAgendaPanel } from '../agenda/LiveAgendaPanel.tsx';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { Console, type Lamp } from '../console/Console.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { PinnedFoot } from '../gettingReady/PinnedFoot.tsx';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { meetingName } from '../words/times.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';
 import { isAnAlarm } from './onAirLines.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
+import { PinnedStop } from './PinnedStop.tsx';
 
 /** What both forms of the screen are given. */
 export type OnAirFormProps = {
@@ -85,12 +84,7 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
         needsALook={props.needsALook}
         isStopQuestionOpen={props.isStopQuestionOpen}
       />
-      {isNarrow && (
-        <PinnedFoot>
-          {stop}
-          <FormMessage message={problem} />
-        </PinnedFoot>
-      )}
+      {isNarrow && <PinnedStop stop={stop} problem={problem} />}
     </Console>
   );
 }
