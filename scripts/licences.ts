@@ -2,14 +2,15 @@
  * Puts into the screens the list of the open-source packages that they hold, with their licences. It
  * is made from the modules that are really in the build, so it can't be forgotten.
  */
-import { readFileSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readFileSync, readdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import type { Plugin } from 'vite';
 import type { Licences } from '../src/council/about/licenceData.ts';
 
 const PLACE = /(["'`])%OPEN_SOURCE_LICENCES%\1/;
 const A_LICENCE = /^(licen[cs]e|copying)(\.|-|$)/i;
 const IN_A_PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//;
+const IN_THE_OUTERMOST = /^.*?\/node_modules\/(?:@[^/]+\/)?[^/]+\//;
 
 /** The window that the screens are shown in. */
 const SHIPS_AROUND_THE_SCREENS = ['electron'];
@@ -25,7 +26,7 @@ export function openSourceLicences(project: string): Plugin {
       );
       for (const { modules } of Object.values(chunks)) {
         for (const [id, { renderedLength }] of Object.entries(modules)) {
-          const [folder] = IN_A_PACKAGE.exec(id) ?? [];
+          const folder = packageOf(id, project);
           if (folder !== undefined && renderedLength > 0) folders.add(folder);
         }
       }
@@ -33,6 +34,17 @@ export function openSourceLicences(project: string): Plugin {
       return { code: code.replace(PLACE, () => JSON.stringify(list)), map: null };
     },
   };
+}
+
+/** Some packages hold copies of others, without their licences: those of the installed ones stand in. */
+function packageOf(module: string, project: string): string | undefined {
+  const [itself, name = ''] = IN_A_PACKAGE.exec(module) ?? [];
+  const [around] = IN_THE_OUTERMOST.exec(module) ?? [];
+  if (itself === undefined || around === undefined) return undefined;
+  const places = [itself, join(project, 'node_modules', name), around].map((place) =>
+    resolve(place),
+  );
+  return places.find((folder) => existsSync(join(folder, 'package.json')));
 }
 
 function licencesOf(folders: readonly string[]): Licences {

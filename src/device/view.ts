@@ -2,7 +2,7 @@
 import { desktopBridge } from './desktop.ts';
 import { isTabletApp } from './tablet.ts';
 
-const TEAMS_VIEW = 'teams';
+export const TEAMS_VIEW = 'teams';
 
 export function isTeamsView(): boolean {
   return new URLSearchParams(window.location.search).get('view') === TEAMS_VIEW;

@@ -1,4 +1,12 @@
-import { type ComponentType, type ReactElement, useCallback, useEffect, useState } from 'react';
+import {
+  type ComponentType,
+  Fragment,
+  type ReactElement,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useState,
+} from 'react';
 import { Screen } from './frame/Screen.tsx';
 import { CouldNotRead } from './telling/CouldNotRead.tsx';
 
@@ -9,6 +17,8 @@ import { CouldNotRead } from './telling/CouldNotRead.tsx';
 export function onDemand<Props extends object>(
   title: string,
   load: () => Promise<ComponentType<Props>>,
+  /** Where there is no frame around it yet. */
+  Frame: ComponentType<{ children: ReactNode }> = Fragment,
 ): ComponentType<Props> {
   let loaded: ComponentType<Props> | null = null;
 
@@ -29,12 +39,14 @@ export function onDemand<Props extends object>(
     if (Part) return <Part {...props} />;
     if (!hasFailed) return null;
     return (
-      <Screen title={title}>
-        <CouldNotRead
-          message="This page could not be opened. Check the connection and try again."
-          onTryAgain={tryToLoad}
-        />
-      </Screen>
+      <Frame>
+        <Screen title={title}>
+          <CouldNotRead
+            message="This page could not be opened. Check the connection and try again."
+            onTryAgain={tryToLoad}
+          />
+        </Screen>
+      </Frame>
     );
   };
 }

@@ -24,6 +24,7 @@ import { type CaptureStatus, NOT_CAPTURING } from '../../protocol/captureProtoco
 import type { Recording } from '../../protocol/finishProtocol.ts';
 import { serveTheScreens } from './screensServer.ts';
 import { playTheDesktop } from './standInDesktop.ts';
+import { answerTheTeamsLibrary, putTeamsAround, type TeamsAround } from './standInTeams.ts';
 
 export type ScreensOptions = {
   /** The id of one of the council's people. Nobody is signed in without it. */
@@ -36,6 +37,8 @@ export type ScreensOptions = {
     status?: Partial<CaptureStatus>;
     recordings?: readonly Recording[];
   };
+  /** In Microsoft Teams. The address says so too. */
+  teams?: TeamsAround;
   /** The page's address, from its path on. */
   at?: string;
   userAgent?: string;
@@ -129,6 +132,10 @@ export async function startScreens({
       const localStorage = [{ name: 'session-token', value: token }];
       await context.setStorageState({ cookies: [], origins: [{ origin, localStorage }] });
     }
+    await answerTheTeamsLibrary(context);
+    if (options.teams) {
+      await putTeamsAround(context, options.teams, council.store.microsoftTokens);
+    }
     return context;
   }
 
@@ -145,7 +152,7 @@ export async function startScreens({
         if (!text.includes(REACTS_ADVERTISEMENT)) lines.push(text);
       });
       page.on('pageerror', (error) => lines.push(`failed: ${error.message}`));
-      await page.goto(server.address + (options.at ?? '/'));
+      await page.goto(server.address + (options.at ?? (options.teams ? '/?view=teams' : '/')));
       return page;
     },
     async faultsOf(page) {

@@ -5,6 +5,7 @@ import { extname, join, resolve, sep } from 'node:path';
 import type { Settings } from '../../protocol/settings.ts';
 import { SETTINGS } from '../../protocol/settings.ts';
 import { listenOnThisComputer } from '../../practice/http/listen.ts';
+import { TEAMS_LIBRARY_ASKS } from './standInTeams.ts';
 import { contentSecurityPolicy } from '../../shell/desktop/window/appProtocol.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -41,7 +42,10 @@ export async function serveTheScreens(
   };
 }
 
-/** A browser's page asks Microsoft itself, reads its own page afresh, and speaks to the relay. */
+/**
+ * A browser's page asks Microsoft itself, reads its own page afresh, and speaks to the relay. In Teams
+ * it asks who may embed it.
+ */
 function policyWith(settings: Partial<Settings>): string {
   const { vorbelsUrl, microsoftLoginUrl } = { ...SETTINGS, ...settings };
   let policy = contentSecurityPolicy(vorbelsUrl);
@@ -50,6 +54,7 @@ function policyWith(settings: Partial<Settings>): string {
     if (given) policy = policy.replaceAll(new URL(SETTINGS[name]).origin, new URL(given).origin);
   }
   const relay = new URL(vorbelsUrl).origin.replace(/^http/, 'ws');
-  const asks = `connect-src 'self' ${new URL(microsoftLoginUrl).origin} ${relay} `;
+  const microsoft = new URL(microsoftLoginUrl).origin;
+  const asks = `connect-src 'self' ${microsoft} ${relay} ${TEAMS_LIBRARY_ASKS} `;
   return policy.replace('connect-src ', asks);
 }

@@ -11,8 +11,8 @@ export type Lamp = {
 };
 
 export type ConsoleProps = {
-  /** The meeting's name, most often. */
-  heading: string;
+  /** The meeting's name, most often. None where that is the page's own heading. */
+  heading?: string;
   lamp?: Lamp;
   /** After the lamp. */
   lines?: ReactNode;
@@ -34,12 +34,13 @@ export function Console({ heading, lamp, lines, figures, children }: ConsoleProp
     <div className="console" data-tally={lamp?.tally}>
       <div className="band">
         <div className="band__state">
-          <h2>{heading}</h2>
+          {heading && <h2>{heading}</h2>}
           {lamp && (
             <p
               className="lamp"
               role="status"
               data-tally={lamp.tally}
+              data-sentence={lamp.says.endsWith('.') || undefined}
               data-short={isOneWord(lamp.says) || undefined}
               data-long={lamp.says.length > LONG_CHARACTERS || undefined}
             >

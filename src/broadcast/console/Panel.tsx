@@ -1,5 +1,6 @@
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useContext } from 'react';
 import { MoreBelow, settlingClass } from '../../kit/index.ts';
+import { ConsoleHeadings } from './headings.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
 
 export type PanelProps = {
@@ -15,10 +16,11 @@ export type PanelProps = {
 /** One of the console's panels, side by side. */
 export function Panel(props: PanelProps): ReactElement {
   const { heading, isWide = false, isSettling = false, top, foot, children } = props;
+  const { part: Heading } = useContext(ConsoleHeadings);
   return (
     // What scrolls in it bears its name.
     <section className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}>
-      <h3>{heading}</h3>
+      <Heading>{heading}</Heading>
       {top && (
         <div className="panel__top">
           {top}

@@ -231,7 +231,7 @@ export type Held = {
   seenBeingSent: Map<string, number>;
 };
 
-const SWITCH_NOT_READ: MeetingSwitch = {
+export const SWITCH_NOT_READ: MeetingSwitch = {
   on: null,
   changing: false,
   asking: false,

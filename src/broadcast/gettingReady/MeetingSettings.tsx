@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, type ReactNode, useState } from 'react';
 import { Reserved } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
@@ -15,13 +15,15 @@ import type { YouTubeLiveChosen } from '../youTube/useYouTubeLive.ts';
 import { MeetingSwitch } from './MeetingSwitch.tsx';
 
 export type MeetingSettingsProps = {
-  state: BroadcastControllerState;
-  actions: BroadcastControllerActions;
+  state: Pick<BroadcastControllerState, 'publicBroadcast' | 'transcription'>;
+  actions: Pick<BroadcastControllerActions, 'setPublicBroadcast' | 'setTranscription'>;
   youTube: YouTubeLiveChosen;
   /** Null while it is not known. */
   transcriptionOffered: boolean | null;
   isLocked: boolean;
   isGoLiveOffered: boolean;
+  /** Where it is a setting of the meeting's, too. */
+  video?: ReactNode;
 };
 
 /** Who can hear the meeting, and what is made of it. */
@@ -52,6 +54,7 @@ export function MeetingSettings(props: MeetingSettingsProps): ReactElement {
       />
       {transcriptionOffered && transcriptionSwitch}
       {!transcriptionOffered && isRoomKept && <Reserved>{transcriptionSwitch}</Reserved>}
+      {props.video}
       <YouTubeLiveSwitch
         choice={youTube}
         isLocked={isLocked}

@@ -1,6 +1,7 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useContext, useState } from 'react';
 import { Button } from '../../kit/index.ts';
 import type { PublishDetails as Details } from '../anotherSystem/publishDetails.ts';
+import { ConsoleHeadings } from '../console/headings.ts';
 import {
   LABEL_PASSWORD,
   LABEL_USER,
@@ -19,20 +20,25 @@ export type PublishDetailsProps = {
   /** As the other system calls them. */
   names?: { server: string; streamName: string };
   withoutLogin?: boolean;
+  /** What is around it has the same. */
+  withoutHeading?: boolean;
 };
 
 type Detail = { name: string; value: string | null; isSecret: boolean };
 
 /** Where the other system is to stream to, to be typed in there. */
 export function PublishDetails(props: PublishDetailsProps): ReactElement {
-  const { withoutLogin = false } = props;
+  const { withoutLogin = false, withoutHeading = false } = props;
   const details = detailsOf(props);
   const secrets = details.filter(({ isSecret, value }) => isSecret && value !== null);
   const [shown, setShown] = useState<readonly string[]>([]);
   const { copied, copy } = useCopying();
+  const { within: Heading } = useContext(ConsoleHeadings);
   return (
     <div>
-      <h4>{withoutLogin ? LABEL_WHAT_TO_PASTE : LABEL_WHAT_TO_TYPE}</h4>
+      {!withoutHeading && (
+        <Heading>{withoutLogin ? LABEL_WHAT_TO_PASTE : LABEL_WHAT_TO_TYPE}</Heading>
+      )}
       {!withoutLogin && <p className="small">{PUBLISH_DETAILS_WORDS.separateFields}</p>}
       <dl className="publish-details">
         {details.map(({ name, value, isSecret }) => {

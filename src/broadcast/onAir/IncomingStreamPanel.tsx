@@ -1,15 +1,17 @@
-import { type ReactElement, useId } from 'react';
+import { type ReactElement, useContext, useId } from 'react';
 import { Facts } from '../../kit/index.ts';
 import type { StreamHealth } from '../../vorbels/streamHealth.ts';
+import { ConsoleHeadings } from '../console/headings.ts';
 import { INCOMING_STREAM_WORDS as WORDS } from '../words/onAir.ts';
 import { twoDigits } from '../words/times.ts';
 
 /** What arrives from another system. */
 export function IncomingStreamPanel({ stream }: { stream: StreamHealth | null }): ReactElement {
   const heading = useId();
+  const { within: Heading } = useContext(ConsoleHeadings);
   return (
     <section aria-labelledby={heading}>
-      <h4 id={heading}>{WORDS.heading}</h4>
+      <Heading id={heading}>{WORDS.heading}</Heading>
       <Facts
         facts={[
           [WORDS.sound, soundInWords(stream)],

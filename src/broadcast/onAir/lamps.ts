@@ -64,7 +64,7 @@ function whyNotReaching(capture: Broadcast['capture']): string {
     : ON_AIR_IN_WORDS.notReaching;
 }
 
-function lampOf(judgement: OnAirJudgement, says: string): Lamp {
+export function lampOf(judgement: OnAirJudgement, says: string): Lamp {
   switch (judgement) {
     case 'onAir':
       return { says, tally: 'on-air' };

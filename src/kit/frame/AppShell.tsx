@@ -12,14 +12,16 @@ export type AppShellProps = {
   notices?: ReactNode;
   /** The screen has just changed. */
   isSettling?: boolean;
+  /** Teams has its own pages beside this one: the rail is one line. */
+  isATeamsTab?: boolean;
   children: ReactNode;
 };
 
 /** The frame around every screen: the rail, and beside it one screen. */
 export function AppShell(props: AppShellProps): ReactElement {
-  const { councilTitle, pages, notices, isSettling = false, children } = props;
+  const { councilTitle, pages, notices, isSettling = false, isATeamsTab, children } = props;
   return (
-    <div className="app">
+    <div className={isATeamsTab ? 'app app--teams' : 'app'}>
       <header className="rail">
         <img className="rail__logo" src={logo} width="350" height="153" alt="Ondraval" />
         {councilTitle && <p className="rail__council">{councilTitle}</p>}

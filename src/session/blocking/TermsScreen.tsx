@@ -15,35 +15,10 @@ export type TermsScreenProps = {
   onSignOut: () => Promise<void>;
 };
 
-export function TermsScreen({
-  terms,
-  council,
-  onCheckSession,
-  onSignOut,
-}: TermsScreenProps): ReactElement {
-  const [changedBefore] = useState(terms.acceptedBefore);
-  const [version, setVersion] = useState(terms.version);
-  const [failure, setFailure] = useState<string | null>(null);
-  const { running, run } = useAction();
-
-  async function accept(): Promise<void> {
-    setFailure(null);
-    try {
-      const token = await currentSessionToken();
-      if (token === null) setFailure(NOT_ACCEPTED_MESSAGE);
-      else await SESSION_REQUESTS.acceptTerms(token, version);
-    } catch (error) {
-      if (!(error instanceof VorbelsError && error.status === 401)) {
-        const newer = error instanceof VorbelsError && error.status === 409 && error.answer;
-        const newerTerms = newer && readTermsRecord(newer['terms']);
-        if (newerTerms) setVersion(newerTerms.version);
-        setFailure(messageOf(error));
-        return;
-      }
-    }
-    await onCheckSession();
-  }
-
+export function TermsScreen(props: TermsScreenProps): ReactElement {
+  const { terms, council, onCheckSession, onSignOut } = props;
+  const action = useAction();
+  const { running, run } = action;
   return (
     <Screen
       alone
@@ -59,24 +34,70 @@ export function TermsScreen({
         </Button>
       }
     >
-      <div className="form">
-        <TermsText changedBefore={changedBefore} council={council} version={version} />
-        <FormMessage message={failure} />
-        <Button
-          variant="primary"
-          isPending={running === 'accept'}
-          isDisabled={running === 'signOut'}
-          onPress={() => run(accept, 'accept')}
-        >
-          {running === 'accept' ? 'Accepting…' : 'Accept the terms of use'}
-        </Button>
-      </div>
+      <TermsForm
+        terms={terms}
+        council={council}
+        token={currentSessionToken}
+        action={action}
+        onAnswer={onCheckSession}
+      />
     </Screen>
   );
 }
 
-/** What is asked of the person, here and in Teams. */
-export function TermsText({
+export type TermsFormProps = {
+  terms: TermsRecord;
+  council: string;
+  token: () => Promise<string | null>;
+  action: ReturnType<typeof useAction>;
+  /** Without the terms as they now stand, the session may be over. */
+  onAnswer: (now: TermsRecord | null) => Promise<void>;
+};
+
+/** The same here and in Teams. */
+export function TermsForm(props: TermsFormProps): ReactElement {
+  const { terms, council, token, onAnswer } = props;
+  const { running, run } = props.action;
+  const [changedBefore] = useState(terms.acceptedBefore);
+  const [version, setVersion] = useState(terms.version);
+  const [failure, setFailure] = useState<string | null>(null);
+
+  async function accept(): Promise<void> {
+    setFailure(null);
+    let now: TermsRecord | null = null;
+    try {
+      const signedInWith = await token();
+      if (signedInWith === null) setFailure(NOT_ACCEPTED_MESSAGE);
+      else now = await SESSION_REQUESTS.acceptTerms(signedInWith, version);
+    } catch (error) {
+      if (!(error instanceof VorbelsError && error.status === 401)) {
+        const newer = error instanceof VorbelsError && error.status === 409 && error.answer;
+        const newerTerms = newer && readTermsRecord(newer['terms']);
+        if (newerTerms) setVersion(newerTerms.version);
+        setFailure(messageOf(error));
+        return;
+      }
+    }
+    await onAnswer(now);
+  }
+
+  return (
+    <div className="form">
+      <TermsText changedBefore={changedBefore} council={council} version={version} />
+      <FormMessage message={failure} />
+      <Button
+        variant="primary"
+        isPending={running === 'accept'}
+        isDisabled={running === 'signOut'}
+        onPress={() => run(accept, 'accept')}
+      >
+        {running === 'accept' ? 'Accepting…' : 'Accept the terms of use'}
+      </Button>
+    </div>
+  );
+}
+
+function TermsText({
   changedBefore,
   council,
   version,

@@ -69,6 +69,15 @@ test('a page loaded again begins at Home, and one that is no more leads there', 
   expect([pages.state(), entries().at(-1)]).toEqual(['home', {}]);
 });
 
+test('a shell that begins again at once keeps the open page', () => {
+  const { pages, arrive, entries } = browserAt(null);
+  pages.open('council');
+  pages.end();
+  pages.begin();
+  arrive();
+  expect([pages.state(), entries()]).toEqual(['council', [null, { ondravalPage: 'council' }]]);
+});
+
 test('its entry is given back when the shell goes', () => {
   const { pages, arrive, entries } = browserAt(null);
   pages.open('council');

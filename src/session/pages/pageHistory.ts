@@ -82,7 +82,8 @@ export function createPageHistory(parts: PageHistoryParts): PageHistory {
     goHome: () => show(HOME),
     end() {
       stopListening?.();
-      if (store.state() !== HOME && !isGoingBack) history.back();
+      // It may begin again before the browser has gone back.
+      if (store.state() !== HOME && !isGoingBack) goBack();
     },
   };
 }

@@ -186,7 +186,10 @@ test('Microsoft: cancelled, refused, and a council that must be chosen', async (
 
   microsoftResult.value = { kind: 'token', microsoftToken: 'of Microsoft' };
   const councils = [{ uid: 'ferncombe', title: null }];
-  const signIn = vi.fn<SessionRequests['signInWithMicrosoft']>(async () => ({ councils }));
+  const signIn = vi.fn<SessionRequests['signInWithMicrosoft']>(async () => ({
+    councils,
+    master: false,
+  }));
   requests.signInWithMicrosoft = signIn;
   actions.signInWithMicrosoft();
   await settle();

@@ -13,6 +13,8 @@ import {
 export type NewSession = { token: string; details: SessionDetails };
 /** The title is null where vorbels gives none. */
 export type CouncilToChoose = { uid: string; title: string | null };
+/** `master`: Ondraval's own support, which may open any council. */
+export type CouncilsToChoose = { councils: CouncilToChoose[]; master: boolean };
 
 export type SessionRequests = typeof SESSION_REQUESTS;
 
@@ -41,14 +43,14 @@ export const SESSION_REQUESTS = {
   async signInWithMicrosoft(
     microsoftToken: string,
     account: string | null,
-  ): Promise<NewSession | { councils: CouncilToChoose[] }> {
+  ): Promise<NewSession | CouncilsToChoose> {
     try {
       const body = { microsoftToken, ...(account !== null && { account }) };
       return await newSession('/auth/session/microsoft', body);
     } catch (error) {
-      const councils = councilsToChooseFrom(error);
-      if (councils === null) throw error;
-      return { councils };
+      const choice = councilsToChooseFrom(error);
+      if (choice === null) throw error;
+      return choice;
     }
   },
 
@@ -73,7 +75,7 @@ export const SESSION_REQUESTS = {
   },
 };
 
-export function councilsToChooseFrom(failure: unknown): CouncilToChoose[] | null {
+function councilsToChooseFrom(failure: unknown): CouncilsToChoose | null {
   if (!(failure instanceof VorbelsError) || failure.status !== 409) return null;
   const councils = failure.answer?.['councils'];
   if (!Array.isArray(councils)) return null;
@@ -81,7 +83,7 @@ export function councilsToChooseFrom(failure: unknown): CouncilToChoose[] | null
     const uid = isARecord(council) ? textIn(council, 'uid') : null;
     return isARecord(council) && uid ? [{ uid, title: textIn(council, 'title') }] : [];
   });
-  return read.length > 0 ? read : null;
+  return read.length > 0 ? { councils: read, master: failure.answer?.['master'] === 1 } : null;
 }
 
 async function newSession(path: string, body: Record<string, string>): Promise<NewSession> {

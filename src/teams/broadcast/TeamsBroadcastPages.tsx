@@ -1,0 +1,74 @@
+import type { ReactElement } from 'react';
+import { broadcastCalls } from '../../broadcast/controller/broadcastCalls.ts';
+import { pageTimers } from '../../device/timers.ts';
+import { useController, useHoldTheUpdate, useStore } from '../../kit/index.ts';
+import { type Account, councilTitle } from '../../session/state/sessionDetails.ts';
+import { pauseMeeting, resumeMeeting } from '../../vorbels/broadcastOrders.ts';
+import { readStreamHealth, readTeamsStreaming } from '../../vorbels/broadcastReads.ts';
+import { readCouncilFeatures } from '../../vorbels/councilFacts.ts';
+import { createTeamsBroadcast, type TeamsBroadcast } from './teamsBroadcast.ts';
+import { createTeamsChoices } from './teamsChoices.ts';
+import { TeamsOnAirPage } from './TeamsOnAirPage.tsx';
+import { TeamsReadyPage } from './TeamsReadyPage.tsx';
+import { TeamsStoppedPage } from './TeamsStoppedPage.tsx';
+import { TeamsTodaysMeetings } from './TeamsTodaysMeetings.tsx';
+
+export type TeamsBroadcastPagesProps = {
+  account: Account;
+  token: string;
+  onSessionLost: () => void;
+  openInTheAppTab: (subPageId: string) => Promise<void>;
+};
+
+const choices = createTeamsChoices(() => window.localStorage);
+
+export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactElement | null {
+  const { account, token, onSessionLost } = props;
+  const broadcast = useController(() =>
+    createTeamsBroadcast({
+      council: account.uid,
+      token,
+      vorbels: {
+        ...broadcastCalls,
+        readCouncilFeatures,
+        readStreamHealth,
+        readTeamsStreaming,
+        pauseMeeting,
+        resumeMeeting,
+      },
+      choices,
+      sessionLost: onSessionLost,
+      timers: pageTimers,
+      monotonicNow: () => performance.now(),
+    }),
+  );
+  return broadcast && <PageOfThePhase {...props} broadcast={broadcast} />;
+}
+
+type PageOfThePhaseProps = TeamsBroadcastPagesProps & { broadcast: TeamsBroadcast };
+
+function PageOfThePhase(props: PageOfThePhaseProps): ReactElement {
+  const { account, broadcast, token, onSessionLost, openInTheAppTab } = props;
+  const { actions } = broadcast;
+  const state = useStore(broadcast);
+  const { phase, meetingId } = state;
+  useHoldTheUpdate(phase === 'prepared' || phase === 'live');
+  const page = { council: account, token, state, actions, onSessionLost };
+  switch (phase) {
+    case 'prepared':
+      return <TeamsReadyPage key={meetingId} {...page} choices={choices} />;
+    case 'live':
+      return <TeamsOnAirPage {...page} />;
+    case 'stopped':
+      return (
+        <TeamsStoppedPage
+          council={councilTitle(account)}
+          meetingId={state.stoppedMeeting?.meetingId ?? 0}
+          openInTheAppTab={openInTheAppTab}
+          onDone={actions.done}
+        />
+      );
+    default:
+      return <TeamsTodaysMeetings {...page} />;
+  }
+}

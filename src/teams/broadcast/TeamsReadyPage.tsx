@@ -1,0 +1,115 @@
+import type { ReactElement } from 'react';
+import { Console } from '../../broadcast/console/Console.tsx';
+import { Panel } from '../../broadcast/console/Panel.tsx';
+import { MeetingSettings } from '../../broadcast/gettingReady/MeetingSettings.tsx';
+import { MeetingSwitch } from '../../broadcast/gettingReady/MeetingSwitch.tsx';
+import { PinnedFoot } from '../../broadcast/gettingReady/PinnedFoot.tsx';
+import {
+  LABEL_PREPARE_AGAIN,
+  LABEL_WHAT_TO_PASTE,
+  MESSAGE_NO_LONGER_PREPARED,
+  TEAMS_STREAMING_EXPLAINED,
+} from '../../broadcast/words/anotherSystem.ts';
+import { GETTING_READY_WORDS } from '../../broadcast/words/gettingReady.ts';
+import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../../broadcast/words/goingLive.ts';
+import { LABEL_VIDEO, VIDEO_EXPLAINED } from '../../broadcast/words/switches.ts';
+import { useYouTubeLive } from '../../broadcast/youTube/useYouTubeLive.ts';
+import { Button, FormMessage, Status, useNarrowScreen } from '../../kit/index.ts';
+import { councilTitle } from '../../session/state/sessionDetails.ts';
+import { TeamsFrame } from '../TeamsFrame.tsx';
+import { TEAMS_READY_WORDS } from '../teamsWords.ts';
+import { BroadcastInstead } from './BroadcastInstead.tsx';
+import { stepButton, type TeamsPageProps } from './teamsPage.ts';
+import type { TeamsChoices } from './teamsChoices.ts';
+import { TeamsPublishDetails } from './TeamsPublishDetails.tsx';
+
+export type TeamsReadyPageProps = TeamsPageProps & { choices: TeamsChoices };
+
+/** A meeting is prepared: the officer gives Teams the address, looks over the settings, and goes live. */
+export function TeamsReadyPage(props: TeamsReadyPageProps): ReactElement {
+  const { council, token, state, actions, choices, onSessionLost } = props;
+  const { meetingId, busy, publishDetails, noLongerPrepared, video } = state;
+  const isNarrow = useNarrowScreen();
+  const isLocked = busy !== null;
+  const youTube = useYouTubeLive(council.uid, meetingId, onSessionLost, {
+    token,
+    keptPrivacy: {
+      read: () => choices.of(council.uid, meetingId).youTubePrivacy ?? null,
+      keep: (youTubePrivacy) => choices.remember(council.uid, meetingId, { youTubePrivacy }),
+    },
+  });
+  const isASwitchChanging =
+    state.publicBroadcast.changing || state.transcription.changing || youTube.changing;
+
+  const goLive = stepButton(busy, 'starting');
+  const buttons = (
+    <>
+      <FormMessage message={state.problem} />
+      <BroadcastInstead state={state} actions={actions} />
+      {noLongerPrepared && (
+        <Button {...stepButton(busy, 'preparing')} onPress={actions.prepareAgain}>
+          {LABEL_PREPARE_AGAIN}
+        </Button>
+      )}
+      <div className="go">
+        <Button
+          variant="primary"
+          size="live"
+          {...goLive}
+          isDisabled={goLive.isDisabled || isASwitchChanging}
+          onPress={actions.start}
+        >
+          {LABEL_GO_LIVE}
+        </Button>
+        <Button size="live" {...stepButton(busy, 'cancelling')} onPress={actions.cancel}>
+          {LABEL_CANCEL_GOING_LIVE}
+        </Button>
+      </div>
+    </>
+  );
+
+  return (
+    <TeamsFrame
+      title={state.meetingTitle ?? TEAMS_READY_WORDS.heading}
+      council={councilTitle(council)}
+    >
+      <Console lamp={{ says: TEAMS_READY_WORDS.lead }}>
+        <div className="panels">
+          <Panel heading={LABEL_WHAT_TO_PASTE} foot={!isNarrow && buttons}>
+            {publishDetails && <TeamsPublishDetails withoutHeading details={publishDetails} />}
+            <Status>
+              {noLongerPrepared ? MESSAGE_NO_LONGER_PREPARED : TEAMS_STREAMING_EXPLAINED}
+            </Status>
+          </Panel>
+          <Panel heading={GETTING_READY_WORDS.thisMeeting}>
+            <MeetingSettings
+              state={state}
+              actions={actions}
+              youTube={youTube}
+              transcriptionOffered={state.transcriptionOffered}
+              isLocked={isLocked}
+              isGoLiveOffered={false}
+              video={
+                <MeetingSwitch
+                  name={LABEL_VIDEO}
+                  line={VIDEO_EXPLAINED}
+                  notKnown={VIDEO_EXPLAINED}
+                  switched={{
+                    on: video,
+                    changing: false,
+                    asking: false,
+                    problem: null,
+                    answerLost: false,
+                  }}
+                  isLocked={isLocked}
+                  onChange={actions.setVideo}
+                />
+              }
+            />
+          </Panel>
+        </div>
+        {isNarrow && <PinnedFoot>{buttons}</PinnedFoot>}
+      </Console>
+    </TeamsFrame>
+  );
+}

@@ -1,0 +1,69 @@
+import type { ReactElement } from 'react';
+import { meetingWhen } from '../../broadcast/meetings/meetingDays.ts';
+import { TODAYS_MEETINGS_WORDS as WORDS } from '../../broadcast/words/todaysMeetings.ts';
+import { Button, CouldNotRead, FormMessage, Status } from '../../kit/index.ts';
+import { councilTitle } from '../../session/state/sessionDetails.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { TeamsFrame } from '../TeamsFrame.tsx';
+import { BroadcastInstead } from './BroadcastInstead.tsx';
+import type { TeamsPageProps } from './teamsPage.ts';
+import '../../broadcast/meetings/meetings.css';
+
+export function TeamsTodaysMeetings(props: TeamsPageProps): ReactElement {
+  const { council, state, actions } = props;
+  return (
+    <TeamsFrame title={WORDS.heading} council={councilTitle(council)}>
+      <div className="stack">
+        <Meetings {...props} />
+        <BroadcastInstead state={state} actions={actions} />
+        <FormMessage message={state.problem} />
+      </div>
+    </TeamsFrame>
+  );
+}
+
+function Meetings({ state, actions }: TeamsPageProps): ReactElement {
+  const { meetings, busy } = state;
+  switch (meetings.read) {
+    case 'loading':
+      return <Status>{WORDS.reading}</Status>;
+    case 'failed':
+      return <CouldNotRead message={meetings.message} onTryAgain={actions.lookAgain} />;
+    default:
+      if (meetings.meetings.length === 0) {
+        return (
+          <>
+            <p>{WORDS.none}</p>
+            <Button onPress={actions.lookAgain}>{WORDS.lookAgain}</Button>
+          </>
+        );
+      }
+      return (
+        <ul className="rows">
+          {meetings.meetings.map((meeting) => (
+            <li key={meeting.id} className="today">
+              <TeamsMeetingLine meeting={meeting} />
+              <Button
+                variant="primary"
+                size="live"
+                aria-label={`${WORDS.broadcast}: ${meeting.title}`}
+                isDisabled={busy !== null}
+                onPress={() => actions.broadcast(meeting)}
+              >
+                {WORDS.broadcast}
+              </Button>
+            </li>
+          ))}
+        </ul>
+      );
+  }
+}
+
+function TeamsMeetingLine({ meeting }: { meeting: WindowMeeting }): ReactElement {
+  return (
+    <div>
+      <h2 className="today__title">{meeting.title}</h2>
+      <p>{meetingWhen(meeting)}</p>
+    </div>
+  );
+}

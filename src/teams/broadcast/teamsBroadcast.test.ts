@@ -1,0 +1,248 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import type { TeamsRelay } from '../../vorbels/broadcastOrders.ts';
+import type { CtrlState } from '../../vorbels/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/streamHealth.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { createTeamsBroadcast, type TeamsBroadcastCalls } from './teamsBroadcast.ts';
+import { createTeamsChoices } from './teamsChoices.ts';
+
+const OFFLINE: CtrlState = {
+  action: 'offline',
+  meetingId: null,
+  lastMeetingId: null,
+  public: true,
+  startedAtMs: null,
+};
+const PREPARED = { ...OFFLINE, meetingId: 7 };
+const LIVE = { ...OFFLINE, action: 'streaming', meetingId: 7, startedAtMs: 1000 };
+const STREAM: StreamHealth = {
+  state: 'live',
+  since: null,
+  checkedAt: null,
+  bytesInRate: 60_000,
+  pushConnected: true,
+  pictureArriving: true,
+  roomConnected: true,
+  pausedInTeams: null,
+};
+const PLANNING: WindowMeeting = {
+  id: 7,
+  title: 'Planning',
+  venue: null,
+  day: '',
+  time: '',
+  transcribed: true,
+};
+const NO_ANSWER = new VorbelsError(null, 'No answer.');
+
+function keptInThePage() {
+  const kept = new Map<string, string>();
+  return {
+    getItem: (name: string) => kept.get(name) ?? null,
+    setItem: (name: string, text: string) => void kept.set(name, text),
+    removeItem: (name: string) => void kept.delete(name),
+  };
+}
+
+/** Vorbels doesn't answer while it has no row. */
+type PlayedVorbels = TeamsBroadcastCalls & {
+  row: CtrlState | null;
+  stream: StreamHealth | null;
+  relay: TeamsRelay;
+};
+
+async function openTheTab(row: CtrlState | null = OFFLINE, storage = keptInThePage()) {
+  const timers = createHandTimers();
+  const said: string[] = [];
+  let now = 0;
+  const asked = async (what: string) => void said.push(what);
+  const vorbels: PlayedVorbels = {
+    row,
+    stream: STREAM,
+    relay: 'done',
+    async readCtrlState() {
+      if (vorbels.row === null) throw NO_ANSWER;
+      return vorbels.row;
+    },
+    readTodaysMeetings: async () => [PLANNING],
+    readMeetingsWindow: async () => [PLANNING],
+    readCouncilFeatures: async () => ({ committeeSystem: null, transcriptionOffered: true }),
+    readStreamHealth: async () => vorbels.stream,
+    readTeamsStreaming: async () => ({ url: 'rtmps://host/live', key: 'key' }),
+    prepareMeeting: () => asked('prepare').then(() => void (vorbels.row = PREPARED)),
+    unprepareMeeting: () => asked('unprepare').then(() => void (vorbels.row = OFFLINE)),
+    async startMeeting(...[, , , options]) {
+      await asked(`start ${JSON.stringify(options)}`);
+      vorbels.row = LIVE;
+      return { reachesListeners: true };
+    },
+    stopMeeting: () => asked('stop').then(() => void (vorbels.row = OFFLINE)),
+    async pauseMeeting() {
+      vorbels.row = { ...LIVE, action: 'paused' };
+      return { said: 'paused', relay: vorbels.relay };
+    },
+    async resumeMeeting() {
+      vorbels.row = LIVE;
+      return { said: 'startedAgain', reachesListeners: false, relay: vorbels.relay };
+    },
+    changeTranscription: async (...[, , , on]) => on,
+    changePublicBroadcast: async () => false,
+  };
+  const broadcast = createTeamsBroadcast({
+    council: 'northwick',
+    token: 'token',
+    vorbels,
+    choices: createTeamsChoices(() => storage),
+    sessionLost: () => void said.push('session'),
+    timers,
+    monotonicNow: () => now,
+  });
+  onTestFinished(() => broadcast.end());
+  async function pass(milliseconds = 0): Promise<void> {
+    for (let left = milliseconds; left >= 0; left -= 1000) {
+      for (let turn = 0; turn < 40; turn += 1) await Promise.resolve();
+      if (left === 0) return;
+      now += 1000;
+      timers.pass(1000);
+    }
+  }
+  await pass();
+  const { actions, state } = broadcast;
+  return { actions, state, vorbels, said, pass, storage };
+}
+
+test('a meeting is prepared, streamed by Teams without its picture, and stopped', async () => {
+  const { actions, state, said, pass } = await openTheTab();
+  actions.broadcast(PLANNING);
+  await pass();
+  expect(state()).toMatchObject({
+    phase: 'prepared',
+    publishDetails: { server: 'rtmps://host/live', streamName: 'key' },
+    transcription: { on: true },
+    publicBroadcast: { on: true },
+    video: true,
+  });
+  actions.setVideo(false);
+  actions.start();
+  await pass();
+  expect(state()).toMatchObject({ phase: 'live', onAir: 'onAir' });
+  actions.stop();
+  await pass();
+  expect(state()).toMatchObject({
+    phase: 'stopped',
+    stoppedMeeting: { meetingId: 7, meetingTitle: 'Planning' },
+  });
+  actions.done();
+  expect(state().phase).toBe('idle');
+  expect(said).toEqual(['prepare', 'start {"teams":true,"video":false}', 'stop']);
+});
+
+test('while one is prepared it is asked first, and nothing begins beside a meeting on air', async () => {
+  const { actions, state, vorbels, said, pass } = await openTheTab();
+  vorbels.row = { ...PREPARED, meetingId: 8 };
+  actions.broadcast(PLANNING);
+  await pass();
+  expect(state()).toMatchObject({ phase: 'idle', askingAbout: PLANNING, problem: null });
+  vorbels.row = { ...LIVE, meetingId: 8 };
+  actions.carryOn();
+  await pass();
+  expect(state().problem).toMatch(/^This council is already broadcasting/);
+  vorbels.row = { ...PREPARED, meetingId: 8 };
+  actions.broadcast(PLANNING);
+  await pass();
+  actions.carryOn();
+  await pass();
+  expect([state().phase, said]).toEqual(['prepared', ['prepare']]);
+});
+
+test('a tab opened again finds its meeting, with what was chosen for it', async () => {
+  const first = await openTheTab(PREPARED);
+  first.actions.setVideo(false);
+  const again = await openTheTab(PREPARED, first.storage);
+  expect(again.state()).toMatchObject({
+    phase: 'prepared',
+    video: false,
+    meetingTitle: 'Planning',
+  });
+  again.actions.cancel();
+  await again.pass();
+  expect([again.state().phase, again.said]).toEqual(['idle', ['unprepare']]);
+  const afterwards = await openTheTab(PREPARED, first.storage);
+  expect(afterwards.state().video).toBe(true);
+});
+
+test('a broadcast under way is judged at once, and one begun elsewhere later is left alone', async () => {
+  const { state, vorbels, pass } = await openTheTab(LIVE);
+  expect(state()).toMatchObject({ phase: 'live', onAir: 'onAir', startedAtVorbelsMs: 1000 });
+  vorbels.stream = { ...STREAM, roomConnected: false };
+  await pass(5000);
+  expect(state().onAir).toBe('notReaching');
+  vorbels.stream = null;
+  await pass(5000);
+  expect(state()).toMatchObject({ stream: null, onAir: 'notConfirmed' });
+
+  const idle = await openTheTab();
+  idle.vorbels.row = LIVE;
+  await idle.pass(10_000);
+  expect(idle.state().phase).toBe('idle');
+});
+
+test('the tab looks for a broadcast until vorbels answers', async () => {
+  const { state, vorbels, pass } = await openTheTab(null);
+  expect(state().phase).toBe('idle');
+  vorbels.row = LIVE;
+  await pass(5000);
+  expect(state().phase).toBe('live');
+});
+
+test('a pause that did not silence Teams says so, and a resume that began anew too', async () => {
+  const { actions, state, vorbels, pass } = await openTheTab(LIVE);
+  vorbels.relay = 'notReached';
+  actions.pause();
+  await pass();
+  expect(state()).toMatchObject({
+    onAir: 'paused',
+    problem: expect.stringMatching(/could not silence the sound from Teams/),
+  });
+  vorbels.relay = 'done';
+  actions.resume();
+  await pass();
+  expect(state()).toMatchObject({
+    paused: false,
+    problem: null,
+    resumeNotice: expect.stringMatching(/^Ondraval started the meeting again/),
+    listenersCannotHear: true,
+  });
+});
+
+test('the switches say what became of a change, and an unconfirmed stop keeps the meeting live', async () => {
+  const { actions, state, vorbels, said, pass } = await openTheTab(PREPARED);
+  vorbels.changeTranscription = () => Promise.reject(NO_ANSWER);
+  vorbels.readMeetingsWindow = () => Promise.reject(NO_ANSWER);
+  actions.setTranscription(false);
+  actions.setPublicBroadcast(false);
+  await pass();
+  expect(state()).toMatchObject({
+    transcription: { on: null, answerLost: true },
+    publicBroadcast: { problem: expect.stringMatching(/the stream did not stop/) },
+  });
+  vorbels.readMeetingsWindow = async () => [PLANNING];
+  await pass(5000);
+  expect(state().transcription).toMatchObject({ on: true, answerLost: false });
+
+  actions.start();
+  await pass();
+  vorbels.stopMeeting = () => Promise.reject(NO_ANSWER);
+  actions.stop();
+  await pass();
+  expect(state()).toMatchObject({
+    phase: 'live',
+    problem: expect.stringMatching(/^Ondraval has not confirmed the stop/),
+  });
+  vorbels.stopMeeting = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+  actions.stop();
+  await pass();
+  expect(said.at(-1)).toBe('session');
+});

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import type { SessionDetails } from '../../session/state/sessionDetails.ts';
+import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { teamsAccountName } from './teamsAccountName.ts';
+import { createTeamsSignIn } from './teamsSignIn.ts';
+
+const DETAILS = { account: { uid: 'ferncombe', title: '' }, terms: null } as SessionDetails;
+const SESSION = { token: 'session', details: DETAILS };
+const LINKED_NOWHERE = new VorbelsError(403, 'Not linked.');
+
+function tokenSaying(payload: string): string {
+  return `head.${Buffer.from(payload).toString('base64url')}.signature`;
+}
+
+test.each([
+  // Its letters need the two that base64url writes differently, and one byte is left over.
+  [tokenSaying('{"preferred_username":" zoë?>@ferncombe.gov.uk "}'), 'zoë?>@ferncombe.gov.uk'],
+  [tokenSaying('{"preferred_username":" "}'), null],
+  [tokenSaying('{"name":"Zoë"}'), null],
+  [tokenSaying('not JSON'), null],
+  ['a.*.c', null],
+  ['one piece', null],
+])('the account of the token %s is %s', (token, account) => {
+  expect(teamsAccountName(token)).toBe(account);
+});
+
+/** Each answer is given once; a failure is thrown. */
+async function startSignIn(...answers: unknown[]) {
+  const asked: unknown[][] = [];
+  let now = 0;
+  const next =
+    (name: string) =>
+    async (...given: unknown[]) => {
+      asked.push([name, ...given]);
+      const answer = answers.shift();
+      if (answer instanceof Error) throw answer;
+      return answer as typeof SESSION;
+    };
+  const signIn = createTeamsSignIn({
+    getToken: async () => {
+      const answer = answers[0];
+      if (answer !== 'no token') return tokenSaying('{"preferred_username":"tom@x.example"}');
+      answers.shift();
+      throw new Error('Refused');
+    },
+    requests: { signInWithMicrosoft: next('signIn'), joinWithMicrosoft: next('join') },
+    monotonicNow: () => now,
+  });
+  const settle = async () => {
+    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    return signIn.state();
+  };
+  signIn.begin();
+  signIn.begin();
+  await settle();
+  return { signIn, asked, settle, pass: (milliseconds: number) => (now += milliseconds) };
+}
+
+test('an account that is not linked yet is linked with a code, and may try one again', async () => {
+  const used = new VorbelsError(409, 'Used.');
+  const { signIn, asked, settle } = await startSignIn(LINKED_NOWHERE, used, SESSION);
+  expect(signIn.state()).toEqual({
+    status: 'linkNeeded',
+    problem: null,
+    busy: false,
+    account: 'tom@x.example',
+  });
+  signIn.actions.link('code-1');
+  expect(signIn.state()).toMatchObject({ busy: true });
+  expect(await settle()).toMatchObject({ status: 'linkNeeded', problem: 'Used.', busy: false });
+  signIn.actions.link('code-2');
+  expect(await settle()).toMatchObject({ status: 'signedIn', token: 'session' });
+  expect(asked.map(([name]) => name)).toEqual(['signIn', 'join', 'join']);
+});
+
+test('a council is chosen, from a list that stays when vorbels does not answer', async () => {
+  const choice = { councils: [{ uid: 'wharfe', title: null }], master: true };
+  const { signIn, settle } = await startSignIn(choice, new VorbelsError(null, 'No.'), SESSION);
+  signIn.actions.chooseCouncil('wharfe');
+  expect(await settle()).toEqual({ status: 'choosingCouncil', busy: false, ...choice });
+  signIn.actions.chooseCouncil('wharfe');
+  expect(await settle()).toMatchObject({ status: 'signedIn' });
+});
+
+test('a lost session is replaced without a word, unless it is lost at once', async () => {
+  const answers = ['no token', SESSION, SESSION];
+  const { signIn, asked, settle, pass } = await startSignIn(...answers);
+  expect(signIn.state()).toMatchObject({
+    status: 'problem',
+    message: expect.stringMatching(/^Microsoft Teams would not give/),
+  });
+  signIn.actions.tryAgain();
+  await settle();
+  pass(60_000);
+  signIn.actions.sessionLost();
+  signIn.actions.sessionLost();
+  expect(await settle()).toMatchObject({ status: 'signedIn' });
+  expect(asked).toHaveLength(2);
+  signIn.actions.sessionLost();
+  expect(signIn.state()).toMatchObject({ status: 'problem' });
+});
