@@ -4,6 +4,7 @@ import { useLiveAgenda } from '../../broadcast/agenda/useLiveAgenda.ts';
 import type { PublishDetails } from '../../broadcast/anotherSystem/publishDetails.ts';
 import { Console } from '../../broadcast/console/Console.tsx';
 import { ScrollingRegion } from '../../broadcast/console/ScrollingRegion.tsx';
+import { PinnedFoot } from '../../broadcast/gettingReady/PinnedFoot.tsx';
 import { useListeners } from '../../broadcast/listeners/useListeners.ts';
 import { IncomingStreamPanel } from '../../broadcast/onAir/IncomingStreamPanel.tsx';
 import { lampOf } from '../../broadcast/onAir/lamps.ts';
@@ -93,7 +94,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
           <div className="panels teams">
             <div className="teams__part">{whatArrives}</div>
             {agendaPanel}
-            {controls}
+            <PinnedFoot>{controls}</PinnedFoot>
             <div className="teams__part">{streaming}</div>
           </div>
         ) : (
