@@ -62,9 +62,12 @@ export async function putTeamsAround(
 }
 
 function tokenFor(account: string): string {
-  const part = (facts: object) => Buffer.from(JSON.stringify(facts)).toString('base64url');
   const payload = part({ preferred_username: account, nonce: randomBytes(12).toString('hex') });
   return `${part({ alg: 'RS256' })}.${payload}.not-signed`;
+}
+
+function part(facts: object): string {
+  return Buffer.from(JSON.stringify(facts)).toString('base64url');
 }
 
 type Message = { id: number; uuidAsString: string; func: string; args: unknown[] };

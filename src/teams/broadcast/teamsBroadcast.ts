@@ -3,25 +3,16 @@
  * officer the address and key for Teams, tells vorbels of the meeting, and says what vorbels hears.
  * All of it is found again at vorbels whenever the tab opens.
  */
-import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import {
-  GO_LIVE_GRACE_MILLISECONDS,
-  judgeOnAirFromTheStream,
-} from '../../broadcast/anotherSystem/judgeOnAir.ts';
+import { GO_LIVE_GRACE_MILLISECONDS } from '../../broadcast/anotherSystem/judgeOnAir.ts';
 import { createMeetingOrders, runOneStep } from '../../broadcast/anotherSystem/meetingOrders.ts';
 import type { PublishDetails } from '../../broadcast/anotherSystem/publishDetails.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
-import {
-  type MeetingsRead,
-  type MeetingSwitch,
-  SWITCH_NOT_READ,
-} from '../../broadcast/controller/controllerState.ts';
+import type { MeetingsRead } from '../../broadcast/controller/controllerState.ts';
 import { OfficerRefusal } from '../../broadcast/controller/failures.ts';
 import {
   beginTheSwitchesOf,
   changeThePublicBroadcast,
   changeTheTranscription,
-  type HeldSwitches,
   readTheTranscriptionOf,
   type SwitchesParts,
   takeInThePublicBroadcast,
@@ -44,9 +35,17 @@ import {
   preparedMeetingId,
   type CtrlState,
 } from '../../vorbels/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/streamHealth.ts';
 import { isSessionLost, messageOf } from '../../vorbels/vorbelsError.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import {
+  IDLE,
+  type MeetingInHand,
+  type MeetingToBroadcast,
+  newHeld,
+  NOTHING_YET,
+  shownOf,
+  type TeamsBroadcastState,
+  type TeamsStep,
+} from './teamsBroadcastState.ts';
 import type { TeamsChoices } from './teamsChoices.ts';
 
 export type TeamsBroadcastParts = {
@@ -79,50 +78,6 @@ export type TeamsBroadcastCalls = Pick<
   resumeMeeting: typeof resumeMeeting;
 };
 
-export type TeamsStep =
-  | 'preparing'
-  | 'cancelling'
-  | 'starting'
-  | 'stopping'
-  | 'pausing'
-  | 'resuming';
-
-type MeetingInHand = {
-  phase: 'idle' | 'prepared' | 'live' | 'stopped';
-  /** 0 while there is none. */
-  meetingId: number;
-  meetingTitle: string | null;
-};
-
-type MeetingToBroadcast = Pick<WindowMeeting, 'id' | 'title'>;
-
-export type TeamsBroadcastState = MeetingInHand & {
-  /** Today's. */
-  meetings: MeetingsRead;
-  publishDetails: PublishDetails | null;
-  /** The last answer, while it is fresh. */
-  stream: StreamHealth | null;
-  onAir: OnAirJudgement;
-  paused: boolean;
-  /** Told on air, after a resume that began a new broadcast. */
-  resumeNotice: string | null;
-  busy: TeamsStep | null;
-  problem: string | null;
-  /** Another meeting is prepared: shall this one be broadcast instead? */
-  askingAbout: MeetingToBroadcast | null;
-  noLongerPrepared: boolean;
-  listenersCannotHear: boolean;
-  startedAtVorbelsMs: number | null;
-  /** Null while it is not known. */
-  transcriptionOffered: boolean | null;
-  transcription: MeetingSwitch;
-  publicBroadcast: MeetingSwitch;
-  /** Teams' picture goes to listeners too. */
-  video: boolean;
-  /** Just now. */
-  stoppedMeeting: { meetingId: number; meetingTitle: string | null } | null;
-};
-
 export type TeamsBroadcastActions = {
   lookAgain(): void;
   broadcast(meeting: MeetingToBroadcast): void;
@@ -146,79 +101,11 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
 };
 
 const READ_EVERY_MILLISECONDS = 5000;
-const STREAM_ANSWER_FRESH_MILLISECONDS = 15_000;
 const DRAWN_WHILE_LIVE_EVERY_MILLISECONDS = 1000;
-
-const IDLE: MeetingInHand = { phase: 'idle', meetingId: 0, meetingTitle: null };
-
-/** What a meeting leaves behind when it is over or cancelled: nothing. */
-const NOTHING_YET = {
-  stoppedMeeting: null,
-  problem: null,
-  publishDetails: null,
-  noDetailsBecause: null,
-  stream: null,
-  resumeNotice: null,
-  listenersCannotHear: false,
-  paused: false,
-  stillLive: true,
-  noLongerPrepared: false,
-  startedAtVorbelsMs: null,
-} as const;
-
-/** All that it knows. */
-type Held = HeldSwitches &
-  Pick<
-    TeamsBroadcastState,
-    | 'meetings'
-    | 'publishDetails'
-    | 'paused'
-    | 'resumeNotice'
-    | 'problem'
-    | 'askingAbout'
-    | 'noLongerPrepared'
-    | 'listenersCannotHear'
-    | 'startedAtVorbelsMs'
-    | 'transcriptionOffered'
-    | 'video'
-    | 'stoppedMeeting'
-  > & {
-    inHand: MeetingInHand;
-    /** Whether a meeting is under way at vorbels was seen. */
-    isStartChecked: boolean;
-    step: TeamsStep | null;
-    stepsEnded: number;
-    /** Why a meeting that was taken up has no publish details yet. */
-    noDetailsBecause: string | null;
-    meetingsReads: number;
-    stream: { answer: StreamHealth | null; readAt: number } | null;
-    stillLive: boolean;
-    wentLiveAt: number;
-  };
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
   const { council, token, vorbels, choices, sessionLost, timers, monotonicNow } = parts;
-  const held: Held = {
-    ...NOTHING_YET,
-    ended: false,
-    inHand: IDLE,
-    isStartChecked: false,
-    step: null,
-    stepsEnded: 0,
-    askingAbout: null,
-    meetings: { read: 'loading' },
-    meetingsReads: 0,
-    wentLiveAt: 0,
-    video: true,
-    transcriptionOffered: null,
-    publicBroadcast: SWITCH_NOT_READ,
-    publicTaken: 0,
-    rowReads: 0,
-    transcription: SWITCH_NOT_READ,
-    transcriptionOf: null,
-    transcriptionReads: 0,
-    transcriptionTaken: 0,
-  };
+  const held = newHeld();
   const listeners = new Set<() => void>();
   const orders = createMeetingOrders({ council, vorbels, readTheRow, token: async () => token });
   const switches: SwitchesParts = {
@@ -467,48 +354,11 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     return held.inHand.phase === 'prepared' && held.step === null && !changing;
   }
 
-  function asShown(): TeamsBroadcastState {
-    const { inHand, stream: last, stillLive, paused, transcription, transcriptionOf } = held;
-    const isFresh =
-      last !== null && monotonicNow() - last.readAt <= STREAM_ANSWER_FRESH_MILLISECONDS;
-    const stream = isFresh ? last.answer : null;
-    return {
-      ...inHand,
-      meetings: held.meetings,
-      publishDetails: held.publishDetails,
-      stream,
-      onAir:
-        stillLive && paused
-          ? 'paused'
-          : judgeOnAirFromTheStream({
-              stillLive,
-              answer: stream?.roomConnected === false ? { ...stream, bytesInRate: 0 } : stream,
-              millisecondsSinceGoLive: monotonicNow() - held.wentLiveAt,
-            }),
-      paused,
-      resumeNotice: held.resumeNotice,
-      busy: held.step,
-      problem: held.problem ?? held.noDetailsBecause,
-      askingAbout: held.askingAbout,
-      noLongerPrepared: inHand.phase === 'prepared' && held.noLongerPrepared,
-      listenersCannotHear: held.listenersCannotHear,
-      startedAtVorbelsMs: held.startedAtVorbelsMs,
-      transcriptionOffered: held.transcriptionOffered,
-      transcription: {
-        ...transcription,
-        on: transcriptionOf?.meetingId === inHand.meetingId ? transcriptionOf.on : null,
-      },
-      publicBroadcast: held.publicBroadcast,
-      video: held.video,
-      stoppedMeeting: held.stoppedMeeting,
-    };
-  }
-
   void readTheMeetings();
   void readTheFeatures();
 
   return {
-    state: () => (shown ??= asShown()),
+    state: () => (shown ??= shownOf(held, monotonicNow())),
     subscribe(listener) {
       listeners.add(listener);
       return () => void listeners.delete(listener);

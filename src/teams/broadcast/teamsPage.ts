@@ -1,6 +1,7 @@
 /** What the pages of a broadcast in Teams share. */
 import type { Account } from '../../session/state/sessionDetails.ts';
-import type { TeamsBroadcastActions, TeamsBroadcastState, TeamsStep } from './teamsBroadcast.ts';
+import type { TeamsBroadcastActions } from './teamsBroadcast.ts';
+import type { TeamsBroadcastState, TeamsStep } from './teamsBroadcastState.ts';
 
 export type TeamsPageProps = {
   council: Account;
