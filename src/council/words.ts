@@ -47,10 +47,14 @@ export function longDateInWords(time: string | number): string {
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
-/** "Sun 2 Nov 2026, 18:30". The day is the meeting's own, wherever the device is. */
+/** "2 Nov 2026", by UTC. A text that is no time is shown as it is. */
+export function shortDateInWords(text: string): string {
+  const date = new Date(text);
+  if (Number.isNaN(date.getTime())) return text;
+  return `${date.getUTCDate()} ${MONTHS[date.getUTCMonth()]} ${date.getUTCFullYear()}`;
+}
+
+/** "Sun 1 Nov 2026, 18:30". The day is the meeting's own, wherever the device is. */
 export function meetingWhenInWords({ day, time }: { day: string; time: string }): string {
-  const date = new Date(`${day}T00:00:00Z`);
-  const weekday = WEEKDAYS[date.getUTCDay()];
-  const month = MONTHS[date.getUTCMonth()];
-  return `${weekday} ${date.getUTCDate()} ${month} ${date.getUTCFullYear()}, ${time}`;
+  return `${WEEKDAYS[new Date(day).getUTCDay()]} ${shortDateInWords(day)}, ${time}`;
 }

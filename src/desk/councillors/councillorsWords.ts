@@ -1,3 +1,4 @@
+import { countWord } from '../../broadcast/words/times.ts';
 import type { RefreshOutcome } from './roster.ts';
 
 export const MESSAGE_CHECK_COUNCILLORS_SAVED =
@@ -21,8 +22,7 @@ export function refreshOutcomeText(outcome: RefreshOutcome): string {
   const what = changes.join(', ') || 'nothing changed';
   const refreshed = `The councillors are refreshed from ModernGov: ${councillors} listed, ${what}.`;
   if (photosFailed <= 0) return refreshed;
-  const photos = photosFailed === 1 ? 'photo' : 'photos';
-  return `${refreshed} ${photosFailed} ${photos} could not be copied; each keeps the photo it had. Try again later.`;
+  return `${refreshed} ${countWord(photosFailed, 'photo')} could not be copied; each keeps the photo it had. Try again later.`;
 }
 
 export function removedText(name: string): string {

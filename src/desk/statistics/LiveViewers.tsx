@@ -3,7 +3,8 @@ import { Figures, Tabs } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
 import type { ViewerYear } from './liveViewers.ts';
-import { countWords, inFigures, shortDateInWords } from './statisticsWords.ts';
+import { shortDateInWords } from '../../council/words.ts';
+import { countWords, inFigures } from './statisticsWords.ts';
 import { ViewersChart } from './ViewersChart.tsx';
 
 export type LiveViewersProps = {

@@ -3,7 +3,8 @@ import { Figures } from '../../kit/index.ts';
 import { bytesInWords } from '../../kit/sizes.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
-import { countWords, shortDateInWords } from './statisticsWords.ts';
+import { shortDateInWords } from '../../council/words.ts';
+import { countWords } from './statisticsWords.ts';
 import { type CouncilFile, totalSize } from './usage.ts';
 
 export type UploadedFilesProps = {

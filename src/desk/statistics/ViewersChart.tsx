@@ -1,6 +1,7 @@
 import { type MouseEvent, type ReactElement, useState } from 'react';
 import type { ViewerDay, ViewerYear } from './liveViewers.ts';
-import { inFigures, shortDateInWords } from './statisticsWords.ts';
+import { shortDateInWords } from '../../council/words.ts';
+import { inFigures } from './statisticsWords.ts';
 import {
   barsFor,
   chartInWords,

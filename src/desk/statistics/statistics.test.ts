@@ -3,7 +3,8 @@ import { TranscriptionError } from '../../transcription/client/transcriptionErro
 import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 import { statisticsYears, viewerRowsFrom, viewerYearFrom } from './liveViewers.ts';
 import { createStatistics } from './statistics.ts';
-import { durationInWords, londonDayInWords, shortDateInWords } from './statisticsWords.ts';
+import { shortDateInWords } from '../../council/words.ts';
+import { durationInWords, londonDayInWords } from './statisticsWords.ts';
 import { filesFrom } from './usage.ts';
 
 test('a year of viewers, in every form that its file has had', () => {

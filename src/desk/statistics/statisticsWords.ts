@@ -1,18 +1,10 @@
 /** Dates, lengths and counts as the council's figures are told. */
-
-const SHORT_MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
-const LONDON_DAY = new Intl.DateTimeFormat('en-CA', { timeZone: 'Europe/London' });
-
-/** "2 Nov 2026", by UTC. A text that is no time is shown as it is. */
-export function shortDateInWords(text: string): string {
-  const date = new Date(text);
-  if (Number.isNaN(date.getTime())) return text;
-  return `${date.getUTCDate()} ${SHORT_MONTHS[date.getUTCMonth()]} ${date.getUTCFullYear()}`;
-}
+import { shortDateInWords } from '../../council/words.ts';
+import { dayInLondon } from '../../vorbels/londonMoment.ts';
 
 export function londonDayInWords(time: string): string {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? time : shortDateInWords(LONDON_DAY.format(date));
+  const at = Date.parse(time);
+  return Number.isNaN(at) ? time : shortDateInWords(dayInLondon(at));
 }
 
 /** With one decimal. */

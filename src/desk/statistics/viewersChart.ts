@@ -1,6 +1,8 @@
 /** The geometry of the viewers' chart, and its words. The drawing is stretched to its box. */
+import { countWord } from '../../broadcast/words/times.ts';
 import type { ViewerDay } from './liveViewers.ts';
-import { countWords, shortDateInWords } from './statisticsWords.ts';
+import { shortDateInWords } from '../../council/words.ts';
+import { countWords } from './statisticsWords.ts';
 
 export const VIEWERS_CHART_WIDTH = 100;
 export const VIEWERS_CHART_HEIGHT = 40;
@@ -58,6 +60,5 @@ export function dayReadout({ date, viewers }: ViewerDay): string {
 }
 
 export function chartInWords(year: number, days: number, peak: ViewerDay): string {
-  const broadcastDays = `${days} broadcast ${days === 1 ? 'day' : 'days'}`;
-  return `Daily viewers in ${year}: ${broadcastDays}, busiest ${peak.viewers} on ${shortDateInWords(peak.date)}.`;
+  return `Daily viewers in ${year}: ${countWord(days, 'broadcast day')}, busiest ${peak.viewers} on ${shortDateInWords(peak.date)}.`;
 }

@@ -1,12 +1,8 @@
 import type { ReactElement } from 'react';
 import { bytesInWords } from '../../kit/sizes.ts';
 import type { ViewerYear } from '../../desk/statistics/liveViewers.ts';
-import {
-  countWords,
-  hoursInWords,
-  inFigures,
-  shortDateInWords,
-} from '../../desk/statistics/statisticsWords.ts';
+import { shortDateInWords } from '../../council/words.ts';
+import { countWords, hoursInWords, inFigures } from '../../desk/statistics/statisticsWords.ts';
 import { totalSize } from '../../desk/statistics/usage.ts';
 import { Figures, type Reading } from '../../kit/index.ts';
 import type { BroadcastFigures } from './broadcastFigures.ts';

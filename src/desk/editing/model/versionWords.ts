@@ -1,4 +1,5 @@
 /** A version of a recording in words, for the list of versions. */
+import { countWord } from '../../../broadcast/words/times.ts';
 import { timeShown } from './editingTimes.ts';
 import type { KeptPieces, Stretch } from './keptPieces.ts';
 
@@ -21,8 +22,8 @@ export function versionMadeInWords(version: VersionToDescribe): string {
   const gaps = Math.max(0, (version.kept?.length ?? 0) - 1);
   const cut = Math.max(0, gaps - version.pauses);
   const counts = [
-    cut > 0 ? `${cut} piece${cut === 1 ? '' : 's'} cut out.` : '',
-    version.pauses > 0 ? `${version.pauses} pause${version.pauses === 1 ? '' : 's'} cut.` : '',
+    cut > 0 ? `${countWord(cut, 'piece')} cut out.` : '',
+    version.pauses > 0 ? `${countWord(version.pauses, 'pause')} cut.` : '',
   ];
   const title = version.secondMeeting?.title;
   const flags = [
