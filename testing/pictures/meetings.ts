@@ -99,6 +99,23 @@ export const pictures: Pictures = {
       Object.assign(councilIn(store, COUNCIL), { action: 'streaming', eventId: FORUM });
     },
   }),
+  editing: meeting(
+    async (page) => {
+      await page.getByRole('checkbox').first().check();
+      await page.getByLabel('From', { exact: true }).fill('0:10:00');
+      await page.getByLabel('To', { exact: true }).fill('0:15:00');
+      await page.keyboard.press('Enter');
+    },
+    { tab: 'Edit the recording' },
+  ),
+  'editing-a-split': meeting(
+    async (page) => {
+      await press(page, 'Split into two meetings…');
+      await page.getByLabel('Split at', { exact: true }).fill('0:45:00');
+      await press(page, 'Split');
+    },
+    { tab: 'Edit the recording' },
+  ),
   publishing: meeting(undefined, { tab: 'Publishing' }),
   'meetings-with-a-transcript': desk((page) =>
     page.getByRole('tab', { name: 'With a transcript' }).click(),

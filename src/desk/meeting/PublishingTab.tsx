@@ -16,12 +16,8 @@ export function PublishingTab(props: OpenMeetingProps): ReactElement {
       <OnTheCouncilsPlayer {...props} />
       {hasRecording && isOnAir === false && (
         <>
-          <MeetingYouTubeSection
-            council={council}
-            meetingId={id}
-            onCheckSession={() => onCheckSession(null)}
-          />
-          <DownloadSection council={council} meetingId={id} onCheckSession={onCheckSession} />
+          <MeetingYouTubeSection {...{ council, onCheckSession }} meetingId={id} />
+          <DownloadSection {...{ council, onCheckSession }} meetingId={id} />
         </>
       )}
       {hasRecording && isOnAir === true && (

@@ -35,7 +35,7 @@ import {
 export type MeetingYouTubeSectionProps = {
   council: string;
   meetingId: number;
-  onCheckSession: () => void;
+  onCheckSession: (note: string | null) => void;
 };
 
 /** The meeting's recording on the council's YouTube channel. */
@@ -48,7 +48,7 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
         meetingId,
         tokenOrNotAccepted,
         vorbels: youTube,
-        checkSession: onCheckSession,
+        checkSession: () => onCheckSession(null),
         timers: pageTimers,
         monotonicNow: () => performance.now(),
       }),

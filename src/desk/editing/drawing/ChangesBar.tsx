@@ -5,6 +5,7 @@ import { peakBars, type Waveform } from '../../../vorbels/peaks.ts';
 import { BAR_WIDTH, keptLength, placeOnTheBar, type Span } from './changesDrawn.ts';
 import { followThePosition } from './followPlayer.ts';
 import { waveformPath } from './waveformPath.ts';
+import './changes.css';
 
 /** In the time of the version in use. */
 export type ChangesBarProps = {

@@ -11,7 +11,6 @@ import { EditingStatus } from './EditingStatus.tsx';
 import { OtherActions } from './OtherActions.tsx';
 import type { OpenEditorProps } from './openEditor.ts';
 import { PausesFound } from './PausesFound.tsx';
-import '../../recordingEditor.css';
 import './editingTools.css';
 
 export function EditingTools(props: OpenEditorProps): ReactElement {

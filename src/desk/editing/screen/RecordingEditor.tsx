@@ -64,7 +64,7 @@ export type RecordingEditorProps = {
   meeting: Meeting;
   /** A new version or a split is in use, or an earlier version was put back. */
   onChanged: () => void;
-  onCheckSession: (notice: string | null) => void;
+  onCheckSession: (note: string | null) => void;
   inline: InlineEditor;
 };
 

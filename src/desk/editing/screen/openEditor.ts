@@ -11,5 +11,5 @@ export type OpenEditorProps = {
   state: RecordingEditorState;
   recording: AvailableRecording;
   video: HTMLMediaElement | null;
-  onCheckSession: (notice: string | null) => void;
+  onCheckSession: (note: string | null) => void;
 };
