@@ -2,7 +2,6 @@
  * The broadcast controller on a bench: a capture and a vorbels that do as they would in a meeting,
  * unless a test says otherwise, on a clock that the test holds. `said` is all that they were asked.
  */
-import { onTestFinished, vi } from 'vitest';
 import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
 import type { Recording } from '../protocol/finishProtocol.ts';
 import {
@@ -20,7 +19,7 @@ import type {
 import type { DeviceCapture, DeviceCaptureStatus } from '../src/capture/deviceCapture.ts';
 import type { CtrlState } from '../src/vorbels/ctrlState.ts';
 import type { WindowMeeting } from '../src/vorbels/windowMeeting.ts';
-import { createHandTimers } from './handTimers.ts';
+import { createHandTimers, type HandTimers } from './handTimers.ts';
 
 export const COUNCIL = 'northwick';
 export const PLANNING: WindowMeeting = {
@@ -50,6 +49,9 @@ export type BroadcastBench = {
   recordings: Recording[];
   capture: DeviceCapture;
   vorbels: BroadcastCalls;
+  timers: HandTimers;
+  /** Another controller takes over, as after each check of the session. */
+  signInAgain(): Promise<void>;
   status(change: Partial<DeviceCaptureStatus>): Promise<void>;
   recordingsChanged(): Promise<void>;
   wake(): Promise<void>;
@@ -218,6 +220,12 @@ export async function startBroadcastBench(
     recordings: settings.recordings ?? [],
     capture,
     vorbels,
+    timers,
+    async signInAgain() {
+      bench.controller.end();
+      bench.controller = newController();
+      await settled();
+    },
     async status(change) {
       is(change);
       await settled();
@@ -244,25 +252,26 @@ export async function startBroadcastBench(
   };
   const given: GivenByTheShell = {
     checkSession: (notice) => void sessionChecks.push(notice),
-    stopAsked: { asked: false, forget: vi.fn() },
+    stopAsked: { asked: false, forget: () => {} },
     person: { person: 3, name: 'Ann' },
     ...settings.given,
   };
-  bench.controller = createBroadcastController(
-    {
-      council: COUNCIL,
-      capture,
-      deviceKind: 'computer',
-      vorbels,
-      memory,
-      timers,
-      now: () => NOW + now,
-      monotonicNow: () => now,
-      onActive: () => () => {},
-    },
-    given,
-  );
-  onTestFinished(() => bench.controller.end());
+  const newController = () =>
+    createBroadcastController(
+      {
+        council: COUNCIL,
+        capture,
+        deviceKind: 'computer',
+        vorbels,
+        memory,
+        timers,
+        now: () => NOW + now,
+        monotonicNow: () => now,
+        onActive: () => () => {},
+      },
+      given,
+    );
+  bench.controller = newController();
   await settled();
   return bench;
 }

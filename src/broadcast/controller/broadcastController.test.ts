@@ -5,6 +5,7 @@ import {
   PLANNING,
   startBroadcastBench,
   unfinishedRecording,
+  type BroadcastBench,
 } from '../../../testing/broadcastBench.ts';
 import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 
@@ -81,6 +82,30 @@ test('a Stop during a slow start ends the sound at once, and vorbels gets one st
     problem: null,
     after: { shows: 'stopped' },
   });
+});
+
+test.each<[string, (bench: BroadcastBench) => unknown, string[]]>([
+  [
+    'ended by itself',
+    (bench) => bench.status({ phase: 'idle', ended: 'refused' }),
+    ['POST unprepare'],
+  ],
+  ['is being stopped', ({ controller }) => controller.actions.stop(), []],
+])('vorbels starts nothing that this device %s', async (_, happens, then) => {
+  const bench = await startBroadcastBench();
+  const { controller, said, capture } = bench;
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  said.length = 0;
+  capture.startAsked = async () => void happens(bench);
+  // It takes its time to answer.
+  capture.stop = () => bench.status({});
+  controller.actions.start();
+  await bench.pass(1000);
+  expect(said.filter((what) => what.startsWith('POST'))).toEqual(then);
+  controller.actions.start();
+  await bench.settled();
+  expect(said.filter((what) => what.startsWith('POST'))).toEqual(then);
 });
 
 test('a stop that vorbels does not take is said, and never shown as confirmed', async () => {
@@ -263,6 +288,28 @@ test('nothing is published while the question waits, and its answers do as they 
   }
 });
 
+test('an answer waits for what is looked up in the background, and a question for its answer', async () => {
+  const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
+  const bench = await startBroadcastBench({ row: LIVE });
+  const { readCtrlState } = bench.vorbels;
+  const answer = Promise.withResolvers<void>();
+  bench.vorbels.readCtrlState = (council) => answer.promise.then(() => readCtrlState(council));
+  await bench.status(status);
+  await bench.status({ answerWanted: ANSWER_WANTED });
+  answer.resolve();
+  await bench.settled();
+  expect(bench.said).toEqual([]);
+
+  const look = Promise.withResolvers<void>();
+  bench.vorbels.readCtrlState = (council) => look.promise.then(() => readCtrlState(council));
+  await bench.status({ recording: 'r2' });
+  bench.controller.actions.carryOnAfterTheQuestion();
+  expect(bench.controller.state().busy).toBe('carryingOn');
+  look.resolve();
+  await bench.settled();
+  expect(bench.said).toEqual(['capture carryOnAfterTheQuestion']);
+});
+
 test('a broadcast that comes back with a question asks it, and nothing else', async () => {
   const bench = await startBroadcastBench({ row: LIVE });
   bench.capture.resume = (recording) =>
@@ -309,6 +356,23 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
   bench.controller.actions.endThePause();
   await bench.settled();
   expect(bench.said.slice(2)).toEqual(['POST resume', 'capture endThePause false']);
+});
+
+test('a Resume pressed after a Stop takes nothing back', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { controller, vorbels } = bench;
+  const { pauseMeetingSaid } = vorbels;
+  const answer = Promise.withResolvers<void>();
+  vorbels.pauseMeetingSaid = (...given) => answer.promise.then(() => pauseMeetingSaid(...given));
+  vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
+  controller.actions.pause();
+  await bench.settled();
+  controller.actions.stop();
+  await bench.settled();
+  controller.actions.endThePause();
+  answer.resolve();
+  await bench.settled();
+  expect(controller.state().problem).toMatch(/could not be told the meeting is over/);
 });
 
 test('an older reading never undoes a change of the switch', async () => {

@@ -23,11 +23,11 @@ import {
 } from './carryingOn.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
-import { newHeld, type BroadcastControllerState } from './controllerState.ts';
+import { newHeld, type BroadcastControllerState, type BroadcastStep } from './controllerState.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './deciding.ts';
 import { goLive } from './goingLive.ts';
 import { testTheNetwork } from './networkTest.ts';
-import { endThePause, forgetThePause, pause, resume, tellVorbelsOfThePause } from './pausing.ts';
+import { endThePause, forgetThePause, pause, tellVorbelsOfThePause } from './pausing.ts';
 import {
   cancelAfterASleep,
   cancelTheBroadcast,
@@ -47,6 +47,7 @@ import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
 import { isLowOnAir, tellOfTheSilence } from './silenceAlert.ts';
 import { createStatusIntake } from './statusIntake.ts';
+import { press } from './steps.ts';
 import {
   endTheCaptureKeepingItPrepared,
   finishTheStop,
@@ -226,35 +227,40 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
   const { held, parts, changed } = controller;
   const { capture } = parts;
   const lostMeeting = () => (held.decision.do === 'ask' ? held.decision.recording : null);
+  const pressed = (name: BroadcastStep, begin: () => Promise<void>) =>
+    press(controller, name, begin);
   return {
     refresh: () => void refreshTheMeetings(controller),
-    broadcast: (meeting) => void prepareTheMeeting(controller, meeting, { takeOver: false }),
+    broadcast: (meeting) =>
+      pressed('preparing', () => prepareTheMeeting(controller, meeting, { takeOver: false })),
     carryOn() {
       const meeting = held.askingAbout;
-      if (meeting !== null) void prepareTheMeeting(controller, meeting, { takeOver: true });
+      if (meeting === null) return;
+      pressed('preparing', () => prepareTheMeeting(controller, meeting, { takeOver: true }));
     },
     leaveIt() {
       held.askingAbout = null;
       changed();
     },
-    cancel: () => void cancelTheBroadcast(controller),
-    start: () => void goLive(controller),
+    cancel: () => pressed('cancelling', () => cancelTheBroadcast(controller)),
+    start: () => pressed('starting', () => goLive(controller)),
     stop: () => void stop(controller, false),
     stopLeavingOutTheUnconfirmed: () => void stop(controller, true),
-    stopElsewhere: () => void stopElsewhere(controller),
+    stopElsewhere: () => pressed('stoppingElsewhere', () => stopElsewhere(controller)),
     carryOnLost() {
       const { step } = held;
       if (step?.name === 'carryingOn' && step.quiet) {
         step.quiet = false;
         changed();
       } else {
-        void carryOnTheBroadcast(controller, lostMeeting(), false);
+        pressed('carryingOn', () => carryOnTheBroadcast(controller, lostMeeting(), false));
       }
     },
-    lostMeetingIsOver: () => void lostMeetingIsOver(controller, lostMeeting()),
-    carryOnAfterTheQuestion: () => void carryOnAfterTheQuestion(controller),
-    theMeetingIsOver: () => void theMeetingIsOver(controller),
-    startTheCaptureAgain: () => void startTheCaptureAgain(controller),
+    lostMeetingIsOver: () =>
+      pressed('endingLost', () => lostMeetingIsOver(controller, lostMeeting())),
+    carryOnAfterTheQuestion: () => pressed('carryingOn', () => carryOnAfterTheQuestion(controller)),
+    theMeetingIsOver: () => pressed('endingLost', () => theMeetingIsOver(controller)),
+    startTheCaptureAgain: () => pressed('startingAgain', () => startTheCaptureAgain(controller)),
     stopNotWanted: () => held.given.stopAsked.forget(),
     chooseInput: (input) => ignoringFailure(capture?.chooseInput(input)),
     chooseFormat: (format) => chooseFormat(controller, format),
@@ -263,8 +269,11 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     setTranscription: (on) => void setTranscription(controller, on),
     readTheSwitchesAgain: () => readTheSwitches(controller, true),
     readTheSwitchesQuietly: () => readTheSwitches(controller, false),
-    pause: () => void pause(controller),
-    endThePause: () => endThePause(controller),
+    pause: () => pressed('pausing', () => pause(controller)),
+    endThePause() {
+      held.pauseToTell = false;
+      pressed('endingThePause', () => endThePause(controller));
+    },
     holdMute: () => ignoringFailure(capture?.holdMute()),
     letGoOfMute: () => ignoringFailure(capture?.letGoOfMute()),
     async setAdjournmentSound(on) {
@@ -325,10 +334,11 @@ function watchesOf(controller: Controller): Watch[] {
       begin: () => finishTheStop(controller),
     },
     {
-      key: () => betweenSteps(held.endOfThePauseQueued),
+      key: () => betweenSteps(held.pressed !== null),
       begin() {
-        held.endOfThePauseQueued = false;
-        void resume(controller);
+        const { pressed } = held;
+        held.pressed = null;
+        void pressed?.begin();
       },
     },
     {

@@ -30,9 +30,7 @@ import {
   tokenOrSignedOut,
 } from './reading.ts';
 import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
-import { isBusyOrHasEnded, withWaiter } from './theCapture.ts';
-
-const IDLE_AFTER_GIVING_UP_WITHIN_MILLISECONDS = 3000;
+import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 
 /** Null for the recording that the capture already resumes. */
 export function carryOnTheBroadcast(
@@ -51,14 +49,15 @@ export function carryOnTheBroadcast(
       const { meetingId, meetingTitle, recording: resumed } = held.status;
       if (!isOursAnd(controller, held.status, 'resuming')) return;
       held.lastDecisionDone = `carryOn ${resumed ?? ''}`;
-      // The capture connects nothing until the officer has answered.
-      if (held.status.answerWanted !== null) return;
-      /** Another recording, or a Stop, may have come meanwhile. */
+      /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
+      const mayGoOn = () =>
+        isStillResumed(controller, resumed) && held.status.answerWanted === null;
+      if (!mayGoOn()) return;
       const stillResumed = async <Value>(work: Promise<Value>): Promise<Value> => {
         try {
           return await inStep(controller, step, work);
         } finally {
-          if (!isStillResumed(controller, resumed)) endQuietly();
+          if (!mayGoOn()) endQuietly();
         }
       };
       try {
@@ -225,10 +224,10 @@ async function resumeTheRecording(
       await inStep(controller, step, refusedInWords(asked));
     }
     tried(controller, id);
-    const status = await waiter.within(
+    const shown = waiter.within(
       waitsForIt ? leftOfAnEarlierAsk : CAPTURE_ANSWERS_WITHIN_MILLISECONDS,
     );
-    if (waiter.isGivenUp() || step.interrupted) endQuietly();
+    const status = await inStep(controller, step, shown);
     if (status === null) {
       held.lastDecisionDone = '';
       if (waitsForIt && memory.startAskedBeforeSignIn === null) {
@@ -261,21 +260,13 @@ async function giveUpWhatIsNoLongerLive(
 
 async function giveUpTheResume(controller: Controller): Promise<void> {
   const { held, parts } = controller;
-  await withWaiter(
-    controller,
-    ({ phase }) => phase === 'idle',
-    async (waiter) => {
-      held.stopExpected = true;
-      try {
-        await parts.capture?.giveUp().catch(() => {});
-        if (held.status.phase === 'idle') return;
-        const status = await waiter.within(IDLE_AFTER_GIVING_UP_WITHIN_MILLISECONDS);
-        if (status === null) throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
-      } finally {
-        held.stopExpected = false;
-      }
-    },
-  );
+  held.stopExpected = true;
+  try {
+    await parts.capture?.giveUp().catch(() => {});
+    if (!(await becomesIdle(controller))) throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
+  } finally {
+    held.stopExpected = false;
+  }
 }
 
 /** Gives why the capture would not take it as over, or null. */

@@ -37,6 +37,8 @@ export type StepUnderWay = {
   readonly name: BroadcastStep;
   /** A retry or a check in the background, which the page doesn't show. */
   quiet: boolean;
+  /** A Stop pressed meanwhile, until the capture has answered it: the step goes no further before. */
+  stopping: Promise<void> | null;
   /** By a Stop: it ends after its present wait, without touching anything more. */
   interrupted: boolean;
 };
@@ -147,7 +149,7 @@ export type Held = {
   mayBeStartedAgain: boolean;
   /** Asked for here, so that its end is no surprise. */
   stopExpected: boolean;
-  /** Taken by the capture, which isn't idle yet; or being told to it. */
+  /** Taken by the capture, which isn't idle yet. */
   stopPressed: boolean;
   waiter: StatusWaiter | null;
   format: CaptureFormat;
@@ -156,6 +158,8 @@ export type Held = {
   // The step.
   step: StepUnderWay | null;
   stepsEnded: number;
+  /** The step that the officer pressed, while it waits for another to end. */
+  pressed: { name: BroadcastStep; begin(): Promise<void> } | null;
   stopAfterTheStep: StopToShow | null;
   problem: string | null;
 
@@ -206,7 +210,6 @@ export type Held = {
   /** vorbels has not been told of the pause yet. */
   pauseToTell: boolean;
   pauseNotSeen: boolean;
-  endOfThePauseQueued: boolean;
   /** The meeting of a capture that went live already paused. */
   wentLivePaused: number | null;
 
@@ -256,6 +259,7 @@ export function newHeld(given: GivenByTheShell): Held {
 
     step: null,
     stepsEnded: 0,
+    pressed: null,
     stopAfterTheStep: null,
     problem: null,
 
@@ -293,7 +297,6 @@ export function newHeld(given: GivenByTheShell): Held {
     resumeOffered: true,
     pauseToTell: false,
     pauseNotSeen: false,
-    endOfThePauseQueued: false,
     wentLivePaused: null,
 
     publicBroadcast: SWITCH_NOT_READ,

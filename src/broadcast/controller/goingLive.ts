@@ -5,7 +5,7 @@ import {
   MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER,
   MESSAGE_NOT_REACHED_TO_START,
 } from '../words/steps.ts';
-import type { Controller } from './controller.ts';
+import { isOursAnd, type Controller } from './controller.ts';
 import { isNoAnswer, OfficerRefusal, refusedInWords } from './failures.ts';
 import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from './reading.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
@@ -14,7 +14,8 @@ import { stopTheCapture } from './theCapture.ts';
 export function goLive(controller: Controller): Promise<void> {
   const { held, parts } = controller;
   const { capture, council, vorbels } = parts;
-  if (capture === null || isATestUnderWay(controller)) return Promise.resolve();
+  const isReady = isOursAnd(controller, held.status, 'prepared') && !held.stopPressed;
+  if (capture === null || !isReady || isATestUnderWay(controller)) return Promise.resolve();
   const inWords = <Value>(work: Promise<Value>) =>
     capture.refusalsAreForTheOfficer ? refusedInWords(work) : work;
 
@@ -29,6 +30,11 @@ export function goLive(controller: Controller): Promise<void> {
       // Should the answer of vorbels be lost, the capture sees for itself that the meeting started.
       await inStep(controller, step, inWords(capture.startAsked()));
       if (isATestUnderWay(controller)) return;
+      if (!isOursAnd(controller, held.status, 'prepared')) {
+        // It ended by itself, and said why: vorbels must not begin without it. Or it is live already.
+        await unprepareIfPrepared(controller, meetingId).catch(() => {});
+        return;
+      }
       const started = vorbels.startMeeting(token, council, meetingId, { video: false });
       const { reachesListeners } = await inStep(controller, step, started);
       held.listenersCannotHear = !reachesListeners;

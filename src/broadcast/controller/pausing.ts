@@ -17,10 +17,10 @@ import {
   MESSAGE_STARTED_AGAIN_AS_NEW,
   MESSAGE_STILL_PAUSED,
 } from '../words/pausing.ts';
-import { isOurs, isOursAnd, type Controller } from './controller.ts';
+import { isOursAnd, type Controller } from './controller.ts';
 import type { StepUnderWay } from './controllerState.ts';
 import { readTheRow, tokenOrSignedOut } from './reading.ts';
-import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
+import { inStep, isAStepOver, runStep } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
 
 const PAUSED_WITHIN_MILLISECONDS = 3000;
@@ -39,14 +39,15 @@ export function pause(controller: Controller): Promise<void> {
       ({ paused }) => paused,
       async (waiter) => {
         try {
-          await capture.pause();
+          await inStep(controller, step, capture.pause());
         } catch (failure) {
+          if (isAStepOver(failure)) throw failure;
           held.pauseLine = refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE);
           return false;
         }
         if (held.status.paused) return true;
-        const status = await waiter.within(PAUSED_WITHIN_MILLISECONDS);
-        if (waiter.isGivenUp() || step.interrupted) endQuietly();
+        const shown = waiter.within(PAUSED_WITHIN_MILLISECONDS);
+        const status = await inStep(controller, step, shown);
         if (status === null) held.pauseLine = MESSAGE_DID_NOT_PAUSE;
         return status !== null;
       },
@@ -68,24 +69,12 @@ export function tellVorbelsOfThePause(
     async (step) => {
       const { paused, meetingId } = held.status;
       const isStillPaused = paused && isOursAnd(controller, held.status, 'live');
-      if (!isStillPaused || held.endOfThePauseQueued || held.stopPressed) return;
+      if (!isStillPaused || isResumePressed(controller) || held.stopPressed) return;
       if (how.meetingId !== undefined && how.meetingId !== meetingId) return;
       await tellOfThePause(controller, step, meetingId);
     },
     { quiet: how.quiet },
   );
-}
-
-/** Pressed while the pause is still being told, it waits for that step. */
-export function endThePause(controller: Controller): void {
-  const { held } = controller;
-  held.pauseToTell = false;
-  if (held.step?.name === 'pausing') {
-    held.endOfThePauseQueued = true;
-    controller.changed();
-  } else {
-    void resume(controller);
-  }
 }
 
 export function forgetThePause({ held }: Controller): void {
@@ -95,13 +84,12 @@ export function forgetThePause({ held }: Controller): void {
   held.pauseNotSeen = false;
 }
 
-export function resume(controller: Controller): Promise<void> {
+export function endThePause(controller: Controller): Promise<void> {
   const { held, parts } = controller;
   const { capture, council, vorbels } = parts;
-  if (capture === null) return Promise.resolve();
+  if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
     held.pauseToTell = false;
-    if (!isOurs(controller)) return;
     const { meetingId } = held.status;
     const row = await stillPausedUnless(controller, step, async () => {
       const token = await inStep(controller, step, tokenOrSignedOut(controller));
@@ -140,7 +128,7 @@ async function tellOfThePause(
     held.pauseToTell = false;
   } catch (failure) {
     if (isAStepOver(failure) || isSessionLost(failure)) throw failure;
-    held.pauseToTell = !isNotKnown(failure) && !held.endOfThePauseQueued;
+    held.pauseToTell = !isNotKnown(failure) && !isResumePressed(controller);
     held.pauseLine = isNotKnown(failure)
       ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
       : MESSAGE_PAUSE_NOT_TOLD;
@@ -155,7 +143,7 @@ async function tellItOnce(
   const { held, parts } = controller;
   const token = await inStep(controller, step, tokenOrSignedOut(controller));
   const row = await inStep(controller, step, readTheRow(controller));
-  if (held.endOfThePauseQueued) return;
+  if (isResumePressed(controller)) return;
   if (!isLiveFor(row, meetingId)) {
     isNoLongerLive(controller, row);
     return;
@@ -209,6 +197,11 @@ async function theCaptureEndsThePause(
 function refusalFor({ parts }: Controller, failure: unknown, otherwise: string): string {
   const said = failure instanceof Error ? failure.message : '';
   return (parts.capture?.refusalsAreForTheOfficer && said) || otherwise;
+}
+
+/** The pause is about to end, and vorbels need not be told of it any more. */
+function isResumePressed({ held }: Controller): boolean {
+  return held.pressed?.name === 'endingThePause';
 }
 
 function isNotKnown(failure: unknown): boolean {

@@ -25,9 +25,15 @@ import {
   refusedInWords,
 } from './failures.ts';
 import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from './reading.ts';
-import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
+import { inStep, isAStepOver, runStep } from './steps.ts';
 import { showTheSwitchesOf } from './switches.ts';
-import { isBusyOrHasEnded, stopTheCapture, withWaiter } from './theCapture.ts';
+import {
+  becomesIdle,
+  isBusyOrHasEnded,
+  stopTheCapture,
+  withWaiter,
+  type HowToStop,
+} from './theCapture.ts';
 
 const BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS = 3000;
 export const CAPTURE_ANSWERS_WITHIN_MILLISECONDS = 30_000;
@@ -86,9 +92,15 @@ export function chooseFormat(controller: Controller, format: CaptureFormat): voi
 export function cancelTheBroadcast(controller: Controller): Promise<void> {
   return runStep(controller, 'cancelling', async () => {
     const { meetingId } = controller.held.status;
-    await stopTheCapture(controller);
+    await endThePrepared(controller);
     await unprepareIfPrepared(controller, meetingId);
   });
+}
+
+/** Until it has ended the page shows it as prepared, and nobody may take it live any more. */
+export async function endThePrepared(controller: Controller, how?: HowToStop): Promise<void> {
+  await stopTheCapture(controller, how);
+  await becomesIdle(controller);
 }
 
 /** Another meeting may go on air from elsewhere while this one waits to. */
@@ -102,7 +114,7 @@ export async function lookWhetherAnotherIsOnAir(controller: Controller): Promise
     isOursAnd(controller, held.status, 'prepared') && held.status.meetingId === meetingId;
   if (!live || live === meetingId || !isStillPrepared) return;
   await runStep(controller, 'cancelling', async () => {
-    await stopTheCapture(controller, { askedFrom: 'appItself' });
+    await endThePrepared(controller, { askedFrom: 'appItself' });
     throw new OfficerRefusal(stoppedGettingReadyText(meetingTitle));
   });
 }
@@ -112,7 +124,7 @@ export function cancelAfterASleep(controller: Controller): Promise<void> {
   return runStep(controller, 'cancelling', async () => {
     const { meetingId } = held.status;
     if (held.status.phase === 'prepared') {
-      await stopTheCapture(controller, { askedFrom: 'appItself' });
+      await endThePrepared(controller, { askedFrom: 'appItself' });
     }
     await unprepareIfPrepared(controller, meetingId).catch(() => {});
     throw new OfficerRefusal(MESSAGE_SLEPT_BEFORE_START);
@@ -182,8 +194,8 @@ async function prepareTheCapture(
       ...(isDefault ? {} : { channels, bitRate }),
     });
     await inStep(controller, step, refusedInWords(asked));
-    const status = await waiter.within(CAPTURE_ANSWERS_WITHIN_MILLISECONDS);
-    if (waiter.isGivenUp()) endQuietly();
+    const shown = waiter.within(CAPTURE_ANSWERS_WITHIN_MILLISECONDS);
+    const status = await inStep(controller, step, shown);
     if (status === null) {
       // It must not begin in the background once the officer was told that it did not.
       await stopTheCapture(controller, { askedFrom: 'appItself' }).catch(() => {});

@@ -59,7 +59,8 @@ export function shownState(controller: Controller): BroadcastControllerState {
 }
 
 function busyWith({ held }: Controller): BroadcastStep | null {
-  if (held.stopAfterTheStep !== null || held.stopPressed) return 'stopping';
-  if (held.endOfThePauseQueued) return 'endingThePause';
+  const isBeingStopped = held.stopPressed || held.step?.stopping;
+  if (isBeingStopped || held.stopAfterTheStep !== null) return 'stopping';
+  if (held.pressed !== null) return held.pressed.name;
   return held.step === null || held.step.quiet ? null : held.step.name;
 }

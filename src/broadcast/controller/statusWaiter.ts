@@ -8,7 +8,6 @@ export type StatusWaiter = {
   /** The status, or null when none came in time or it was given up. */
   within(milliseconds: number): Promise<DeviceCaptureStatus | null>;
   giveUp(): void;
-  isGivenUp(): boolean;
 };
 
 export function createStatusWaiter(
@@ -19,7 +18,6 @@ export function createStatusWaiter(
   const settled = new Promise<DeviceCaptureStatus | null>((resolve) => {
     settle = resolve;
   });
-  let isGivenUp = false;
   return {
     take(status) {
       if (accepts(status)) settle?.(status);
@@ -30,10 +28,6 @@ export function createStatusWaiter(
       cancel();
       return status;
     },
-    giveUp() {
-      isGivenUp = true;
-      settle?.(null);
-    },
-    isGivenUp: () => isGivenUp,
+    giveUp: () => settle?.(null),
   };
 }

@@ -26,7 +26,7 @@ export async function runStep(
 ): Promise<void> {
   const { held, parts } = controller;
   if (held.step !== null || held.ended) return;
-  const step: StepUnderWay = { name, quiet, interrupted: false };
+  const step: StepUnderWay = { name, quiet, stopping: null, interrupted: false };
   held.step = step;
   if (!quiet) {
     held.problem = null;
@@ -38,6 +38,7 @@ export async function runStep(
   } catch (failure) {
     if (!(failure instanceof StepIsOver)) tellTheFailure(controller, failure);
   }
+  await step.stopping;
   held.step = null;
   held.stepsEnded += 1;
   if (name === 'stopping' || name === 'cancelling') {
@@ -45,6 +46,26 @@ export async function runStep(
   }
   if (readTheRowAfter) readTheRowQuietly(controller);
   controller.changed();
+}
+
+/**
+ * Begins what the officer pressed. A press is never lost on something that only runs in the background:
+ * it waits for that, as a Resume does for a pause of which vorbels is still being told.
+ */
+export function press(
+  controller: Controller,
+  name: BroadcastStep,
+  begin: () => Promise<void>,
+): void {
+  const { held, changed } = controller;
+  const { step } = held;
+  if (step?.quiet || (step?.name === 'pausing' && name === 'endingThePause')) {
+    // After a Stop, nothing else was meant any more.
+    held.pressed = step.interrupted ? null : { name, begin };
+    changed();
+  } else {
+    void begin();
+  }
 }
 
 /**
@@ -59,6 +80,7 @@ export async function inStep<Value>(
   try {
     return await work;
   } finally {
+    await step.stopping;
     if (held.ended || step.interrupted) endQuietly();
   }
 }

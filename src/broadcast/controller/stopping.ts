@@ -6,7 +6,7 @@ import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../words/c
 import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../words/stopping.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, type Controller } from './controller.ts';
-import type { BroadcastStep, StopToShow } from './controllerState.ts';
+import type { BroadcastStep, StepUnderWay, StopToShow } from './controllerState.ts';
 import { recordingStoppedHereFor } from './decisions/decideOnTheRecordings.ts';
 import { messageOf, OfficerRefusal, refusedInWords, StopNotToldError } from './failures.ts';
 import {
@@ -16,6 +16,7 @@ import {
   tokenOrSignedOut,
   unprepareIfPrepared,
 } from './reading.ts';
+import { endThePrepared } from './preparing.ts';
 import { runStep } from './steps.ts';
 import { stopTheCapture } from './theCapture.ts';
 
@@ -28,7 +29,8 @@ const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
 
 export async function stop(controller: Controller, leaveOutTheUnconfirmed: boolean): Promise<void> {
   const { held } = controller;
-  if (held.stopPressed || held.status.phase === 'idle') return;
+  const { step } = held;
+  if (held.stopPressed || step?.stopping || held.status.phase === 'idle') return;
   held.pauseToTell = false;
   const { meetingId, meetingTitle, council, recording, phase } = held.status;
   const stopped: StopToShow = { meetingId, meetingTitle, council, recording };
@@ -36,16 +38,16 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
 
   if (phase === 'recordingOnly') {
     const stopIt = () => stopRecordingOnly(controller, stopped, askedFrom);
-    if (held.step === null) {
+    if (step === null) {
       await runStep(controller, 'stopping', stopIt);
       return;
     }
-    await besidesAStep(controller, stopIt);
+    await besidesAStep(controller, step, stopIt);
     // Whoever asked for the stop, to quit afterwards, waits to hear that the page is done with it.
     ignoringFailure(controller.parts.capture?.stopFinished?.());
     return;
   }
-  if (held.step === null) {
+  if (step === null) {
     await runStep(controller, 'stopping', async () => {
       await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
       theCaptureTookTheStop(controller, recording);
@@ -53,11 +55,11 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
     });
     return;
   }
-  if (!A_STOP_MAY_INTERRUPT.includes(held.step.name)) return;
-  await besidesAStep(controller, async () => {
+  if (!step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
+  await besidesAStep(controller, step, async () => {
     await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
-    if (held.step !== null) held.step.interrupted = true;
-    held.endOfThePauseQueued = false;
+    step.interrupted = true;
+    held.pressed = null;
     held.pauseToTell = false;
     theCaptureTookTheStop(controller, recording);
     held.stopAfterTheStep = stopped;
@@ -93,7 +95,7 @@ export async function endTheCaptureKeepingItPrepared(controller: Controller): Pr
   let isStopped = false;
   await runStep(controller, 'handingOver', async () => {
     if (controller.held.status.phase !== 'prepared') return;
-    await stopTheCapture(controller);
+    await endThePrepared(controller);
     isStopped = true;
   });
   return isStopped;
@@ -125,16 +127,17 @@ function stopAskedFrom(controller: Controller): StopAskedFrom {
 }
 
 /** The sound ends at once, whatever step is waiting for vorbels. */
-async function besidesAStep(controller: Controller, work: () => Promise<void>): Promise<void> {
-  const { held } = controller;
-  held.stopPressed = true;
+async function besidesAStep(
+  controller: Controller,
+  step: StepUnderWay,
+  stopIt: () => Promise<void>,
+): Promise<void> {
+  step.stopping = stopIt().catch((failure: unknown) => {
+    controller.held.problem = messageOf(failure);
+  });
   controller.changed();
-  try {
-    await work();
-  } catch (failure) {
-    held.stopPressed = false;
-    held.problem = messageOf(failure);
-  }
+  await step.stopping;
+  step.stopping = null;
   controller.changed();
 }
 

@@ -6,6 +6,8 @@ import type { Controller } from './controller.ts';
 import { OfficerRefusal } from './failures.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 
+const IDLE_WITHIN_MILLISECONDS = 3000;
+
 export type HowToStop = { leaveOutTheUnconfirmed?: boolean; askedFrom?: StopAskedFrom };
 
 export async function stopTheCapture(
@@ -21,6 +23,15 @@ export async function stopTheCapture(
   }
 }
 
+/** It takes a moment to end. False when it takes too long. */
+export async function becomesIdle(controller: Controller): Promise<boolean> {
+  if (isIdle(controller.held.status)) return true;
+  const shown = await withWaiter(controller, isIdle, (waiter) =>
+    waiter.within(IDLE_WITHIN_MILLISECONDS),
+  );
+  return shown !== null;
+}
+
 /** Whatever waits in a step for the capture: every status is offered to it until it is done. */
 export async function withWaiter<Value>(
   { held, parts }: Controller,
@@ -34,6 +45,10 @@ export async function withWaiter<Value>(
   } finally {
     if (held.waiter === waiter) held.waiter = null;
   }
+}
+
+function isIdle({ phase }: DeviceCaptureStatus): boolean {
+  return phase === 'idle';
 }
 
 export function isBusyOrHasEnded({ phase, ended }: DeviceCaptureStatus): boolean {

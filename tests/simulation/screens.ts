@@ -1,0 +1,210 @@
+/**
+ * An evening at the Broadcast page, led by a seed: the real broadcast controller, with an officer who
+ * presses too early, too late and twice, over a capture that is slow, sleeps and is lost, and a vorbels
+ * that answers late, in vain or not at all, and knows other devices too. `screens/promises.ts` has what
+ * must hold all the while; and once everything works again, so does the page.
+ */
+import { setImmediate } from 'node:timers/promises';
+import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/ctrlState.ts';
+import { VorbelsError } from '../../src/vorbels/vorbelsError.ts';
+import { startBroadcastBench, type BroadcastBench } from '../../testing/broadcastBench.ts';
+import { createRandom, type Random } from '../../testing/random.ts';
+import { createOfficer } from './screens/officer.ts';
+import { createPromises } from './screens/promises.ts';
+import { createSimulatedDevice, type Faring } from './screens/simulatedDevice.ts';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const A_MEETING_ELSEWHERE = 9;
+/** A call that is never answered fails after these. */
+const CAPTURE_ANSWERS_WITHIN = 10 * SECOND;
+const VORBELS_ANSWERS_WITHIN = 20 * SECOND;
+const ENDINGS_AT_MOST = 20;
+const LINES_SHOWN = 120;
+
+export async function simulate(seed: number, show?: (line: string) => void): Promise<void> {
+  const life = createLife(createRandom(seed), await startBroadcastBench(), show);
+  const unexpected = (error: unknown) => life.broken(`no error goes unexpected: ${String(error)}`);
+  process.on('unhandledRejection', unexpected);
+  try {
+    await life.lead();
+  } finally {
+    process.off('unhandledRejection', unexpected);
+  }
+}
+
+type Life = {
+  broken(promise: string): void;
+  /** Throws once a promise is broken. */
+  lead(): Promise<void>;
+};
+
+function createLife(random: Random, bench: BroadcastBench, show = (_line: string) => {}): Life {
+  const { timers, vorbels } = bench;
+  const lines: string[] = [];
+  const brokenPromises = new Set<string>();
+  let now = 0;
+  let isWellNow = false;
+
+  function log(line: string): void {
+    const whole = `${(now / SECOND).toFixed(3)} ${line}`;
+    lines.push(whole);
+    show(whole);
+  }
+
+  function broken(promise: string): void {
+    log(`BROKEN: ${promise}`);
+    brokenPromises.add(promise);
+  }
+
+  const later = (milliseconds: number) =>
+    new Promise<void>((resolve) => void timers.after(milliseconds, resolve));
+  const goesWrong = (probability: number) => !isWellNow && random.chance(probability);
+  const promises = createPromises(bench, () => now, broken);
+
+  function faring(who: string, answersWithin: number, noAnswer: () => Error): Faring {
+    return (name, work) =>
+      async (...given) => {
+        if (!/^(read|current|recordings|isKnown)/.test(name)) {
+          log(`  ${who}: ${name} ${JSON.stringify(given.filter((one) => one !== 'token'))}`);
+        }
+        const { isDone, isAnswered } = promises.asked(name, given);
+        const slowly = isWellNow ? 50 : random.oneOf([0, 50, 500, 4 * SECOND]);
+        const isLost = async () => {
+          log(`  ${name} is not answered`);
+          await later(answersWithin);
+          return noAnswer();
+        };
+        await later(random.between(0, slowly));
+        if (goesWrong(0.04)) throw await isLost();
+        const answer = await work(...given);
+        isDone();
+        await later(random.between(0, slowly));
+        if (goesWrong(0.04)) throw await isLost();
+        isAnswered();
+        return answer;
+      };
+  }
+
+  const device = createSimulatedDevice({
+    bench,
+    random,
+    now: () => now,
+    log,
+    goesWrong,
+    faring: faring('the capture', CAPTURE_ANSWERS_WITHIN, () => new Error('It did not answer.')),
+  });
+  const officer = createOfficer(bench, random, device, promises, log, broken);
+
+  function letVorbelsFail(): void {
+    const { startMeeting, pauseMeetingSaid, resumeMeeting } = vorbels;
+    vorbels.pauseMeetingSaid = async (...given) =>
+      isLiveFor(bench.row, given[2]) ? pauseMeetingSaid(...given) : 'notRunning';
+    vorbels.resumeMeeting = async (...given) => {
+      if (isLiveFor(bench.row, given[2])) return resumeMeeting(...given);
+      return { said: 'startedAgain', ...(await startMeeting(...given, { video: false })) };
+    };
+    const fares = faring('vorbels', VORBELS_ANSWERS_WITHIN, () =>
+      random.chance(0.05)
+        ? new VorbelsError(401, 'Signed out')
+        : new VorbelsError(random.oneOf([null, 500, 503]), 'Trouble.'),
+    );
+    for (const [name, call] of Object.entries(vorbels)) {
+      if (name.includes('Address')) continue;
+      const work = call as (...given: unknown[]) => Promise<unknown>;
+      Object.assign(vorbels, { [name]: fares(name, work) });
+    }
+  }
+
+  function theCaptureIsSilent(): void {
+    device.isHeld(true);
+    timers.after(random.between(1, 40) * SECOND, () => device.isHeld(false));
+  }
+
+  function anotherDevice(): void {
+    if (isStreamingOrPaused(bench.row)) {
+      log('the meeting is stopped elsewhere');
+      bench.row = { ...bench.row, action: 'offline', meetingId: null };
+    } else {
+      log('another meeting is live elsewhere');
+      promises.startedElsewhere();
+      bench.row = { ...bench.row, action: 'streaming', meetingId: A_MEETING_ELSEWHERE };
+    }
+  }
+
+  async function pass(milliseconds: number): Promise<void> {
+    for (let left = milliseconds; left > 0;) {
+      const step = Math.min(left, random.between(20, 400));
+      left -= step;
+      now += step;
+      await bench.pass(step);
+      promises.look();
+      if (bench.sessionChecks.length > 0) {
+        log('the session is checked');
+        bench.sessionChecks.length = 0;
+        await bench.signInAgain();
+      }
+    }
+    if (brokenPromises.size === 0) return;
+    throw new Error([...brokenPromises, ...lines.slice(-LINES_SHOWN)].join('\n'));
+  }
+
+  function isOver(): boolean {
+    const isOnAir = device.status().phase !== 'idle' || isStreamingOrPaused(bench.row);
+    return !isOnAir && bench.recordings.every(({ over }) => over);
+  }
+
+  async function everythingComesToAnEnd(): Promise<void> {
+    for (let endings = 0; !isOver(); endings += 1) {
+      if (endings === ENDINGS_AT_MOST) broken('every broadcast comes to an end');
+      // What the device would not take as over is tried again by the next controller.
+      if (endings === ENDINGS_AT_MOST / 2) await bench.signInAgain();
+      officer.pressWhatEndsIt();
+      await pass(20 * SECOND);
+    }
+  }
+
+  function isNow(what: string, isSo: boolean): void {
+    if (!isSo) broken(`once everything works, a meeting ${what}`);
+  }
+
+  async function aMeetingGoesWell(): Promise<void> {
+    officer.broadcast();
+    await pass(10 * SECOND);
+    if (bench.controller.state().askingAbout !== null) officer.broadcast();
+    await pass(10 * SECOND);
+    isNow('is prepared', device.status().phase === 'prepared');
+    officer.goLive();
+    await pass(10 * SECOND);
+    const { meetingId, phase } = device.status();
+    isNow('goes live', phase === 'live' && isLiveFor(bench.row, meetingId));
+    officer.stop();
+    await pass(20 * SECOND);
+    const { after } = bench.controller.state();
+    const facts = after?.shows === 'stopped' ? Object.values(after.stopped) : [];
+    const confirmed = facts.filter((fact) => fact === 'confirmed');
+    isNow('is stopped, and all of it confirmed', confirmed.length === 4);
+    await pass(1);
+  }
+
+  return {
+    broken,
+    async lead() {
+      letVorbelsFail();
+      for (const until = random.between(1, 20) * MINUTE; now < until;) {
+        await pass(random.between(0, random.oneOf([SECOND, 10 * SECOND, MINUTE])));
+        if (random.chance(0.85)) officer.pressSomething();
+        else random.oneOf([device.isLost, device.sleeps, theCaptureIsSilent, anotherDevice])();
+      }
+      log('everything works again');
+      isWellNow = true;
+      device.isHeld(false);
+      await pass(MINUTE);
+      await everythingComesToAnEnd();
+      await aMeetingGoesWell();
+      // Unhandled failures are told between two turns of the event loop.
+      await setImmediate();
+      await pass(1);
+    },
+  };
+}

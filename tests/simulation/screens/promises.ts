@@ -1,0 +1,115 @@
+/** What always holds, whatever happens: checked on each call that goes out, and on each state shown. */
+import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/ctrlState.ts';
+import type { BroadcastBench } from '../../../testing/broadcastBench.ts';
+
+export type Promises = {
+  /** Gives what to call once it is done, and once the page has the answer. */
+  asked(name: string, given: unknown[]): { isDone(): void; isAnswered(): void };
+  /** The controller's Stop was called. */
+  stopPressed(press: () => void): Promise<void>;
+  /** The officer said that the meeting was still going on. */
+  questionAnswered(): void;
+  startedElsewhere(): void;
+  look(): void;
+};
+
+const SECOND = 1000;
+/** Several calls in a row, none of them answered. */
+const A_STEP_TAKES_AT_MOST = 180 * SECOND;
+/** What the page knows of vorbels may be as old as an answer on its way. */
+const AN_ANSWER_TAKES_AT_MOST = 20 * SECOND;
+/** In these there is nothing to hear, or the sound has ended already. */
+const STEPS_THAT_A_STOP_LEAVES_ALONE = [
+  'preparing',
+  'cancelling',
+  'handingOver',
+  'endingLost',
+  'startingAgain',
+  'stoppingElsewhere',
+  'stopping',
+];
+
+export function createPromises(
+  bench: BroadcastBench,
+  now: () => number,
+  broken: (promise: string) => void,
+): Promises {
+  const stoppedHere = new Set<unknown>();
+  let stopsAsked = 0;
+  let started = { meetingId: null as unknown, stops: 0 };
+  let answered: string | null = null;
+  let busySince = 0;
+  let startedElsewhereAt = -AN_ANSWER_TAKES_AT_MOST;
+  let seen: StoppedSummaryFacts | null = null;
+
+  function checkTheFacts(facts: StoppedSummaryFacts, before: StoppedSummaryFacts | null): void {
+    const isNew = (name: 'stopTaken' | 'playerFinished' | 'recordingSaved') =>
+      facts[name] === 'confirmed' && before?.[name] !== 'confirmed';
+    if (now() - startedElsewhereAt > AN_ANSWER_TAKES_AT_MOST) {
+      if (isNew('stopTaken') && isLiveFor(bench.row, facts.meetingId)) {
+        broken('a stop is confirmed once the meeting is off air');
+      }
+      if (isNew('playerFinished') && isStreamingOrPaused(bench.row)) {
+        broken('a player is finished once nothing is on air');
+      }
+    }
+    const isSaved = bench.recordings.some(({ id, over }) => over && id === facts.recording);
+    if (isNew('recordingSaved') && !isSaved) broken('a recording is saved once it is over');
+  }
+
+  return {
+    asked(name, given) {
+      // As the page was told: the capture itself refuses what it knows better.
+      const { busy, capture } = bench.controller.state();
+      const { phase, answerWanted, recording } = capture;
+      if ((name === 'connect' || name === 'startMeeting') && answerWanted !== null) {
+        broken('nothing is published while a question waits');
+      }
+      if (name === 'carryOnAfterTheQuestion' && recording !== answered) {
+        broken('only the officer answers the question');
+      }
+      if (name === 'startMeeting') {
+        if (phase !== 'prepared') broken('vorbels starts only what this device has ready');
+      }
+      if (name === 'resume' && stoppedHere.has(given[0])) {
+        broken('what was stopped here is never carried on');
+      }
+      if (name === 'stop') stopsAsked += 1;
+      return {
+        isDone() {
+          if (name === 'startMeeting') started = { meetingId: given[2], stops: 0 };
+          if (name !== 'stopMeeting' || given[2] !== started.meetingId) return;
+          started.stops += 1;
+          if (started.stops > 1) broken('vorbels gets one stop for a meeting');
+        },
+        isAnswered() {
+          if (name === 'stop' && recording !== null && busy !== 'cancelling') {
+            stoppedHere.add(recording);
+          }
+        },
+      };
+    },
+    async stopPressed(press) {
+      const { busy, capture } = bench.controller.state();
+      const before = stopsAsked;
+      press();
+      await bench.settled();
+      const isHeard = capture.phase !== 'idle' && capture.phase !== 'prepared';
+      const isToAct = isHeard && !STEPS_THAT_A_STOP_LEAVES_ALONE.includes(busy ?? '');
+      if (isToAct && stopsAsked === before) broken('a Stop ends the sound at once');
+    },
+    questionAnswered() {
+      answered = bench.controller.state().question?.recording ?? null;
+    },
+    startedElsewhere: () => void (startedElsewhereAt = now()),
+    look() {
+      const { busy, after } = bench.controller.state();
+      if (busy === null) busySince = now();
+      if (now() - busySince > A_STEP_TAKES_AT_MOST) broken(`no step runs for ever (${busy})`);
+      const facts = after?.shows === 'stopped' ? after.stopped : null;
+      if (facts !== null && facts !== seen) checkTheFacts(facts, seen);
+      seen = facts;
+    },
+  };
+}
