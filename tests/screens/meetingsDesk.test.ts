@@ -99,6 +99,21 @@ test('what is typed stays while another tab shows, and is left only after a ques
   expect(await tab.getAttribute('aria-selected')).toBe('true');
 });
 
+test('a list that is not read again claims no change where none is known', async () => {
+  const { vorbels } = screens.council;
+  const page = await screens.open({ signedInAs: 1 });
+  const { press, fill } = onThe(page);
+  await press('Meetings');
+  await press('New meeting');
+  await fill('Title', 'Harbour forum');
+  for (const route of ['POST /event/create', 'GET /info/event/all/:council'] as const) {
+    vorbels.script(route, { answer: { status: 503 } });
+  }
+  await press('Make the meeting');
+  await press('Back to the list');
+  await page.getByText(/^The list of meetings could not be read again\./).waitFor();
+});
+
 async function setTheStart(page: Page, item: number, start: string): Promise<void> {
   const itsButton = `the start of item ${item},`;
   await page.getByRole('button', { name: itsButton }).click();

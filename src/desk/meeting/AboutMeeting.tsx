@@ -75,7 +75,7 @@ function About(props: AboutMeetingProps): ReactElement {
       </Fold>
       {refusal?.change === DELETE && <FormMessage message={refusal.message} />}
       {listProblem !== null && (
-        <ListNotReadAgain problem={listProblem} onReadAgain={props.onReadListAgain} />
+        <ListNotReadAgain problem={listProblem} afterAChange onReadAgain={props.onReadListAgain} />
       )}
       {isOnAir === true && (
         <Notice>

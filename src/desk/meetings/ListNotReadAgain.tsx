@@ -1,13 +1,21 @@
 import type { ReactElement } from 'react';
 import { Button, Notice } from '../../kit/index.ts';
 
-export type ListNotReadAgainProps = { problem: string; onReadAgain: () => void };
+export type ListNotReadAgainProps = {
+  problem: string;
+  /** The list shows it all the same. */
+  afterAChange: boolean;
+  onReadAgain: () => void;
+};
 
-/** The list shows the change all the same. */
-export function ListNotReadAgain({ problem, onReadAgain }: ListNotReadAgainProps): ReactElement {
+export function ListNotReadAgain(props: ListNotReadAgainProps): ReactElement {
+  const { problem, afterAChange, onReadAgain } = props;
+  const notRead = afterAChange
+    ? 'The change was made, but the list of meetings could not be read again.'
+    : 'The list of meetings could not be read again.';
   return (
     <Notice gravity="warning" role="alert">
-      <p>{`The change was made, but the list of meetings could not be read again. ${problem}`}</p>
+      <p>{`${notRead} ${problem}`}</p>
       <div>
         <Button onPress={onReadAgain}>Read the list again</Button>
       </div>

@@ -17,7 +17,7 @@ export function ListsScreen({
   onNewMeeting,
   children,
 }: ListsScreenProps): ReactElement {
-  const { isReading, meetings, problem, readAgain } = list;
+  const { isReading, lastChanged, meetings, problem, readAgain } = list;
   const lists = useRef<HTMLDivElement>(null);
   return (
     <Screen title="Meetings" footer={<Button onPress={onBack}>Back</Button>}>
@@ -36,7 +36,11 @@ export function ListsScreen({
           />
         )}
         {meetings !== null && problem !== null && (
-          <ListNotReadAgain problem={problem} onReadAgain={readAgain} />
+          <ListNotReadAgain
+            problem={problem}
+            afterAChange={lastChanged !== null}
+            onReadAgain={readAgain}
+          />
         )}
         {children}
       </div>

@@ -62,7 +62,15 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
         council={council}
         formFor={formFor}
         onDone={formDone}
-        onCancel={() => (formFor.is === 'edit' ? open(formFor.meeting.id) : toTheLists())}
+        onCancel={() => {
+          if (formFor.is === 'new') {
+            toTheLists();
+            return;
+          }
+          // A save whose answer was lost may have been made all the same.
+          list.readAgain();
+          open(formFor.meeting.id);
+        }}
         onBackToTheList={() => {
           list.readAgain();
           toTheLists();
