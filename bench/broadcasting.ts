@@ -9,7 +9,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { forkTheCapture } from '../practice/broadcast/forkedCapture.ts';
+import { forkTheCapture } from '../testing/forkedCapture.ts';
 import {
   RESOURCES_FOLDER_ARGUMENT,
   RUN_FOLDER_ARGUMENT,

@@ -96,6 +96,8 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     ],
     {
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      // A terminal's Ctrl-C is for whoever started this one.
+      detached: true,
       env: {
         ...process.env,
         ONDRAVAL_INPUT: 'testTone',

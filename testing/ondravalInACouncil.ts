@@ -3,31 +3,37 @@
  *
  *     const { council, page, end } = await startOndravalInACouncil();
  */
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { copyForTheCouncil } from '../practice/council/builtCopy.ts';
+import { applicationForTheCouncil } from '../practice/council/builtCopy.ts';
 import { startPracticeCouncil, type PracticeCouncil } from '../practice/council/council.ts';
 import { startOndraval, type Ondraval, type OndravalSettings } from './ondraval.ts';
 
-const RUN = join(import.meta.dirname, '..', 'run');
-const BUILT = join(RUN, 'built-for-practice');
+export type OndravalInACouncil = Ondraval & {
+  readonly council: PracticeCouncil;
+  /** As they were built, with the council's addresses. */
+  readonly screensFolder: string;
+};
 
-export type OndravalInACouncil = Ondraval & { readonly council: PracticeCouncil };
-
-export async function startOndravalInACouncil(
-  settings: Pick<OndravalSettings, 'system'> = {},
-): Promise<OndravalInACouncil> {
-  if (!existsSync(BUILT)) throw new Error('Run "npm run build:practice" first');
-  const folder = mkdtempSync(join(tmpdir(), 'ondraval-council-'));
-  mkdirSync(RUN, { recursive: true });
-  // Its programs find their packages only from within the project.
-  const programsFolder = mkdtempSync(join(RUN, 'programs-'));
-  const council = await startPracticeCouncil({ folder });
-  copyForTheCouncil(BUILT, programsFolder, council.settings);
+export async function startOndravalInACouncil({
+  folder: given,
+  browsersBelieveIt = true,
+  ...settings
+}: Pick<OndravalSettings, 'system'> & {
+  /** For the files of both, which are kept there; else a new one, removed at the end. */
+  folder?: string;
+  browsersBelieveIt?: boolean;
+} = {}): Promise<OndravalInACouncil> {
+  const folder = given ?? mkdtempSync(join(tmpdir(), 'ondraval-council-'));
+  const applicationFolder = join(folder, 'application');
+  const programsFolder = join(applicationFolder, 'out');
+  const council = await startPracticeCouncil({ folder, browsersBelieveIt });
+  applicationForTheCouncil(applicationFolder, council.settings);
   const ondraval = await startOndraval({
     ...settings,
     programsFolder,
+    dataFolder: join(folder, 'data'),
     vorbelsUrl: council.settings.vorbelsUrl ?? '',
     environment: council.environment,
     browserArguments: council.browserArguments,
@@ -35,10 +41,11 @@ export async function startOndravalInACouncil(
   return {
     ...ondraval,
     council,
+    screensFolder: join(programsFolder, 'screens'),
     async end() {
       await ondraval.end();
       await council.close();
-      for (const done of [folder, programsFolder]) rmSync(done, { recursive: true, force: true });
+      if (given === undefined) rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
 }

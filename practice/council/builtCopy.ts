@@ -1,12 +1,23 @@
 /** Copies a build for practice, with the addresses of servers that run in place of those built in. */
-import { cpSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import type { Settings } from '../../protocol/settings.ts';
 import BUILT_IN from './settings.json' with { type: 'json' };
 
 const HOLDS_ADDRESSES = new Set(['.js', '.cjs', '.mjs', '.html', '.json']);
 
-/** The copy must lie within the project, where its programs find the packages that they import. */
+const PROJECT = join(import.meta.dirname, '..', '..');
+const BUILT = join(PROJECT, 'run', 'built-for-practice');
+
+/** The application as `npm run build:practice` last built it, with all that it looks for beside it. */
+export function applicationForTheCouncil(folder: string, settings: Partial<Settings>): void {
+  if (!existsSync(BUILT)) throw new Error('Run "npm run build:practice" first');
+  for (const name of ['package.json', 'sounds']) {
+    cpSync(join(PROJECT, name), join(folder, name), { recursive: true });
+  }
+  copyForTheCouncil(BUILT, join(folder, 'out'), settings);
+}
+
 export function copyForTheCouncil(built: string, copy: string, settings: Partial<Settings>): void {
   cpSync(built, copy, { recursive: true, filter: (path) => extname(path) !== '.map' });
   for (const entry of readdirSync(copy, { recursive: true, encoding: 'utf8' })) {

@@ -86,6 +86,7 @@ export async function startPracticeCouncil({
     return path;
   };
   const certificate = makeCertificate(folderFor('certificate'));
+  const certificateFile = join(folder, 'certificate', 'cert.pem');
   if (!given) fillTheArchive(store, await makeRecordedFiles(KEPT_FOLDER), Date.now());
 
   const streaming = await startStreamingServer({
@@ -148,7 +149,7 @@ export async function startPracticeCouncil({
       livePictureUrl: vorbels.address,
       microsoftLoginUrl: microsoft.address,
     },
-    environment: { SSL_CERT_FILE: join(folder, 'certificate', 'cert.pem') },
+    environment: { NODE_EXTRA_CA_CERTS: certificateFile },
     browserArguments: [`--ignore-certificate-errors-spki-list=${keyHash(certificate.certificate)}`],
     store,
     vorbels,

@@ -5,9 +5,8 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startPracticeCouncil } from './council.ts';
+import { tellOfEmails } from './emails.ts';
 import { ADMIN } from './example.ts';
-
-const LOOKS_FOR_EMAILS_EVERY_MILLISECONDS = 1000;
 
 const folder = join(import.meta.dirname, '..', '..', 'run', 'council');
 const settingsFile = join(folder, 'settings.json');
@@ -16,15 +15,10 @@ const council = await startPracticeCouncil({ folder, browsersBelieveIt: false })
 writeFileSync(settingsFile, JSON.stringify(council.settings, null, 2));
 console.log(`Sign in to ${ADMIN.council} as ${ADMIN.email} with ${ADMIN.password}`);
 console.log(`The council's addresses are in ${settingsFile}. Ctrl-C stops it.`);
-
-const emails = setInterval(() => {
-  for (const { to, subject, code } of council.store.emails.splice(0)) {
-    console.log(`An email to ${to}, ${subject}: the code is ${code}`);
-  }
-}, LOOKS_FOR_EMAILS_EVERY_MILLISECONDS);
+const stopTelling = tellOfEmails(council);
 
 function stop(): void {
-  clearInterval(emails);
+  stopTelling();
   void council.close();
 }
 process.once('SIGINT', stop).once('SIGTERM', stop);

@@ -1,10 +1,19 @@
 /** A meeting as its officer holds it, with every process and server there is. */
 import { expect, onTestFinished, test } from 'vitest';
 import type { Page } from 'playwright-core';
-import { ADMIN, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import type { PublishedFrame } from '../../practice/streaming/streaming.ts';
 import { decodedSound } from '../../testing/decodedSound.ts';
+import {
+  getTheMeetingReady,
+  goLive,
+  lampSays,
+  press,
+  ratherThanWait,
+  signIn,
+  stop,
+} from '../../testing/officer.ts';
 import {
   type OndravalInACouncil,
   startOndravalInACouncil,
@@ -15,44 +24,14 @@ import { until } from '../../testing/until.ts';
 const AAC_48000_MONO = '1188';
 /** Of the 32768 that a sample can reach. */
 const SILENT_AT_MOST = 4;
-const COUNTDOWN_MILLISECONDS = 5000;
 
 async function getAMeetingReady(): Promise<{ ondraval: OndravalInACouncil; page: Page }> {
   const ondraval = await startOndravalInACouncil();
   onTestFinished(ondraval.end);
   const page = await ondraval.page();
-  await page.getByLabel('Council').fill(ADMIN.council);
-  await page.getByLabel('Email').fill(ADMIN.email);
-  await page.getByLabel('Password').fill(ADMIN.password);
-  await press(page, 'Sign in');
-  await press(page, 'Broadcast');
-  await press(page, 'Broadcast this meeting: Full Council');
-  await lampSays(page, 'Ready to go live. The room is not being broadcast yet.');
+  await signIn(page);
+  await getTheMeetingReady(page);
   return { ondraval, page };
-}
-
-async function goLive(page: Page): Promise<void> {
-  await press(page, 'Go live');
-  await ratherThanWait(page, 'Go live now');
-}
-
-async function stop(page: Page): Promise<void> {
-  await press(page, 'Stop the broadcast');
-  await ratherThanWait(page, 'Stop now');
-}
-
-/** On a busy computer the countdown can be over before the press: then it has done the same. */
-async function ratherThanWait(page: Page, name: string): Promise<void> {
-  const button = page.getByRole('button', { name, exact: true });
-  await button.click({ timeout: COUNTDOWN_MILLISECONDS }).catch(() => {});
-}
-
-function press(page: Page, name: string): Promise<void> {
-  return page.getByRole('button', { name, exact: true }).click();
-}
-
-async function lampSays(page: Page, text: string): Promise<void> {
-  await page.locator('.lamp').getByText(text, { exact: true }).waitFor();
 }
 
 function ordersOf({ vorbels }: PracticeCouncil): [path: string, meeting: unknown][] {

@@ -18,7 +18,9 @@ export function trustWhatTheComputerTrusts(): AuthoritiesBelieved {
   const builtIn = getCACertificates('bundled');
   try {
     const computers = getCACertificates('system');
-    setDefaultCACertificates(withoutRepeats([...builtIn, ...computers]));
+    // Those that NODE_EXTRA_CA_CERTS names would else be forgotten: practice servers' on Windows and Macs.
+    const extra = getCACertificates('extra');
+    setDefaultCACertificates(withoutRepeats([...builtIn, ...computers, ...extra]));
     return { builtInCount: builtIn.length, computers: computers.length, why: null };
   } catch (error) {
     return { builtInCount: builtIn.length, computers: null, why: messageOf(error) };

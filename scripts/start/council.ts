@@ -1,0 +1,25 @@
+/** What a person at the terminal must know of the practice council, and a browser for it. */
+import { serveTheScreens } from '../../testing/screens/screensServer.ts';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
+import { ADMIN } from '../../practice/council/example.ts';
+import { tellOfEmails } from '../../practice/council/emails.ts';
+
+/** Gives what ends it all. */
+export async function showTheCouncil(
+  council: PracticeCouncil,
+  screensFolder: string,
+): Promise<() => Promise<void>> {
+  const server = await serveTheScreens(screensFolder, council.settings);
+  const stopTelling = tellOfEmails(council);
+  console.log(
+    'A practice council runs on this computer, where a meeting is due now. Nothing leaves it.',
+  );
+  console.log(`  Council   ${ADMIN.council}`);
+  console.log(`  Email     ${ADMIN.email}`);
+  console.log(`  Password  ${ADMIN.password}`);
+  console.log(`Any browser here shows the same screens at ${server.address}`);
+  return async () => {
+    stopTelling();
+    await server.close();
+  };
+}
