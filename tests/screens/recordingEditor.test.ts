@@ -75,6 +75,8 @@ test(
     await isSaid('Ends 0:04:00');
     const downloaded = await offeredForDownload(page);
     await fill('Starts at', '0:00:12');
+    await press('Home');
+    await press('Stay here');
     await fill('From', '0:01:00');
     await fill('To', '0:01:35');
     await press('Add');

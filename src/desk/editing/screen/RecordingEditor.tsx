@@ -15,6 +15,7 @@ import {
   CouldNotRead,
   Status,
   useController,
+  useHoldTheUpdate,
   useUnsavedWork,
   useStore,
 } from '../../../kit/index.ts';
@@ -136,7 +137,9 @@ function useLinks(
     inline.setPlayFrom(actions?.playFrom ?? null);
     inline.setPlayFromOriginal(actions?.playFromOriginal ?? null);
   });
-  useUnsavedWork(
+  useUnsavedWork(isUnsaved);
+  // Until the new version has been read, too.
+  useHoldTheUpdate(
     state !== null && state.changes.cuts.length + state.changes.pausesTicked.length > 0,
   );
   useEffect(() => {
