@@ -102,7 +102,7 @@ const RECORDING: Recording = {
   refusedBecause: null,
   answerWanted: null,
 };
-const RECORDINGS: Recording[] = [
+export const RECORDINGS: Recording[] = [
   RECORDING,
   {
     ...RECORDING,

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { LIVE, onAir } from '../../testing/pictures/onAir.ts';
+import { LIVE, onAir, RECORDINGS } from '../../testing/pictures/onAir.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 import { callsOfTheStandIn, tellTheStandIn } from '../../testing/screens/standInDesktop.ts';
 import { until } from '../../testing/until.ts';
@@ -95,4 +95,16 @@ test.each([
   await page.mouse.up();
   await page.waitForTimeout(600);
   expect(await called(page, 'holdMute', 'letGoOfMute')).toEqual(held);
+});
+
+test('Mute stays held though a notice moves it from under the hand', async () => {
+  const page = await openOnAir();
+  await page.getByRole('button', { name: 'Mute (hold)' }).hover();
+  await page.mouse.down();
+  await tellTheStandIn(page, 'recordings', RECORDINGS);
+  await page.getByRole('list', { name: "This device's recordings" }).waitFor();
+  await until('a third hold', async () => (await called(page, 'holdMute')).length > 2);
+  expect(await called(page, 'letGoOfMute')).toEqual([]);
+  await page.mouse.up();
+  await until('the end', async () => (await called(page, 'letGoOfMute')).length > 0);
 });
