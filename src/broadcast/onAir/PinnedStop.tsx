@@ -12,8 +12,9 @@ export function PinnedStop({
 }): ReactElement {
   return (
     <PinnedFoot>
-      {stop}
+      {/* What is said grows upwards, away from the button. */}
       <FormMessage message={problem} />
+      {stop}
     </PinnedFoot>
   );
 }

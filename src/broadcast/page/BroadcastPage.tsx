@@ -11,6 +11,7 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import { ConsoleNotices } from '../console/Console.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { connectionIsLost } from '../onAir/lamps.ts';
+import { isAnAlarm } from '../onAir/onAirLines.ts';
 import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';
 import { useStopping } from '../stopping/useStopping.tsx';
 import { LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
@@ -48,6 +49,9 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       elsewhere.busy,
       sendingNoticesKey(state.sendingNotices, toLookAt),
       Boolean(stopping.countdown),
+      // Both push the controls of a meeting on air down.
+      state.capture.warnings.some(isAnAlarm),
+      state.captureMayBeStartedAgain,
     ].join('|'),
   );
 
