@@ -12,8 +12,8 @@ const A_LICENCE = /^(licen[cs]e|copying)(\.|-|$)/i;
 const IN_A_PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//;
 const IN_THE_OUTERMOST = /^.*?\/node_modules\/(?:@[^/]+\/)?[^/]+\//;
 
-/** The window that the screens are shown in. */
-const SHIPS_AROUND_THE_SCREENS = ['electron'];
+/** The window that the screens are shown in, and the program that reads and encodes the sound. */
+const SHIPS_AROUND_THE_SCREENS = ['node_modules/electron', 'packaging/ffmpeg'];
 
 export function openSourceLicences(project: string): Plugin {
   return {
@@ -21,9 +21,7 @@ export function openSourceLicences(project: string): Plugin {
     apply: 'build',
     renderChunk(code, _chunk, _options, { chunks }) {
       if (!PLACE.test(code)) return null;
-      const folders = new Set(
-        SHIPS_AROUND_THE_SCREENS.map((name) => join(project, 'node_modules', name)),
-      );
+      const folders = new Set(SHIPS_AROUND_THE_SCREENS.map((name) => join(project, name)));
       for (const { modules } of Object.values(chunks)) {
         for (const [id, { renderedLength }] of Object.entries(modules)) {
           const folder = packageOf(id, project);
@@ -41,9 +39,7 @@ function packageOf(module: string, project: string): string | undefined {
   const [itself, name = ''] = IN_A_PACKAGE.exec(module) ?? [];
   const [around] = IN_THE_OUTERMOST.exec(module) ?? [];
   if (itself === undefined || around === undefined) return undefined;
-  const places = [itself, join(project, 'node_modules', name), around].map((place) =>
-    resolve(place),
-  );
+  const places = [itself, join(project, name), around].map((place) => resolve(place));
   return places.find((folder) => existsSync(join(folder, 'package.json')));
 }
 
