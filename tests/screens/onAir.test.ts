@@ -81,6 +81,23 @@ test('what the device recorded since it came back is left out when the officer s
   expect(await called(page, 'stop')).toEqual([['stop', true, 'broadcastPage']]);
 });
 
+test('a stop that is being asked about stays so, with the focus, as the broadcast comes and goes', async () => {
+  const page = await openOnAir();
+  const back = { phase: 'resuming', onAir: null, unconfirmedSince: Date.now() } as const;
+  await tellTheStandIn(page, 'status', back);
+  await page.getByText('Recording the room. Not yet sending it.').waitFor();
+  await press(page, 'Stop the broadcast');
+  await isFocused(page, "This device's broadcast stopped");
+  await tellTheStandIn(page, 'status', { phase: 'live', onAir: 'onAir' });
+  await page.getByText('On air', { exact: true }).waitFor();
+  await isFocused(page, "This device's broadcast stopped");
+  await tellTheStandIn(page, 'status', { link: 'retrying', lostAt: Date.now() - 6000 });
+  await page.getByText('Reconnecting', { exact: true }).waitFor();
+  await isFocused(page, "This device's broadcast stopped");
+  await press(page, 'Do not stop');
+  await isFocused(page, 'Stop the broadcast');
+});
+
 test.each([
   ['the window is left', 'window.dispatchEvent(new Event("blur"))'],
   ['the button goes away', 'standIn.status({ paused: true })'],

@@ -38,7 +38,8 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
 
   const screenKey = keyOf(screen, state, elsewhere);
   useFocusWith(screenKey, () => {
-    focusTheArea();
+    // A question that is still open keeps it.
+    if (!document.activeElement?.closest('.ask')) focusTheArea();
     if (area.current) showItsBeginning(area.current);
   });
   const toLookAt = state.capture.phase === 'idle' ? state.recordingsToLookAt : 0;

@@ -1,6 +1,8 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { useStore } from '../../kit/index.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';
+import { connectionIsLost } from '../onAir/lamps.ts';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 import { StopButton } from './StopButton.tsx';
 import { StopControl } from './StopControl.tsx';
@@ -23,7 +25,7 @@ export function useStopping(broadcast: SignedInBroadcast, council: string): Stop
   const elsewhere = useStore(anotherSystem);
   const { phase, unconfirmedSince } = state.capture;
   const [isQuestionOpen, setQuestionOpen] = useState(false);
-  const isAskedStill = useAskedStill(phase, isQuestionOpen);
+  const isAskedStill = useAskedStill(state, isQuestionOpen);
 
   const isOurs = phase !== 'idle' && state.capture.council === council;
   const isAsked = state.stopAsked || isAskedStill.is;
@@ -66,13 +68,18 @@ export function useStopping(broadcast: SignedInBroadcast, council: string): Stop
   };
 }
 
-/** A question open while the broadcast is taken up again stays open once it is on air. */
-function useAskedStill(phase: string, isQuestionOpen: boolean): { is: boolean; forget(): void } {
+/** A question that is open stays so on the next screen of a meeting on air: back, paused, or cut off. */
+function useAskedStill(
+  state: BroadcastControllerState,
+  isQuestionOpen: boolean,
+): { is: boolean; forget(): void } {
+  const { phase, paused } = state.capture;
+  const screen = [phase, paused, connectionIsLost(state, Date.now())].join();
   const [is, setIs] = useState(false);
-  const [lastPhase, setLastPhase] = useState(phase);
-  if (phase !== lastPhase) {
-    setLastPhase(phase);
-    setIs(lastPhase === 'resuming' && phase === 'live' && isQuestionOpen);
+  const [lastScreen, setLastScreen] = useState(screen);
+  if (screen !== lastScreen) {
+    setLastScreen(screen);
+    setIs(phase === 'live' && isQuestionOpen);
   }
   return { is, forget: () => setIs(false) };
 }
