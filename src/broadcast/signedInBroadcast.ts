@@ -35,7 +35,10 @@ export function createSignedInBroadcast(
   given: GivenByTheShell,
 ): SignedInBroadcast {
   const { council, timers, monotonicNow } = parts;
-  const checkSession = () => given.checkSession(null);
+  let hasEnded = false;
+  const checkSession = () => {
+    if (!hasEnded) given.checkSession(null);
+  };
   const thisDevice = createBroadcastController({ ...parts, vorbels: broadcastCalls }, given);
   const anotherSystem = createAnotherSystemBroadcast({
     council,
@@ -72,6 +75,7 @@ export function createSignedInBroadcast(
     anotherSystem,
     test,
     end() {
+      hasEnded = true;
       stopFollowing();
       test.pageLeft();
       anotherSystem.end();

@@ -9,3 +9,8 @@ export type WindowMeeting = {
   /** Null while vorbels does not say. */
   transcribed: boolean | null;
 };
+
+/** For one that is under way, and of which no more need be known. */
+export function meetingKnownBy(id: number, title: string | null): WindowMeeting {
+  return { id, title: title ?? '', venue: null, day: '', time: '', transcribed: null };
+}

@@ -133,6 +133,30 @@ test('the screens come back to a meeting under way, and an old answer counts no 
   expect(broadcast.state()).toMatchObject({ stream: null, onAir: 'notConfirmed' });
 });
 
+test('an answer that comes after a later one, or after the meeting was let go, changes nothing', async () => {
+  const live = { action: 'streaming', meetingId: 7 };
+  const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', live);
+  const { readStreamHealth } = vorbels;
+  const older = Promise.withResolvers<StreamHealth>();
+  vorbels.readStreamHealth = () => older.promise;
+  await pass(5000);
+  vorbels.readStreamHealth = readStreamHealth;
+  await pass(5000);
+  older.resolve({ ...STREAM, bytesInRate: 0 });
+  await pass(0);
+  expect(broadcast.state().onAir).toBe('onAir');
+
+  broadcast.actions.stop();
+  await pass(0);
+  broadcast.actions.stop();
+  vorbels.readWhereToPublish = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
+  broadcast.actions.takeOver(PLANNING);
+  broadcast.actions.handBack();
+  await pass(0);
+  expect(broadcast.state().problem).toBeNull();
+  expect(said.filter((what) => what.startsWith('stopped'))).toHaveLength(1);
+});
+
 test('a lost answer is judged by what vorbels then has', async () => {
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem');
   vorbels.prepareMeeting = () => Promise.reject(new VorbelsError(null, 'No answer.'));

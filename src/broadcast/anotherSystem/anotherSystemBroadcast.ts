@@ -17,7 +17,7 @@ import {
   type StreamHealth,
 } from '../../vorbels/streamHealth.ts';
 import { isSessionLost, messageOf, VorbelsError } from '../../vorbels/vorbelsError.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { meetingKnownBy, type WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import type { AnotherSystemActions as ThisDevicesBroadcast } from '../controller/broadcastController.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
@@ -282,12 +282,13 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   /** For a meeting that is in hand already. */
   async function fillInThePublishDetails(): Promise<void> {
     const { meetingId } = held.inHand;
+    const isStillInHand = () => held.inHand.meetingId === meetingId;
     try {
       const details = await readThePublishDetails();
-      if (held.inHand.meetingId === meetingId) held.publishDetails = details;
+      if (isStillInHand()) held.publishDetails = details;
     } catch (failure) {
       if (isSessionLost(failure)) parts.checkSession();
-      else held.problem = messageOf(failure);
+      else if (isStillInHand()) held.problem = messageOf(failure);
     }
     changed();
   }
@@ -295,19 +296,26 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   function readAgainAndAgain(of: MeetingInHand): () => void {
     const isStillInHand = () =>
       !held.ended && held.inHand.phase === of.phase && held.inHand.meetingId === of.meetingId;
+    let begun = 0;
+    let taken = 0;
 
     async function read(): Promise<void> {
+      begun += 1;
+      const thisOne = begun;
+      /** Where vorbels is slow, a later one may have been answered first. */
+      const counts = () => isStillInHand() && thisOne >= taken;
       const health = await vorbels.readStreamHealth(council).then(
         (answer) => ({ answer, reaches: true }),
         (failure: unknown) => ({ answer: null, reaches: !isNoAnswer(failure) }),
       );
-      if (!isStillInHand()) return;
+      if (!counts()) return;
+      taken = thisOne;
       held.reachesVorbels = health.reaches;
       // Silence doesn't replace the last answer, which grows old by itself.
       if (health.answer !== null) held.stream = { answer: health.answer, readAt: monotonicNow() };
       changed();
       const row = await vorbels.readCtrlState(council).catch(() => null);
-      if (row !== null && isStillInHand()) takeInTheRow(row, of);
+      if (row !== null && counts()) takeInTheRow(row, of);
     }
     void read();
     return every(timers, READ_EVERY_MILLISECONDS, () => void read());
@@ -356,8 +364,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     const { meetings } = held.thisDevice;
     const known =
       meetings.read === 'loaded' && meetings.meetings.find(({ id }) => id === meetingId);
-    const title = meetingTitle ?? '';
-    return known || { id: meetingId, title, venue: null, day: '', time: '', transcribed: null };
+    return known || meetingKnownBy(meetingId, meetingTitle);
   }
 
   function start(): Promise<void> {
@@ -474,8 +481,13 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
         held.video = on;
         changed();
       },
-      start: () => void start(),
-      stop: () => void stop(),
+      // Pressed twice, the second may come once the first is done.
+      start() {
+        if (held.inHand.phase === 'prepared') void start();
+      },
+      stop() {
+        if (held.inHand.phase === 'live') void stop();
+      },
     },
     end() {
       held.ended = true;

@@ -222,6 +222,16 @@ test('a broadcast lost a minute ago is carried on by itself while vorbels shows 
   expect(bench.controller.state().capture.phase).toBe('live');
 });
 
+test('one that is lost again before it was on air is carried on once more', async () => {
+  const bench = await startBroadcastBench({ row: LIVE });
+  bench.capture.connect = () => Promise.reject(new Error('Lost.'));
+  bench.recordings = [unfinishedRecording()];
+  await bench.recordingsChanged();
+  await bench.status({ phase: 'idle', recording: null });
+  const resumed = `capture resume ${bench.recordings[0]?.id}`;
+  expect(bench.said).toEqual([resumed, resumed]);
+});
+
 test.each([
   ['by itself', 6000],
   ['at once when the officer presses', 0],
@@ -353,9 +363,21 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
   await bench.pass(5000);
   expect(bench.said).toEqual(['capture pause', 'POST pause']);
   expect(bench.controller.state().pauseLine).toBeNull();
+  const { endThePause } = bench.capture;
+  bench.capture.endThePause = async () => {
+    await bench.status({});
+    expect.soft(bench.controller.state().pauseLine).toBeNull();
+    throw new Error('It would not.');
+  };
+  bench.vorbels.resumeMeeting = async () => ({ said: 'startedAgain', reachesListeners: true });
   bench.controller.actions.endThePause();
   await bench.settled();
-  expect(bench.said.slice(2)).toEqual(['POST resume', 'capture endThePause false']);
+  expect(bench.controller.state().pauseLine).toBe('It would not.');
+  bench.capture.endThePause = endThePause;
+  bench.controller.actions.endThePause();
+  await bench.settled();
+  expect(bench.said.slice(2)).toEqual(['capture endThePause true']);
+  expect(bench.controller.state().pauseLine).toMatch(/^Ondraval started the meeting again/);
 });
 
 test('a Resume pressed after a Stop takes nothing back', async () => {
@@ -394,6 +416,28 @@ test('an older reading never undoes a change of the switch', async () => {
   expect(bench.controller.state().publicBroadcast).toMatchObject({ on: false, changing: false });
 });
 
+test('of two readings of the meetings the later one is shown, whichever answers last', async () => {
+  const bench = await startBroadcastBench();
+  const older = Promise.withResolvers<(typeof PLANNING)[]>();
+  const { readTodaysMeetings } = bench.vorbels;
+  bench.vorbels.readTodaysMeetings = () => older.promise;
+  bench.controller.actions.refresh();
+  bench.vorbels.readTodaysMeetings = readTodaysMeetings;
+  bench.controller.actions.refresh();
+  await bench.settled();
+  older.resolve([]);
+  await bench.settled();
+  expect(bench.controller.state().meetings).toEqual({ read: 'loaded', meetings: [PLANNING] });
+});
+
+test('a sound format is chosen for the meeting that is prepared, whoever prepared it', async () => {
+  const status = { ...ON_AIR, phase: 'prepared', recording: null } as const;
+  const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
+  bench.controller.actions.chooseFormat({ channels: 2, bitRate: 131_072 });
+  await bench.settled();
+  expect(bench.said).toContain('capture prepare');
+});
+
 test('support is told of a silent meeting at most every ten minutes', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   for (const minutes of [0, 5, 6]) {
@@ -413,4 +457,10 @@ test('a session that ends while stopping sends the officer to sign in, with the 
     expect.stringMatching(/^This device has stopped sending, but/),
   ]);
   expect(bench.controller.state().after).toBeNull();
+
+  // Whoever has signed in since is not checked for it.
+  bench.controller.actions.stopElsewhere();
+  bench.controller.end();
+  await bench.settled();
+  expect(bench.sessionChecks).toHaveLength(1);
 });

@@ -209,11 +209,15 @@ export function createBroadcastController(
     take(now) {
       const before = held.given;
       held.given = now;
-      const isSame = before.stopAsked.asked === now.stopAsked.asked && before.person === now.person;
+      const isSame =
+        before.stopAsked.asked === now.stopAsked.asked &&
+        before.person?.person === now.person?.person;
       if (!isSame || parts.memory.refusedAfterTheWait !== null) changed();
     },
     end() {
       held.ended = true;
+      // What fails for this person from now on says nothing of the next.
+      held.given = { ...held.given, checkSession: () => {} };
       held.waiter?.giveUp();
       watches.end();
       intake.end();
@@ -311,6 +315,8 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       showTheStopFromAnotherSystem: (stopped) => showTheStopFromAnotherSystem(controller, stopped),
       holds(isSo) {
         held.anotherSystemHolds = isSo;
+        // What could be carried on before may be too old by now.
+        held.decisionsAsked += 1;
         changed();
       },
     },

@@ -219,11 +219,17 @@ async function resumeTheRecording(
   const leftOfAnEarlierAsk = leftOfTheAskBeforeSignIn(controller, id);
   const waitsForIt = leftOfAnEarlierAsk > 0;
   await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
-    if (!waitsForIt) {
-      const asked = capture.resume(id, vorbels.vorbelsBaseAddress());
-      await inStep(controller, step, refusedInWords(asked));
+    // First, as the status that shows it resumed lets it be tried again, and may come before the answer.
+    held.alreadyTried.add(id);
+    try {
+      const asked = waitsForIt ? null : capture.resume(id, vorbels.vorbelsBaseAddress());
+      if (asked !== null) await inStep(controller, step, refusedInWords(asked));
+    } catch (failure) {
+      held.alreadyTried.delete(id);
+      throw failure;
+    } finally {
+      held.decisionsAsked += 1;
     }
-    tried(controller, id);
     const shown = waiter.within(
       waitsForIt ? leftOfAnEarlierAsk : CAPTURE_ANSWERS_WITHIN_MILLISECONDS,
     );

@@ -171,7 +171,6 @@ export type Held = {
   rowTaken: number;
   publicTaken: number;
   startedAtVorbelsMs: number | null;
-  meetingToPrepare: WindowMeeting | null;
   askingAbout: WindowMeeting | null;
   unprepareOwed: { meetingId: number } | null;
   listenersCannotHear: boolean;
@@ -269,7 +268,6 @@ export function newHeld(given: GivenByTheShell): Held {
     rowTaken: 0,
     publicTaken: 0,
     startedAtVorbelsMs: null,
-    meetingToPrepare: null,
     askingAbout: null,
     unprepareOwed: null,
     listenersCannotHear: false,

@@ -97,22 +97,14 @@ export function endThePause(controller: Controller): Promise<void> {
       if (row.action !== 'paused' || !isLiveFor(row, meetingId)) return row;
       const answer = vorbels.resumeMeeting(token, council, meetingId);
       const { said, reachesListeners } = await inStep(controller, step, answer);
-      held.pauseLine = null;
       const startedAgain = said === 'startedAgain';
-      if (startedAgain) {
-        held.listenersCannotHear = !reachesListeners;
-        held.pauseLine = MESSAGE_STARTED_AGAIN_AS_NEW;
-      }
+      if (startedAgain) held.listenersCannotHear = !reachesListeners;
       await theCaptureEndsThePause(controller, step, startedAgain);
       return null;
     });
     if (row === null) return;
-    if (isLiveFor(row, meetingId)) {
-      held.pauseLine = null;
-      await theCaptureEndsThePause(controller, step, false);
-    } else {
-      isNoLongerLive(controller, row);
-    }
+    if (isLiveFor(row, meetingId)) await theCaptureEndsThePause(controller, step, false);
+    else isNoLongerLive(controller, row);
   });
 }
 
@@ -148,12 +140,16 @@ async function tellItOnce(
     isNoLongerLive(controller, row);
     return;
   }
+  const { vorbels, council } = parts;
+  if (row.action !== 'paused') {
+    const answer = vorbels.pauseMeetingSaid(token, council, meetingId);
+    if ((await inStep(controller, step, answer)) !== 'paused') {
+      held.resumeOffered = false;
+      held.pauseLine = MESSAGE_PAUSE_NO_LONGER_LIVE;
+      return;
+    }
+  }
   held.pauseLine = null;
-  if (row.action === 'paused') return;
-  const answer = parts.vorbels.pauseMeetingSaid(token, parts.council, meetingId);
-  if ((await inStep(controller, step, answer)) === 'paused') return;
-  held.resumeOffered = false;
-  held.pauseLine = MESSAGE_PAUSE_NO_LONGER_LIVE;
 }
 
 function isNoLongerLive({ held }: Controller, row: CtrlState): void {
@@ -185,11 +181,13 @@ async function theCaptureEndsThePause(
   step: StepUnderWay,
   startedAgain: boolean,
 ): Promise<void> {
+  const { held, parts } = controller;
   if (step.interrupted) return;
   try {
-    await controller.parts.capture?.endThePause(startedAgain);
+    await parts.capture?.endThePause(startedAgain);
+    held.pauseLine = startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null;
   } catch (failure) {
-    controller.held.pauseLine = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
+    held.pauseLine = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
   }
 }
 

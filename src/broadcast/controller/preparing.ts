@@ -8,7 +8,7 @@ import { settledWithin } from '../../device/timers.ts';
 import { isStreamingOrPaused, liveMeetingId, preparedMeetingId } from '../../vorbels/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { meetingKnownBy, type WindowMeeting } from '../../vorbels/windowMeeting.ts';
 import {
   MESSAGE_COUNCIL_ALREADY_BROADCASTING,
   MESSAGE_PREPARE_STUCK,
@@ -68,7 +68,6 @@ export function prepareTheMeeting(
       held.askingAbout = meeting;
       return;
     }
-    held.meetingToPrepare = meeting;
     if (!keepFormat) held.format = DEFAULT_CAPTURE_FORMAT;
     await inStep(controller, step, vorbels.prepareMeeting(token, council, meeting.id));
     showTheSwitchesOf(controller, meeting.id);
@@ -84,9 +83,10 @@ export function prepareTheMeeting(
 
 export function chooseFormat(controller: Controller, format: CaptureFormat): void {
   const { held } = controller;
-  if (held.step !== null || held.meetingToPrepare === null) return;
+  if (held.step !== null || !isOursAnd(controller, held.status, 'prepared')) return;
   held.format = format;
-  void prepareTheMeeting(controller, held.meetingToPrepare, { takeOver: true, keepFormat: true });
+  const meeting = meetingKnownBy(held.status.meetingId, held.status.meetingTitle);
+  void prepareTheMeeting(controller, meeting, { takeOver: true, keepFormat: true });
 }
 
 export function cancelTheBroadcast(controller: Controller): Promise<void> {

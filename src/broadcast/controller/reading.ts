@@ -7,6 +7,7 @@ import {
 } from '../../vorbels/ctrlState.ts';
 import { VorbelsError } from '../../vorbels/vorbelsError.ts';
 import { ignoringFailure, type Controller } from './controller.ts';
+import type { MeetingsRead } from './controllerState.ts';
 import { messageOf, StopNotToldError } from './failures.ts';
 import { takeInThePublicBroadcast } from './meetingSwitches.ts';
 import { recordingsHaveChanged } from './recordings/afterRecordings.ts';
@@ -43,15 +44,16 @@ export function readTheRowQuietly(controller: Controller): void {
 
 export async function refreshTheMeetings(controller: Controller): Promise<void> {
   const { held, parts } = controller;
-  held.meetings = { read: 'loading' };
+  const loading: MeetingsRead = { read: 'loading' };
+  held.meetings = loading;
   controller.changed();
   readTheRowQuietly(controller);
-  try {
-    const meetings = await parts.vorbels.readTodaysMeetings(parts.council);
-    held.meetings = { read: 'loaded', meetings };
-  } catch (failure) {
-    held.meetings = { read: 'failed', message: messageOf(failure) };
-  }
+  const read = await parts.vorbels.readTodaysMeetings(parts.council).then(
+    (meetings): MeetingsRead => ({ read: 'loaded', meetings }),
+    (failure: unknown): MeetingsRead => ({ read: 'failed', message: messageOf(failure) }),
+  );
+  // They may have been asked for again meanwhile.
+  if (held.meetings === loading) held.meetings = read;
   controller.changed();
 }
 
@@ -61,6 +63,7 @@ export async function readTheRecordings(controller: Controller): Promise<void> {
   if (parts.capture === null) return;
   held.recordingsReads += 1;
   const read = held.recordingsReads;
+  const wasIdle = held.status.phase === 'idle';
   try {
     const recordings = await parts.capture.recordings();
     if (held.ended || read < held.recordingsTaken) return;
@@ -74,7 +77,7 @@ export async function readTheRecordings(controller: Controller): Promise<void> {
     return;
   }
   recordingsHaveChanged(controller);
-  if (held.status.phase === 'idle') decideOnThem(controller);
+  if (wasIdle && held.status.phase === 'idle') decideOnThem(controller);
   controller.changed();
 }
 

@@ -69,6 +69,36 @@ test.each<[string, Outside, number]>([
   expect(asked).toHaveLength(times);
 });
 
+test('a capture that has only begun to run is asked again for its recordings', async () => {
+  const { asked, capture, pass } = await startOutside({
+    session: 'signedOut',
+    token: null,
+    recordings: [WITHOUT_ONDRAVAL],
+  });
+  const { recordings } = capture;
+  capture.recordings = () => Promise.reject(new Error('Not yet.'));
+  await pass(3000);
+  capture.recordings = recordings;
+  await pass(3000);
+  expect(asked).toHaveLength(1);
+});
+
+test('once somebody has signed in, nothing more is resumed from here', async () => {
+  const recordings = [WITHOUT_ONDRAVAL];
+  const { resume, asked, capture, pass } = await startOutside({
+    session: 'unreachable',
+    recordings,
+  });
+  const { resume: ask } = capture;
+  const answer = Promise.withResolvers<void>();
+  capture.resume = (...given) => ask(...given).then(() => answer.promise);
+  await pass(1000);
+  resume.sessionIs('signedIn');
+  answer.resolve();
+  await pass(61_000);
+  expect(asked).toHaveLength(1);
+});
+
 test('a capture that never answers is asked twice, and then the officer is told', async () => {
   const { resume, asked, capture, pass } = await startOutside({ session: 'unreachable' });
   const { resume: ask } = capture;

@@ -53,8 +53,10 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
   const tries = new Map<string, number>();
   const unanswered = new Map<string, number>();
   let status: DeviceCaptureStatus = NOT_CAPTURING;
+  let isHeard = false;
   let session: SessionWord = 'checking';
-  let checkBeganAt = parts.now();
+  /** By the monotonic clock: the other is often set right just after the computer's start. */
+  let checkBeganAt = parts.monotonicNow();
   /** The recording that a resume brought back, and since when. */
   let reached: { recording: string; since: number } | null = null;
   let wasAnsweredBefore = false;
@@ -73,18 +75,17 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     shown.set({ gaveUp: isShown, refusal });
   }
 
+  /** Signed in, it is the controller's. */
   function lookIn(milliseconds: number): void {
     cancelTheLook?.();
     looks += 1;
+    if (hasEnded || capture === null || status.phase !== 'idle' || session === 'signedIn') return;
     const thisLook = looks;
     cancelTheLook = timers.after(milliseconds, () => void look(() => thisLook === looks));
   }
 
-  function lookIfItMay(): void {
-    cancelTheLook?.();
-    looks += 1;
-    if (hasEnded || capture === null || status.phase !== 'idle' || session === 'signedIn') return;
-    const sinceTheCheck = parts.now() - checkBeganAt;
+  function lookAfresh(): void {
+    const sinceTheCheck = parts.monotonicNow() - checkBeganAt;
     const isUnreachable = session === 'unreachable';
     lookIn(isUnreachable ? 0 : Math.max(0, FIRST_LOOK_AFTER_MILLISECONDS - sinceTheCheck));
   }
@@ -92,6 +93,23 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
   function giveUp(): void {
     gaveUp = true;
     changed();
+  }
+
+  /** Null when the look is over. The capture may not have said yet what it holds. */
+  async function latestOf(
+    of: DeviceCapture,
+    isStillWanted: () => boolean,
+  ): Promise<{ recording: Recording | null } | null> {
+    try {
+      const recordings = await of.recordings();
+      if (!isStillWanted()) return null;
+      return { recording: latestUnfinishedRecording(recordings, parts.now()) };
+    } catch {
+      if (!isStillWanted()) return null;
+      if (wasAnsweredBefore) giveUp();
+      else lookIn(LOOKED_AGAIN_AFTER_MILLISECONDS);
+      return null;
+    }
   }
 
   async function look(isStillWanted: () => boolean): Promise<void> {
@@ -102,9 +120,8 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     // Without a sign-in, only what was recorded without Ondraval may go on.
     const isAllowed = ({ made }: Recording) => mayBeSignedIn || made === 'recordedWithoutOndraval';
     if (!mayBeSignedIn) {
-      const recordings = await capture.recordings().catch(() => []);
-      const latest = latestUnfinishedRecording(recordings, parts.now());
-      if (!isStillWanted() || latest === null || !isAllowed(latest)) return;
+      const latest = await latestOf(capture, isStillWanted);
+      if (!latest?.recording || !isAllowed(latest.recording)) return;
     }
 
     const pending = memory.startAskedBeforeSignIn;
@@ -124,24 +141,16 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       }
     }
 
-    let recordings: Recording[];
-    try {
-      recordings = await capture.recordings();
-    } catch {
-      if (!isStillWanted()) return;
-      if (wasAnsweredBefore) giveUp();
-      else lookIn(LOOKED_AGAIN_AFTER_MILLISECONDS);
-      return;
-    }
-    if (!isStillWanted()) return;
-    const latest = latestUnfinishedRecording(recordings, parts.now());
-    if (latest === null || !isAllowed(latest) || memory.stoppedHere.has(latest.id)) {
+    const latest = await latestOf(capture, isStillWanted);
+    if (latest === null) return;
+    const { recording } = latest;
+    if (recording === null || !isAllowed(recording) || memory.stoppedHere.has(recording.id)) {
       refusal = null;
       changed();
       return;
     }
-    if ((tries.get(latest.id) ?? 0) >= TRIES_AT_MOST) giveUp();
-    else await ask(capture, latest.id);
+    if ((tries.get(recording.id) ?? 0) >= TRIES_AT_MOST) giveUp();
+    else await ask(capture, recording.id);
   }
 
   async function ask(of: DeviceCapture, recording: string): Promise<void> {
@@ -154,7 +163,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     try {
       await of.resume(recording, parts.vorbelsBaseAddress());
       asked.answeredAt = parts.monotonicNow();
-      if (isStillAsked() && !hasEnded) lookIn(ANSWERED_WITHIN_MILLISECONDS);
+      if (isStillAsked()) lookIn(ANSWERED_WITHIN_MILLISECONDS);
     } catch (failure) {
       asked.answeredAt = parts.monotonicNow();
       const message = failure instanceof Error ? failure.message : '';
@@ -171,6 +180,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
 
   function take(next: DeviceCaptureStatus): void {
     const wasIdle = status.phase === 'idle';
+    isHeard = true;
     status = next;
     const isIdle = next.phase === 'idle';
     if (next.phase === 'live') {
@@ -195,7 +205,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     } else if (pending !== null && next.ended !== null) {
       memory.startAskedBeforeSignIn = null;
       countOne(tries, pending.recording);
-      if (session !== 'signedIn') lookIn(LOOKED_AGAIN_AFTER_MILLISECONDS);
+      lookIn(LOOKED_AGAIN_AFTER_MILLISECONDS);
       return;
     } else if (isIdle && reached !== null) {
       const { recording, since } = reached;
@@ -204,15 +214,16 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       else countOne(tries, recording);
     }
     changed();
-    if (wasIdle !== isIdle) lookIfItMay();
+    if (wasIdle !== isIdle) lookAfresh();
   }
 
   const subscriptions: (Promise<() => void> | (() => void))[] = [];
   if (capture !== null) {
-    subscriptions.push(capture.onStatus(take), parts.onActive(lookIfItMay));
-    ignoringFailure(capture.status().then(take));
+    subscriptions.push(capture.onStatus(take), parts.onActive(lookAfresh));
+    // One that was pushed meanwhile is newer.
+    ignoringFailure(capture.status().then((first) => (isHeard ? undefined : take(first))));
   }
-  lookIfItMay();
+  lookAfresh();
 
   return {
     state: shown.state,
@@ -220,7 +231,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     sessionIs(next) {
       if (next === session) return;
       if (next === 'checking') {
-        checkBeganAt = parts.now();
+        checkBeganAt = parts.monotonicNow();
         // The officer pressed Try again.
         if (session === 'unreachable') {
           tries.clear();
@@ -234,7 +245,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
         refusal = null;
       }
       changed();
-      lookIfItMay();
+      lookAfresh();
     },
     end() {
       hasEnded = true;

@@ -53,7 +53,7 @@ export function createStoppingOutside(parts: StoppingOutsideParts): StoppingOuts
     {
       key: () => whileSo(isIdle()),
       begin() {
-        change({ isStopping: false });
+        change({ isStopping: false, problem: null });
         return () => change({ stopped: null, listed: null });
       },
     },

@@ -1,4 +1,4 @@
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { meetingKnownBy } from '../../vorbels/windowMeeting.ts';
 import type { SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 
@@ -10,7 +10,7 @@ export async function changeSoundFrom(
   const forTheOther = thisDevice.actions.anotherSystem;
   if (soundFrom === 'anotherSystem') {
     const { meetingId, meetingTitle } = thisDevice.state().capture;
-    anotherSystem.actions.takeOver(meetingOf(meetingId, meetingTitle));
+    anotherSystem.actions.takeOver(meetingKnownBy(meetingId, meetingTitle));
     const isEnded = await forTheOther.endTheCaptureKeepingItPrepared();
     if (!isEnded) anotherSystem.actions.handBack();
     return;
@@ -20,9 +20,5 @@ export async function changeSoundFrom(
   const listed =
     meetings.read === 'loaded' ? meetings.meetings.find(({ id }) => id === meetingId) : undefined;
   anotherSystem.actions.handBack();
-  forTheOther.broadcastFromThisDevice(listed ?? meetingOf(meetingId, meetingTitle));
-}
-
-function meetingOf(id: number, title: string | null): WindowMeeting {
-  return { id, title: title ?? '', venue: null, day: '', time: '', transcribed: null };
+  forTheOther.broadcastFromThisDevice(listed ?? meetingKnownBy(meetingId, meetingTitle));
 }
