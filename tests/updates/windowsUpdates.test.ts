@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { chmodSync, existsSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -125,6 +125,18 @@ test.each([
   expect(lines.at(-1)).toContain(why);
   expect(textOf(dataFolder, 'windows-update-tries.json')).toBe('');
   expect(ranWith()).toBe('');
+});
+
+test('an installer that does not start is not left for Windows to run at the next sign-in', async () => {
+  const { copy, updates, look, lines, folder, dataFolder, ready } = await aCopyWithANewerBuild();
+  look();
+  await until('the installer to be kept', () => updates.state() === 'ready');
+  chmodSync(join(dataFolder, 'windows-update-ready', ready()[0] ?? ''), 0o644);
+  copy.answer = 'Install now';
+  updates.quitting();
+  expect(lines.at(-1)).toContain('build 12 was not installed: the installer did not start');
+  const asked = textOf(folder, 'registry').trim().split('\n');
+  expect(asked.map((line) => line.split(' ', 1)[0])).toEqual(['delete', 'add', 'delete']);
 });
 
 test('an installer that was run twice and left this copy in place is not downloaded again', async () => {

@@ -293,6 +293,8 @@ export type FetchThroughTheWebEngine = (
     readonly headers?: Readonly<Record<string, string>>;
     readonly body?: string;
     readonly signal?: AbortSignal;
+    /** Whoever asks has checked the address. Sent on, the request would go to one that nobody checked. */
+    readonly redirect: 'error';
   },
 ) => Promise<Response>;
 

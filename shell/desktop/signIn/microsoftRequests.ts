@@ -22,6 +22,7 @@ export function answerMicrosoftRequests(parts: MicrosoftRequestsParts): void {
       method: 'POST',
       headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
       body: form,
+      redirect: 'error',
       signal: AbortSignal.timeout(MICROSOFT_REQUEST_TIMEOUT_MILLISECONDS),
     });
     return { status: response.status, body: await response.text() };

@@ -14,7 +14,7 @@ export async function readFeed(
   cut: AbortSignal,
 ): Promise<unknown> {
   const signal = AbortSignal.any([cut, AbortSignal.timeout(FEED_WITHIN_MILLISECONDS)]);
-  const answer = await fetch(feed, { signal });
+  const answer = await fetch(feed, { signal, redirect: 'error' });
   if (answer.status !== 200) throw new Error(`update.json answered ${answer.status}`);
   return answer.json();
 }
@@ -29,7 +29,7 @@ export async function downloadInto(
 ): Promise<string> {
   const file = join(folder, name);
   await mkdir(folder, { recursive: true });
-  const { status, body } = await fetch(url, { signal: cut });
+  const { status, body } = await fetch(url, { signal: cut, redirect: 'error' });
   if (status !== 200 || !body) throw new Error(`${name} answered ${status}`);
   await pipeline(Readable.from(body), createWriteStream(file), { signal: cut });
   return file;

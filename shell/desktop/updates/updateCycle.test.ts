@@ -16,7 +16,7 @@ function aCycle(changed: Partial<UpdatesParts> = {}) {
   function step<Result>(name: string, cut?: AbortSignal): Promise<Result> {
     return new Promise((resolve, reject) => {
       steps.push({ step: name, resolve, reject });
-      cut?.addEventListener('abort', () => reject(cut.reason));
+      cut?.addEventListener('abort', () => reject(new Error('aborted')));
     });
   }
   const updates = createUpdates({

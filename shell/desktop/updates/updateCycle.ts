@@ -144,7 +144,8 @@ export function createUpdates(parts: UpdatesParts): Updates {
     try {
       return await parts.download(url, cut);
     } catch (error) {
-      if (!(cut.reason instanceof CutForABroadcast)) throw error;
+      // A download that is cut says only that it was, and not why.
+      if (!(cut.reason instanceof CutForABroadcast)) throw cut.aborted ? cut.reason : error;
       log(
         'the download was stopped, as something is under way; it is started again once nothing is',
       );

@@ -1,6 +1,6 @@
 /** Reads an application's bundle, and has the system judge whose it is, with macOS's own tools. */
 import { access, constants, mkdir, readdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { RunTool, ToolRun } from '../systemTool.ts';
 
 export type BundleFacts = {
@@ -46,10 +46,14 @@ export function createAppBundles(run: RunTool): AppBundles {
       await mkdir(into, { recursive: true });
       const { code, err } = await runWithin(DITTO, ['-x', '-k', zip, into]);
       if (code !== 0) throw new Error(`ditto could not unpack the ZIP: ${err.trim()}`);
-      const [app, ...more] = (await readdir(into)).filter((name) => name.endsWith('.app'));
-      if (app !== undefined && more.length === 0) return join(into, app);
-      const count = app === undefined ? 0 : more.length + 1;
-      throw new Error(`the ZIP holds ${count} apps at its top, not one`);
+      const entries = await readdir(into, { withFileTypes: true });
+      const [app, ...more] = entries.filter(({ name }) => name.endsWith('.app'));
+      if (!app || more.length > 0) {
+        throw new Error(`the ZIP holds ${app ? more.length + 1 : 0} apps at its top, not one`);
+      }
+      // By way of a link, the checks would judge another app than the one that is installed.
+      if (!app.isDirectory()) throw new Error('the app at the top of the ZIP is not a folder');
+      return join(into, app.name);
     },
 
     async factsOf(app) {
@@ -73,7 +77,9 @@ export function createAppBundles(run: RunTool): AppBundles {
       const ran = await runWithin(SPCTL, ['--assess', '--type', 'execute', '-vv', app]);
       const words = ran.err + ran.out;
       // With the system's guard turned off it takes anything, and says so in other words.
-      const isNotarised = words.split('\n').some((line) => line.trim() === NOTARISED);
+      // It repeats the app's name, in which anything can stand, a line like that one too.
+      const itsOwnLines = words.replaceAll(basename(app), '').split('\n');
+      const isNotarised = itsOwnLines.some((line) => line.trim() === NOTARISED);
       return ran.code === 0 && isNotarised ? null : refusalFrom(words, 'spctl', ran);
     },
   };

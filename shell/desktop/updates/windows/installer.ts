@@ -1,6 +1,6 @@
 /** What becomes of a checked installer: whether it may replace this copy, and how it is run. */
 import { spawn } from 'node:child_process';
-import { access, constants } from 'node:fs/promises';
+import { access, mkdtemp, rmdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { runToolAtOnce } from '../systemTool.ts';
@@ -26,10 +26,10 @@ export async function whyItCannotBeInstalledOver(
   if (!localAppData || !isInside(localAppData, folder)) {
     return `it is not in this person's own programs folder (${folder}); ask the council's IT team to install the new version`;
   }
-  if (!(await mayBe(constants.F_OK, join(folder, UNINSTALLER)))) {
+  if (!(await succeeds(access(join(folder, UNINSTALLER))))) {
     return `it was not put there by the installer: there is no ${UNINSTALLER} in ${folder}`;
   }
-  return (await mayBe(constants.W_OK, folder)) ? null : `this person cannot write to ${folder}`;
+  return (await succeeds(writeTo(folder))) ? null : `this person cannot write to ${folder}`;
 }
 
 function isInside(outer: string, folder: string): boolean {
@@ -37,8 +37,13 @@ function isInside(outer: string, folder: string): boolean {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-async function mayBe(mode: number, path: string): Promise<boolean> {
-  return access(path, mode).then(
+/** Asked whether a folder can be written to, Node.js says yes of every one on Windows. */
+async function writeTo(folder: string): Promise<void> {
+  await rmdir(await mkdtemp(join(folder, 'update-')));
+}
+
+async function succeeds(work: Promise<void>): Promise<boolean> {
+  return work.then(
     () => true,
     () => false,
   );

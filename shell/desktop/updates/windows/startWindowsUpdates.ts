@@ -80,10 +80,17 @@ export async function startWindowsUpdates(
         `windows update: Windows was not asked to run the installer again if it is cut short: ${why}`,
       );
     },
-    startInstaller: (installer) =>
-      startInstaller(installer, (error) =>
-        log(`windows update: the installer did not start: ${error.message}`),
-      ),
+    startInstaller(installer) {
+      try {
+        startInstaller(installer, (error) =>
+          log(`windows update: the installer did not start: ${error.message}`),
+        );
+      } catch (error) {
+        // Nothing was cut short. Days later the file might be another, and nobody would check it.
+        doNotRunAgain(environment);
+        throw error;
+      }
+    },
     triesOf: tries.of,
     noteTry: tries.note,
     now: () => performance.now(),
