@@ -365,7 +365,7 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
   expect(bench.controller.state().pauseLine).toBeNull();
   const { endThePause } = bench.capture;
   bench.capture.endThePause = async () => {
-    await bench.status({});
+    void bench.status({});
     expect.soft(bench.controller.state().pauseLine).toBeNull();
     throw new Error('It would not.');
   };
