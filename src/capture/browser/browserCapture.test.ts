@@ -34,7 +34,13 @@ function openBrowser() {
   const timers = createHandTimers();
   const preferences = storage();
   const tab = storage();
-  const room = { offered: [MIXER, WEBCAM], inUse: 'mixer', state: 'open' as MicrophoneState };
+  const room = {
+    offered: [MIXER, WEBCAM],
+    inUse: 'mixer',
+    state: 'open' as MicrophoneState,
+    adjournmentSound: Promise.resolve(true),
+  };
+  const otherTab = { hasTheBroadcast: false };
   const relay = {
     refuses: null as string | null,
     takesPause: true,
@@ -53,7 +59,7 @@ function openBrowser() {
         open: async (microphone) => void did.push(['open', microphone]),
         startRecording: () => did.push('record'),
         passOn: (settings) => void did.push(settings),
-        adjournmentSoundReady: async () => true,
+        adjournmentSoundReady: () => room.adjournmentSound,
         useInput: async (microphone) => {
           did.push(['use', microphone]);
           room.inUse = microphone ?? 'mixer';
@@ -95,6 +101,7 @@ function openBrowser() {
       preferences: preferences.texts,
       tab: tab.texts,
       askBeforeThePageIsLeft: () => () => {},
+      claimForThisTab: async () => (otherTab.hasTheBroadcast ? null : () => {}),
     });
     const told: DeviceCaptureStatus[] = [];
     void capture.onStatus((status) => told.push(status));
@@ -121,7 +128,7 @@ function openBrowser() {
     timers.pass(milliseconds);
     for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
   }
-  return { loadPage, pass, room, relay, did, tab, preferences };
+  return { loadPage, pass, room, relay, otherTab, did, tab, preferences };
 }
 
 test('one broadcast at a time, and a start that fails leaves nothing behind', async () => {
@@ -253,6 +260,36 @@ test('a page loaded again carries a paused meeting on, as its next recorder', as
   expect(now()).toMatchObject({ ...MEETING, liveForSeconds: 65, pausedForSeconds: 5 });
   await capture.stop();
   expect(tab.kept.size).toBe(0);
+});
+
+test('what is stopped while it is taken up again is not put on air any more', async () => {
+  const { loadPage, pass, did, room } = openBrowser();
+  const before = loadPage();
+  await before.goLive();
+  await before.capture.adjournmentSoundOn();
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  room.adjournmentSound = promise;
+  did.length = 0;
+  const { capture, now } = loadPage();
+  const rejoined = capture.rejoin?.('token', 'abc');
+  await pass(0);
+  expect(now()?.phase).toBe('prepared');
+  const stopped = capture.stop();
+  resolve(true);
+  await Promise.all([rejoined, stopped]);
+  expect(did).not.toContain('goLive');
+});
+
+test('a tab that was duplicated leaves the meeting to the first', async () => {
+  const { loadPage, did, tab, otherTab } = openBrowser();
+  await loadPage().goLive();
+  otherTab.hasTheBroadcast = true;
+  did.length = 0;
+  const { capture } = loadPage();
+  await capture.rejoin?.('token', 'abc');
+  expect([did, tab.kept.size]).toEqual([[], 0]);
+  otherTab.hasTheBroadcast = false;
+  await capture.prepare(TO_PREPARE);
 });
 
 test('a microphone that was unplugged is told of, and used again once it is back', async () => {

@@ -43,6 +43,8 @@ export type BrowserCaptureParts = Clocks & {
   tab: QuietTexts;
   /** The browser asks before the page is left, until the function it gives is called. */
   askBeforeThePageIsLeft(): StopListening;
+  /** Null when another tab has it already, and keeps it. */
+  claimForThisTab(name: string): Promise<StopListening | null>;
 };
 
 const TICK_MILLISECONDS = 1000;
@@ -88,6 +90,11 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     isStarting = true;
     isStopKept = null;
     hasCopyStopped = false;
+    const letGo = await parts.claimForThisTab(`ondraval-broadcast-${kept.broadcast}`);
+    if (letGo === null) {
+      isStarting = false;
+      throw new Error(MESSAGES.alreadyBroadcasting);
+    }
     const sound = parts.createRoomSound();
     const microphone = createMicrophoneKeeper({
       sound,
@@ -101,8 +108,10 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       const link = await inWords(openTheLink(kept, as, sound), relayRefusalInWords);
       underWay = newBroadcastUnderWay({ kept, sound, microphone, link }, parts);
       follow(underWay);
+      stopFollowing.push(letGo);
       return underWay;
     } catch (failure) {
+      letGo();
       await sound.finish();
       throw failure;
     } finally {
@@ -216,6 +225,8 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   }
 
   function goLive(broadcast: BroadcastUnderWay, since: number): void {
+    // Whoever stopped it meanwhile must not find it on air again.
+    if (broadcast.stopping) return;
     broadcast.liveAt = since;
     broadcast.kept = { ...broadcast.kept, live: true, liveSince: since };
     store(broadcast);
@@ -285,6 +296,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       token = given;
       const kept = { ...left, recorder: left.recorder + 1 };
       keepBroadcast(tab, kept);
+      // Fails in a tab that was duplicated too: the meeting is the first one's.
       const rejoined = await start(kept, given).catch(() => null);
       if (rejoined === null) {
         forgetKeptBroadcast(tab);

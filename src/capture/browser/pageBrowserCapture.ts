@@ -1,8 +1,10 @@
 /** The page's one browser capture, over the browser that it runs in. */
 import adjournmentSound from '../../../sounds/adjournment48.wav?no-inline';
+import { claimForThisTab } from '../../device/claimForThisTab.ts';
 import { createQuietTexts } from '../../device/storage/quietTexts.ts';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { pageTimers } from '../../device/timers.ts';
+import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { RECORDED_SOUND_TYPE } from '../browserSupport.ts';
 import type { DeviceCapture } from '../deviceCapture.ts';
 import { createRelayLink } from '../relay/relayLink.ts';
@@ -25,6 +27,7 @@ export function pageBrowserCapture(): DeviceCapture {
       createRelayLink({
         address: captureRelayAddress(),
         hello,
+        currentToken: currentSessionToken,
         listener,
         openSocket: openRelaySocket,
         timers: pageTimers,
@@ -33,6 +36,7 @@ export function pageBrowserCapture(): DeviceCapture {
     preferences: createQuietTexts(() => window.localStorage),
     tab: createQuietTexts(() => window.sessionStorage),
     askBeforeThePageIsLeft,
+    claimForThisTab,
   });
   return made;
 }

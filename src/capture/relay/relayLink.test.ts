@@ -10,9 +10,11 @@ function openLink() {
   const timers = createHandTimers();
   const sockets: (RelaySocketListener & { sent: unknown[]; isOpen: boolean })[] = [];
   const told: unknown[] = [];
+  const signedIn = { token: null as string | null, helloWith: [] as unknown[] };
   const link = createRelayLink({
     address: 'ws://relay/capture',
     hello: { broadcast: 'b', council: 'abc', meetingId: 7, token: 'token', recorder: RECORDER },
+    currentToken: async () => signedIn.token,
     timers,
     listener: {
       connectedChanged: (isConnected) => told.push(isConnected),
@@ -26,8 +28,13 @@ function openLink() {
       sockets.push(socket);
       return {
         send: (message) => {
-          const isText = typeof message === 'string';
-          sent.push(isText ? JSON.parse(message).type : new DataView(message.buffer).getUint32(0));
+          if (typeof message !== 'string') {
+            sent.push(new DataView(message.buffer).getUint32(0));
+            return;
+          }
+          const { type, token } = JSON.parse(message);
+          sent.push(type);
+          if (type === 'hello') signedIn.helloWith.push(token);
         },
         close: () => void (socket.isOpen = false),
       };
@@ -49,6 +56,7 @@ function openLink() {
     timers,
     sockets,
     told,
+    signedIn,
     last,
     say,
     welcome(next = 0, takesPause = true) {
@@ -96,6 +104,18 @@ test('after a loss it goes on from the chunk that the relay wants, live and paus
   timers.pass(0);
   welcome(60, false);
   expect(last().sent).toEqual(['hello', 'goLive']);
+});
+
+test('whoever signed in again in mid-broadcast is known by that when it connects again', async () => {
+  const { opened, welcome, last, timers, signedIn } = openLink();
+  welcome();
+  await opened;
+  signedIn.token = 'a newer token';
+  last().closed();
+  timers.pass(0);
+  await Promise.resolve();
+  welcome();
+  expect(signedIn.helloWith).toEqual(['token', 'a newer token']);
 });
 
 test('a refusal ends the link, unless vorbels did not answer the relay in mid-broadcast', async () => {

@@ -44,6 +44,8 @@ export type RelayListener = {
 export type RelayLinkParts = {
   address: string;
   hello: RelayHello;
+  /** Null when there is no better one than the hello's. */
+  currentToken(): Promise<string | null>;
   listener: RelayListener;
   openSocket: OpenRelaySocket;
   timers: Timers;
@@ -72,6 +74,7 @@ type Opening = { welcomed(): void; failed(why: string): void };
 export function createRelayLink(parts: RelayLinkParts): RelayLink {
   const { address, hello, listener, openSocket, timers } = parts;
   const queue: { number: number; frame: Uint8Array<ArrayBuffer> }[] = [];
+  let { token } = hello;
   let numbered = 0;
   let nextToSend = 0;
   let connection: Connection | null = null;
@@ -89,12 +92,18 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   let stopIsAnswered: ((kept: number | null) => void) | null = null;
 
   function connect(): void {
+    // Who has signed in again since would be refused with the old one, and the meeting taken off air.
+    // It is there before any connection can be.
+    parts.currentToken().then(
+      (now) => void (token = now ?? token),
+      () => {},
+    );
     const own: Connection = {
       isWelcomed: false,
       stopListening: null,
       socket: openSocket(address, {
         opened: () => {
-          if (own === connection) tell({ type: 'hello', ...hello });
+          if (own === connection) tell({ type: 'hello', ...hello, token });
         },
         said(text) {
           if (own !== connection) return;

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { type ListedDevice, microphoneInUse, offeredMicrophones } from './microphones.ts';
+import { createRoomSound } from './roomSound.ts';
 import { levelOf } from './soundGraph.ts';
 
 const listed = (deviceId: string, label: string, groupId = ''): ListedDevice => ({
@@ -44,4 +46,32 @@ test('silence is as low as the meter goes', () => {
   const { peak, average } = levelOf(new Float32Array([0.5, -0.5, 0, 0]));
   expect(peak).toBeCloseTo(-6.02, 2);
   expect(average).toBeCloseTo(-9.03, 2);
+});
+
+const node = () => ({ gain: { setValueAtTime() {} }, connect() {}, disconnect() {} });
+
+test('sound that the browser halts in mid-meeting is set going again, until it is finished', async () => {
+  const context = Object.assign(new EventTarget(), {
+    state: 'running',
+    resume: vi.fn(async () => {}),
+    close: async () => void context.dispatchEvent(new Event('statechange')),
+    createAnalyser: node,
+    createGain: node,
+    createMediaStreamDestination: node,
+    createMediaStreamSource: node,
+  });
+  const sound = createRoomSound({
+    devices: { getUserMedia: async () => ({ getTracks: () => [] }) } as unknown as MediaDevices,
+    createContext: () => context as unknown as AudioContext,
+    createRecorder: () => expect.fail('nothing is recorded'),
+    fetchTheAdjournmentSound: () => expect.fail('nothing is played'),
+    timers: createHandTimers(),
+  });
+  await sound.open(null);
+  context.resume.mockClear();
+  context.state = 'suspended';
+  context.dispatchEvent(new Event('statechange'));
+  expect(context.resume).toHaveBeenCalledOnce();
+  await sound.finish();
+  expect(context.resume).toHaveBeenCalledOnce();
 });

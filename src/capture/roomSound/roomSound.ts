@@ -57,6 +57,13 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
     return devices.getUserMedia({ audio: { ...AS_IT_COMES, ...which } });
   }
 
+  /** A browser can halt the sound, as when the computer sleeps: the rest of the meeting would be silent. */
+  function keepRunning(context: AudioContext): void {
+    context.addEventListener('statechange', () => {
+      if (graph !== null && context.state !== 'running') void context.resume().catch(() => {});
+    });
+  }
+
   async function changeTheMicrophone(deviceId: string | null): Promise<void> {
     const taken = await takeMicrophone(deviceId);
     if (graph === null) {
@@ -123,6 +130,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
         }
         graph = built;
         microphone = taken;
+        keepRunning(context);
       } catch (failure) {
         letGoOf(taken);
         await context?.close().catch(() => {});
