@@ -32,6 +32,8 @@ export type BroadcastUnderWay = {
   judged: { link: LinkAsTold; onAir: OnAirJudgement | null; since: number };
   lastTickAt: number;
   asleepSince: number | null;
+  /** What the relay last said is from before the sleep. */
+  isNewsOld: boolean;
   slept: { at: number; backAt: number; lostForSeconds: number } | null;
   stopping: Promise<void> | null;
 };
@@ -50,12 +52,14 @@ export function newBroadcastUnderWay(
     isConnected: true,
     relay: { link: null, onAir: null, copyKept: true, soundTaken: true },
     liveAt: null,
-    pausedSince: null,
+    // Whoever takes it live next, a pause that outlived a reload must keep the room's sound back.
+    pausedSince: begun.kept.pausedSince ?? null,
     isMuted: false,
-    adjournmentSound: false,
+    adjournmentSound: begun.kept.adjournmentSound === true,
     judged: { link: 'connecting', onAir: null, since: clocks.monotonicNow() },
     lastTickAt: clocks.now(),
     asleepSince: null,
+    isNewsOld: false,
     slept: null,
     stopping: null,
   };
@@ -66,6 +70,7 @@ export function noteTheTick(broadcast: BroadcastUnderWay, now: number): void {
   const isToBeHeard = liveAt !== null && pausedSince === null;
   if (isToBeHeard && asleepSince === null && now - lastTickAt > SLEPT_AFTER_MILLISECONDS) {
     broadcast.asleepSince = lastTickAt;
+    broadcast.isNewsOld = true;
   }
   broadcast.lastTickAt = now;
 }
@@ -131,8 +136,8 @@ function onAirOf(broadcast: BroadcastUnderWay): OnAirJudgement | null {
 }
 
 function noteTheEndOfASleep(broadcast: BroadcastUnderWay, now: number): void {
-  const { asleepSince, judged } = broadcast;
-  if (asleepSince === null || judged.onAir !== 'onAir') return;
+  const { asleepSince, isNewsOld, judged } = broadcast;
+  if (asleepSince === null || isNewsOld || judged.onAir !== 'onAir') return;
   const lostForSeconds = wholeSeconds(now - asleepSince);
   broadcast.slept = { at: asleepSince, backAt: now, lostForSeconds };
   broadcast.asleepSince = null;

@@ -228,10 +228,13 @@ test('a device that slept says so once the meeting is on air again, unless it wa
   await capture.endThePause(false);
   expect(now()?.sleptAt).toBeUndefined();
   const sleptAt = 1_071_000;
-  relay().connectedChanged(false);
   await pass(70_000);
-  expect(now()?.sleptAt).toBeUndefined();
+  // The connection was lost in the sleep, and nobody has noticed yet.
+  expect(now()).toMatchObject({ onAir: 'onAir', backOnAirAt: 0 });
+  relay().connectedChanged(false);
   relay().connectedChanged(true);
+  expect(now()?.sleptAt).toBeUndefined();
+  relay().status(WELL);
   expect(now()).toMatchObject({ sleptAt, backOnAirAt: sleptAt + 70_000, lostForSeconds: 70 });
 });
 
@@ -278,6 +281,24 @@ test('what is stopped while it is taken up again is not put on air any more', as
   resolve(true);
   await Promise.all([rejoined, stopped]);
   expect(did).not.toContain('goLive');
+});
+
+test('a pause that outlived a reload holds, though the page takes the meeting live at once', async () => {
+  const { loadPage, pass, did, room } = openBrowser();
+  const before = loadPage();
+  await before.goLive();
+  await before.capture.adjournmentSoundOn();
+  await before.capture.pause();
+  await pass(5000);
+  room.adjournmentSound = new Promise(() => {});
+  did.length = 0;
+  const { capture, now } = loadPage();
+  void capture.rejoin?.('token', 'abc');
+  await pass(0);
+  await capture.goLive();
+  expect(did).toContainEqual({ gateOpen: false, adjournmentSound: true });
+  expect(did).not.toContainEqual(expect.objectContaining({ gateOpen: true }));
+  expect(now()).toMatchObject({ paused: true, liveForSeconds: 5 });
 });
 
 test('a tab that was duplicated leaves the meeting to the first', async () => {

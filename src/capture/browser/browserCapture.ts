@@ -172,6 +172,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
         about((broadcast) => void (broadcast.isConnected = isConnected)),
       status: (status) =>
         about((broadcast) => {
+          broadcast.isNewsOld = false;
           broadcast.relay = { ...status, link: status.link ?? broadcast.relay.link };
           if (!status.copyKept) hasCopyStopped = true;
         }),
@@ -224,9 +225,10 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     keepBroadcast(tab, broadcast.kept);
   }
 
-  function goLive(broadcast: BroadcastUnderWay, since: number): void {
+  function goLive(broadcast: BroadcastUnderWay): void {
     // Whoever stopped it meanwhile must not find it on air again.
     if (broadcast.stopping) return;
+    const since = broadcast.kept.liveSince ?? parts.now();
     broadcast.liveAt = since;
     broadcast.kept = { ...broadcast.kept, live: true, liveSince: since };
     store(broadcast);
@@ -280,7 +282,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     },
     startAsked: nothing,
     async goLive() {
-      if (underWay && underWay.liveAt === null) goLive(underWay, parts.now());
+      if (underWay && underWay.liveAt === null) goLive(underWay);
     },
     async stop() {
       if (underWay) await (underWay.stopping ??= stop(underWay));
@@ -303,13 +305,8 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
         return;
       }
       if (!kept.live) return;
-      rejoined.pausedSince = kept.pausedSince ?? null;
-      if (kept.adjournmentSound) {
-        rejoined.adjournmentSound = true;
-        await rejoined.sound.adjournmentSoundReady();
-        if (underWay !== rejoined) return;
-      }
-      goLive(rejoined, kept.liveSince ?? parts.now());
+      if (kept.adjournmentSound) await rejoined.sound.adjournmentSoundReady();
+      if (underWay === rejoined) goLive(rejoined);
     },
     letAReloadThrough: () => letThePageGo?.(),
     stopKeptByTheRelay: () => isStopKept,
