@@ -14,6 +14,8 @@ export type OndravalInACouncil = Ondraval & {
   readonly council: PracticeCouncil;
   /** As they were built, with the council's addresses. */
   readonly screensFolder: string;
+  /** As after a power cut. Only what this gives is then of use. */
+  startAgain(): Promise<Ondraval>;
 };
 
 export async function startOndravalInACouncil({
@@ -30,20 +32,27 @@ export async function startOndravalInACouncil({
   const programsFolder = join(applicationFolder, 'out');
   const council = await startPracticeCouncil({ folder, browsersBelieveIt });
   applicationForTheCouncil(applicationFolder, council.settings);
-  const ondraval = await startOndraval({
-    ...settings,
-    programsFolder,
-    dataFolder: join(folder, 'data'),
-    vorbelsUrl: council.settings.vorbelsUrl ?? '',
-    environment: council.environment,
-    browserArguments: council.browserArguments,
-  });
+  const start = () =>
+    startOndraval({
+      ...settings,
+      programsFolder,
+      dataFolder: join(folder, 'data'),
+      vorbelsUrl: council.settings.vorbelsUrl ?? '',
+      environment: council.environment,
+      browserArguments: council.browserArguments,
+    });
+  let running = await start();
   return {
-    ...ondraval,
+    ...running,
     council,
     screensFolder: join(programsFolder, 'screens'),
+    async startAgain() {
+      await running.end();
+      running = await start();
+      return running;
+    },
     async end() {
-      await ondraval.end();
+      await running.end();
       await council.close();
       if (given === undefined) rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
     },
