@@ -87,7 +87,7 @@ type Joining = { milliseconds: number; peakBytes: number };
 /** In a process of its own, whose memory nothing else has used. */
 function joinIn(folder: string): Joining {
   rmSync(join(folder, JOINED_FILE_NAME), { force: true });
-  const program = join(import.meta.dirname, '..', 'tests', 'joinARecording.ts');
+  const program = join(import.meta.dirname, '..', 'tests', 'finish', 'joinARecording.ts');
   const said = execFileSync(process.execPath, [program, folder, folder], {
     stdio: ['ignore', 'pipe', 'ignore'],
   });

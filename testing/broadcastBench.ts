@@ -17,8 +17,8 @@ import type {
   GivenByTheShell,
 } from '../src/broadcast/controller/controllerParts.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../src/capture/deviceCapture.ts';
-import type { CtrlState } from '../src/vorbels/ctrlState.ts';
-import type { WindowMeeting } from '../src/vorbels/windowMeeting.ts';
+import type { CtrlState } from '../src/vorbels/broadcast/ctrlState.ts';
+import type { WindowMeeting } from '../src/vorbels/meetings/windowMeeting.ts';
 import { createHandTimers, type HandTimers } from './handTimers.ts';
 
 export const COUNCIL = 'northwick';

@@ -3,8 +3,8 @@
  * comes from another system, and the test before either. The last two follow the first.
  */
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
-import { readStreamHealth } from '../vorbels/broadcastReads.ts';
-import { checkTestBroadcast } from '../vorbels/testBroadcastCheck.ts';
+import { readStreamHealth } from '../vorbels/broadcast/broadcastReads.ts';
+import { checkTestBroadcast } from '../vorbels/broadcast/testBroadcastCheck.ts';
 import {
   type AnotherSystemBroadcast,
   createAnotherSystemBroadcast,

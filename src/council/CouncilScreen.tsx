@@ -3,7 +3,7 @@ import { Button, CouldNotRead, Screen, Status, useReading } from '../kit/index.t
 import { type Account, councilTitle } from '../session/state/sessionDetails.ts';
 import { councilLogoAddress } from '../vorbels/addresses.ts';
 import { councilLinks, readCouncilLinks } from '../vorbels/councilFacts.ts';
-import { messageOf } from '../vorbels/vorbelsError.ts';
+import { messageOf } from '../vorbels/client/vorbelsError.ts';
 import { OutboundLinks } from './OutboundLinks.tsx';
 import { SendARecordingFile } from './SendARecordingFile.tsx';
 

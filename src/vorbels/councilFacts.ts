@@ -2,8 +2,8 @@
 import { isARecord, textIn } from '../../protocol/records.ts';
 import { safeWebAddress } from './addresses.ts';
 import { type VorbelsAnswer, callVorbels } from './client/callVorbels.ts';
-import { onOffOrNull } from './values.ts';
-import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from './vorbelsError.ts';
+import { onOffOrNull } from './client/values.ts';
+import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from './client/vorbelsError.ts';
 
 /** Each can be opened, or is null. */
 export type CouncilLinks = {

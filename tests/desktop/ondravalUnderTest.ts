@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
 import { startOndraval, type Ondraval, type OndravalSettings } from '../../testing/ondraval.ts';
 import { until } from '../../testing/until.ts';
-import { startServers } from '../captureUnderTest.ts';
+import { startServers } from '../capture/captureUnderTest.ts';
 
 export async function startUnderTest(settings: OndravalSettings): Promise<Ondraval> {
   const ondraval = await startOndraval(settings);

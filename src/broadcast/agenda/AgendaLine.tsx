@@ -7,7 +7,7 @@ import {
   useFocusFollowing,
   useSettling,
 } from '../../kit/index.ts';
-import type { AgendaItem } from '../../vorbels/agenda.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import {
   AGENDA_WORDS,
   type ItemStarted,

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { AgendaItem } from '../../vorbels/agenda.ts';
-import type { CtrlState } from '../../vorbels/ctrlState.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
+import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 import { createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';
 import { agendaStartMarks, itemUnderWay } from './startedItems.ts';

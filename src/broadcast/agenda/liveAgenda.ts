@@ -4,9 +4,9 @@
  */
 import { every, type Timers } from '../../device/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import type { AgendaItem } from '../../vorbels/agenda.ts';
-import { isLiveFor, type CtrlState } from '../../vorbels/ctrlState.ts';
-import { isSessionLost, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
+import { isLiveFor, type CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 
 export type LiveAgendaState = {

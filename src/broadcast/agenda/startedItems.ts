@@ -1,5 +1,5 @@
 /** Which agenda items were started in the broadcast under way: a meeting can be broadcast twice. */
-import type { AgendaItem } from '../../vorbels/agenda.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import type { LiveAgendaState } from './liveAgenda.ts';
 
 /** vorbels notes an item and the broadcast's start by two clocks. */

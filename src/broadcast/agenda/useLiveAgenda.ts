@@ -1,9 +1,9 @@
 import { pageTimers } from '../../device/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
-import { readAgendaItems, type AgendaItem } from '../../vorbels/agenda.ts';
-import { readCtrlState } from '../../vorbels/broadcastReads.ts';
+import { readAgendaItems, type AgendaItem } from '../../vorbels/meetings/agenda.ts';
+import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { tagAgendaItemNow } from '../../vorbels/meetingChanges.ts';
+import { tagAgendaItemNow } from '../../vorbels/meetings/meetingChanges.ts';
 import { AGENDA_NOT_READ_YET, createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';
 import { itemUnderWay } from './startedItems.ts';
 

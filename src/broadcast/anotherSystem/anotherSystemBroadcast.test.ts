@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { CtrlState } from '../../vorbels/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/streamHealth.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createAnotherSystemBroadcast, type SoundFrom } from './anotherSystemBroadcast.ts';
 import { judgeOnAirFromTheStream } from './judgeOnAir.ts';
 import { splitPublishAddress } from './publishDetails.ts';

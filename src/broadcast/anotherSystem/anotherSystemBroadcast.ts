@@ -10,14 +10,14 @@ import {
   liveMeetingId,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/ctrlState.ts';
+} from '../../vorbels/broadcast/ctrlState.ts';
 import {
   pausedInTeamsAndSilent,
   streamIsLive,
   type StreamHealth,
-} from '../../vorbels/streamHealth.ts';
-import { isSessionLost, messageOf, VorbelsError } from '../../vorbels/vorbelsError.ts';
-import { meetingKnownBy, type WindowMeeting } from '../../vorbels/windowMeeting.ts';
+} from '../../vorbels/broadcast/streamHealth.ts';
+import { isSessionLost, messageOf, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { meetingKnownBy, type WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { AnotherSystemActions as ThisDevicesBroadcast } from '../controller/broadcastController.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';

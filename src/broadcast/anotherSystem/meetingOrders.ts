@@ -8,8 +8,8 @@ import {
   isStreamingOrPaused,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/ctrlState.ts';
-import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+} from '../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import { isNoAnswer, isNotAnswering, messageOf, OfficerRefusal } from '../controller/failures.ts';
 import {

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
-import type { CaptureQuestion as Question } from '../controller/captureQuestion.ts';
+import type { CaptureQuestion as Question } from '../controller/decisions/captureQuestion.ts';
 import type { BroadcastStep } from '../controller/controllerState.ts';
-import { lostBroadcastSentence } from '../words/captureWords.ts';
+import { lostBroadcastSentence } from '../words/capture.ts';
 import { StillGoingOn } from './StillGoingOn.tsx';
 
 export type CaptureQuestionProps = {

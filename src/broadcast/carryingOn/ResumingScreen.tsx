@@ -3,7 +3,7 @@ import { Button } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { recordingAgainSentence } from '../words/captureWords.ts';
+import { recordingAgainSentence } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
   MESSAGE_RECORDING_NOT_SENDING,

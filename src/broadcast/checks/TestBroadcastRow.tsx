@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Button, Mark } from '../../kit/index.ts';
 import type { TestBroadcastDisplay } from '../test/testBroadcastDisplay.ts';
-import { TEST_BROADCAST_WORDS } from '../words/testBroadcastWords.ts';
+import { TEST_BROADCAST_WORDS } from '../words/testBroadcast.ts';
 import { CheckHead } from './ChecksList.tsx';
 
 export type TestBroadcastRowProps = {

@@ -1,11 +1,11 @@
 /** vorbels as the broadcast controllers ask it in the application. */
 import { publishAddressFor, uploadServiceAddress } from '../../vorbels/addresses.ts';
-import * as orders from '../../vorbels/broadcastOrders.ts';
-import * as reads from '../../vorbels/broadcastReads.ts';
+import * as orders from '../../vorbels/broadcast/broadcastOrders.ts';
+import * as reads from '../../vorbels/broadcast/broadcastReads.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { isKnownCouncil } from '../../vorbels/councilFacts.ts';
-import { readMeetingsWindow, readTodaysMeetings } from '../../vorbels/meetings.ts';
+import { readMeetingsWindow, readTodaysMeetings } from '../../vorbels/meetings/meetings.ts';
 import type { BroadcastCalls } from './controllerParts.ts';
 
 export const broadcastCalls: BroadcastCalls = {

@@ -7,7 +7,7 @@ import {
   unfinishedRecording,
   type BroadcastBench,
 } from '../../../testing/broadcastBench.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 const LIVE = { action: 'streaming', meetingId: 7 };
 const ON_AIR = {

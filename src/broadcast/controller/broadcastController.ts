@@ -11,23 +11,23 @@ import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../device/timers.ts';
-import { isLiveFor } from '../../vorbels/ctrlState.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
-import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './afterTheStop.ts';
+import { isLiveFor } from '../../vorbels/broadcast/ctrlState.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
+import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';
 import {
   carryOnAfterTheQuestion,
   carryOnTheBroadcast,
   checkTheLostMeetingIsLive,
   lostMeetingIsOver,
   theMeetingIsOver,
-} from './carryingOn.ts';
+} from './steps/carryingOn.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import { newHeld, type BroadcastControllerState, type BroadcastStep } from './controllerState.ts';
-import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './deciding.ts';
-import { goLive } from './goingLive.ts';
+import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
+import { goLive } from './steps/goingLive.ts';
 import { testTheNetwork } from './networkTest.ts';
-import { endThePause, forgetThePause, pause, tellVorbelsOfThePause } from './pausing.ts';
+import { endThePause, forgetThePause, pause, tellVorbelsOfThePause } from './steps/pausing.ts';
 import {
   cancelAfterASleep,
   cancelTheBroadcast,
@@ -35,7 +35,7 @@ import {
   lookWhetherAnotherIsOnAir,
   prepareTheMeeting,
   sendTheUnprepareOwed,
-} from './preparing.ts';
+} from './steps/preparing.ts';
 import {
   readTheRecordings,
   readTheRowQuietly,
@@ -47,14 +47,14 @@ import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
 import { isLowOnAir, tellOfTheSilence } from './silenceAlert.ts';
 import { createStatusIntake } from './statusIntake.ts';
-import { press } from './steps.ts';
+import { press } from './steps/steps.ts';
 import {
   endTheCaptureKeepingItPrepared,
   finishTheStop,
   startTheCaptureAgain,
   stop,
   stopElsewhere,
-} from './stopping.ts';
+} from './steps/stopping.ts';
 import {
   meetingOfTheSwitches,
   readTheSwitches,

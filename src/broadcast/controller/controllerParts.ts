@@ -4,10 +4,10 @@ import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import type { Timers } from '../../device/timers.ts';
-import type { AfterStop } from '../../vorbels/afterStop.ts';
-import type { CtrlState } from '../../vorbels/ctrlState.ts';
-import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { AfterStop } from '../../vorbels/broadcast/afterStop.ts';
+import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import type { WhereToPublish } from '../../vorbels/broadcast/whereToPublish.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { BroadcastMemory } from './broadcastMemory.ts';
 
 export type BroadcastControllerParts = {

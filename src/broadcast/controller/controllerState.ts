@@ -10,14 +10,14 @@ import {
   type CaptureFormat,
   type DeviceCaptureStatus,
 } from '../../capture/deviceCapture.ts';
-import type { CtrlState } from '../../vorbels/ctrlState.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
-import type { NoAddressBecause } from '../words/networkTestWords.ts';
+import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
+import type { NoAddressBecause } from '../words/networkTest.ts';
 import type { SendingNotice } from '../words/sending.ts';
-import type { CaptureQuestion } from './captureQuestion.ts';
+import type { CaptureQuestion } from './decisions/captureQuestion.ts';
 import type { GivenByTheShell } from './controllerParts.ts';
 import type { RecordingsDecision } from './decisions/decideOnTheRecordings.ts';
-import type { StatusWaiter } from './statusWaiter.ts';
+import type { StatusWaiter } from './steps/statusWaiter.ts';
 
 /** One may run at a time. */
 export type BroadcastStep =

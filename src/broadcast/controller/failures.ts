@@ -3,14 +3,14 @@ import {
   messageOf as messageOfVorbels,
   SOMETHING_UNEXPECTED_TEXT,
   VorbelsError,
-} from '../../vorbels/vorbelsError.ts';
+} from '../../vorbels/client/vorbelsError.ts';
 import {
   MESSAGE_BROADCAST_REFUSED,
   MESSAGE_DEVICE_WOULD_NOT_START,
   MESSAGE_MICROPHONE_NOT_OPENED,
   MESSAGE_STOPPED_UNASKED,
   ON_AIR_IN_WORDS,
-} from '../words/captureWords.ts';
+} from '../words/capture.ts';
 
 /** Its message is a finished sentence, shown as it is. */
 export class OfficerRefusal extends Error {

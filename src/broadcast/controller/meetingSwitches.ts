@@ -6,7 +6,7 @@ import {
   isSessionLost,
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   VorbelsError,
-} from '../../vorbels/vorbelsError.ts';
+} from '../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_MEETING_NOT_KNOWN } from '../words/steps.ts';
 import {
   MESSAGE_NOT_CHANGED,

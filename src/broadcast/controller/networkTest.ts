@@ -1,8 +1,12 @@
 /** Tests from this device the network that a broadcast would take. */
-import { isStreamingOrPaused, preparedMeetingId, type CtrlState } from '../../vorbels/ctrlState.ts';
-import { isSessionLost } from '../../vorbels/vorbelsError.ts';
-import type { WhereToPublish } from '../../vorbels/whereToPublish.ts';
-import type { NoAddressBecause } from '../words/networkTestWords.ts';
+import {
+  isStreamingOrPaused,
+  preparedMeetingId,
+  type CtrlState,
+} from '../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
+import type { WhereToPublish } from '../../vorbels/broadcast/whereToPublish.ts';
+import type { NoAddressBecause } from '../words/networkTest.ts';
 import type { Controller } from './controller.ts';
 import { messageOf, refusedInWords } from './failures.ts';
 import { readTheRow, tokenOrSignedOut } from './reading.ts';

@@ -4,8 +4,8 @@ import {
   isStreamingOrPaused,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/ctrlState.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+} from '../../vorbels/broadcast/ctrlState.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from './controller.ts';
 import type { MeetingsRead } from './controllerState.ts';
 import { messageOf, StopNotToldError } from './failures.ts';

@@ -1,7 +1,7 @@
 /** What the Broadcast page is shown, made of what the controller holds. */
 import { isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
-import { questionFromTheDecision } from './captureQuestion.ts';
+import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import {
   councilsNotKnown,
   recordingNeedsALook,

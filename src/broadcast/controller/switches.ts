@@ -1,5 +1,5 @@
 /** The switches of a meeting that is got ready on this device. They may change beside a step. */
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import {
   changeThePublicBroadcast,

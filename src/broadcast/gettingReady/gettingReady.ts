@@ -16,9 +16,9 @@ import {
   MESSAGE_SOUND_ARRIVING,
   MESSAGE_STARTING_THE_MEETING,
 } from '../words/anotherSystem.ts';
-import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/captureWords.ts';
+import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/capture.ts';
 import { CHECKS_IN_WORDS, checkRows } from '../words/checks.ts';
-import { TEST_BROADCAST_WORDS } from '../words/testBroadcastWords.ts';
+import { TEST_BROADCAST_WORDS } from '../words/testBroadcast.ts';
 import { meetingName } from '../words/times.ts';
 
 export type GettingReady = {

@@ -1,9 +1,9 @@
 import { type ReactElement, useId } from 'react';
 import { pageTimers } from '../../device/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
-import { readStreamHealth } from '../../vorbels/broadcastReads.ts';
+import { readStreamHealth } from '../../vorbels/broadcast/broadcastReads.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readLivePicture } from '../../vorbels/monitor.ts';
+import { readLivePicture } from '../../vorbels/broadcast/monitor.ts';
 import {
   LABEL_PICTURE,
   MESSAGE_PICTURE_ARRIVING,

@@ -1,7 +1,7 @@
 import { pageTimers } from '../../device/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readListeners } from '../../vorbels/monitor.ts';
+import { readListeners } from '../../vorbels/broadcast/monitor.ts';
 import { sinceTheStart } from './listenerHistory.ts';
 import { createListeners, type ListenersState, NO_LISTENERS_YET } from './listeners.ts';
 

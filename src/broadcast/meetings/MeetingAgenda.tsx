@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Fold, useReading } from '../../kit/index.ts';
-import { readAgendaItems } from '../../vorbels/agenda.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { readAgendaItems } from '../../vorbels/meetings/agenda.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { agendaItemsLine, TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';
 
 export function MeetingAgenda({

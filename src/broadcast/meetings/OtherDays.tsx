@@ -1,9 +1,9 @@
 import { type ReactElement, useId } from 'react';
 import { AskFirstButton, CouldNotRead, Fold, Status, useReading } from '../../kit/index.ts';
-import { readMeetingsWindow } from '../../vorbels/meetings.ts';
-import { dayInLondon } from '../../vorbels/londonMoment.ts';
-import { messageOf } from '../../vorbels/vorbelsError.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { readMeetingsWindow } from '../../vorbels/meetings/meetings.ts';
+import { dayInLondon } from '../../vorbels/meetings/londonMoment.ts';
+import { messageOf } from '../../vorbels/client/vorbelsError.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';
 import { longDayWords, meetingWhen, notTodayQuestion, otherDays } from './meetingDays.ts';
 

@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import { Button, CouldNotRead, FormMessage, Status } from '../../kit/index.ts';
 import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
 import {
   refreshAskedLine,

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useAction } from '../../kit/index.ts';
-import { askCommitteeSystemRefresh } from '../../vorbels/agenda.ts';
+import { askCommitteeSystemRefresh } from '../../vorbels/meetings/agenda.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { isSessionLost, messageOf } from '../../vorbels/vorbelsError.ts';
+import { isSessionLost, messageOf } from '../../vorbels/client/vorbelsError.ts';
 
 export type RefreshAnswer =
   | { is: 'none' }

@@ -7,7 +7,7 @@ import { Console } from '../console/Console.tsx';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { useListeners } from '../listeners/useListeners.ts';
 import { MESSAGE_STOP_THE_OTHER_SYSTEM_TOO } from '../words/anotherSystem.ts';
-import { LABEL_LISTENERS, listenersHearingLine } from '../words/captureWords.ts';
+import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../words/times.ts';
 import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';

@@ -14,7 +14,7 @@ import {
   MESSAGE_RECONNECTING,
   MESSAGE_RECONNECTING_BY_ITSELF,
   MESSAGE_STILL_RECORDING,
-} from '../words/captureWords.ts';
+} from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../words/times.ts';
 import { PinnedStop } from './PinnedStop.tsx';

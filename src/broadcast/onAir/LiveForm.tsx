@@ -2,7 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { Button, FormMessage, Notice, Status } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { nowLine } from '../words/agenda.ts';
-import { backOnAirLine, recordingAgainSentence, sleptAndBackLine } from '../words/captureWords.ts';
+import { backOnAirLine, recordingAgainSentence, sleptAndBackLine } from '../words/capture.ts';
 import { forDuration } from '../words/carryingOn.ts';
 import { ON_AIR_WORDS, startedAgoLine } from '../words/onAir.ts';
 import { LABEL_PAUSE } from '../words/pausing.ts';

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { agendaStartMarks } from '../agenda/startedItems.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { ListenersLine } from '../listeners/ListenersLine.tsx';
-import { LABEL_LISTENERS, listenersHearingLine } from '../words/captureWords.ts';
+import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { batteryLine } from '../words/checks.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { YouTubeOnAirLine } from '../youTube/YouTubeOnAirLine.tsx';

@@ -7,7 +7,7 @@ import {
   BROWSER_RELAY_WORDS,
   MESSAGE_CAPTURE_NOT_ANSWERING,
   ON_AIR_IN_WORDS,
-} from '../words/captureWords.ts';
+} from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 

@@ -3,7 +3,7 @@ import { type LiveAgenda, liveAgendaKey, useLiveAgenda } from '../agenda/useLive
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import type { ListenersState } from '../listeners/listeners.ts';
 import { useListeners } from '../listeners/useListeners.ts';
-import type { YouTubeLiveRecord } from '../../vorbels/youTube.ts';
+import type { YouTubeLiveRecord } from '../../vorbels/meetings/youTube.ts';
 import { useYouTubeLive } from '../youTube/useYouTubeLive.ts';
 
 const YOUTUBE_READ_EVERY_MILLISECONDS = 15_000;

@@ -6,7 +6,7 @@ import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';
 import { UnconfirmedStop } from '../stopping/UnconfirmedStop.tsx';
 import { WitnessLine } from '../stopping/WitnessLine.tsx';
-import { CAPTURE_PHASES_IN_WORDS } from '../words/captureWords.ts';
+import { CAPTURE_PHASES_IN_WORDS } from '../words/capture.ts';
 import {
   recordingForLine,
   unconfirmedQuestionBeforeSignIn,

@@ -3,7 +3,7 @@ import { deviceKind } from '../../capture/nativeCapture.ts';
 import type { MeetingTab } from '../../desk/deskSection.ts';
 import { useStore } from '../../kit/index.ts';
 import type { Account } from '../../session/state/sessionDetails.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { useCouncilFeatures } from '../meetings/useCouncilFeatures.ts';
 import { AnotherSystemOnAir } from '../onAir/AnotherSystemOnAir.tsx';
 import { OnAirScreen } from '../onAir/OnAirScreen.tsx';

@@ -1,7 +1,7 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { Button, Status, useStore } from '../../kit/index.ts';
 import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 import { CaptureQuestion } from '../carryingOn/CaptureQuestion.tsx';

@@ -2,11 +2,7 @@ import type { ReactElement } from 'react';
 import { Button, FormMessage, Mark, Status } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState, NetworkTest } from '../controller/controllerState.ts';
-import {
-  LABEL_TEST_THE_NETWORK,
-  networkTestLines,
-  testedAtLine,
-} from '../words/networkTestWords.ts';
+import { LABEL_TEST_THE_NETWORK, networkTestLines, testedAtLine } from '../words/networkTest.ts';
 import { LABEL_WHAT_THE_TEST_FOUND, MESSAGE_TESTING_THE_NETWORK } from '../words/page.ts';
 
 export type NetworkTestSectionProps = {

@@ -1,4 +1,4 @@
-import { meetingKnownBy } from '../../vorbels/windowMeeting.ts';
+import { meetingKnownBy } from '../../vorbels/meetings/windowMeeting.ts';
 import type { SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 

@@ -10,9 +10,9 @@ import {
   useReading,
 } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { dayInLondon } from '../../vorbels/londonMoment.ts';
-import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
-import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import { dayInLondon } from '../../vorbels/meetings/londonMoment.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
+import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import {
   meetingAndItsDay,
   MESSAGE_MEETING_NOT_KEPT,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import type { Meeting } from '../../vorbels/meetings.ts';
+import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { recordingGroups, sortForChoosing } from './recordingGroups.ts';
 
 function recording(id: string, meetingId: number, beganAt: number, meetingTitle: string | null) {

@@ -1,6 +1,6 @@
 /** This device's recordings by meeting, and the meetings that one may be of. */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import type { Meeting } from '../../vorbels/meetings.ts';
+import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { LABEL_NO_MEETING_CHOSEN } from '../words/recordingsList.ts';
 import { meetingName } from '../words/times.ts';
 

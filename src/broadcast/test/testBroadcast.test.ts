@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { NOT_CAPTURING, type TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
-import type { TestCheck } from '../../vorbels/testCheck.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type { TestCheck } from '../../vorbels/broadcast/testCheck.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createTestBroadcast } from './testBroadcast.ts';
 import { testBroadcastDisplay } from './testBroadcastDisplay.ts';
 

@@ -6,12 +6,9 @@ import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../device/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/testCheck.ts';
-import { isSessionLost, VorbelsError } from '../../vorbels/vorbelsError.ts';
-import type {
-  TEST_FAILURES_IN_WORDS,
-  TEST_NOT_CHECKED_IN_WORDS,
-} from '../words/testBroadcastWords.ts';
+import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/broadcast/testCheck.ts';
+import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { TEST_FAILURES_IN_WORDS, TEST_NOT_CHECKED_IN_WORDS } from '../words/testBroadcast.ts';
 
 export type TestBroadcastShown =
   | { stage: 'idle' | 'sending' | 'checking' | 'passed' }

@@ -5,7 +5,7 @@ import {
   TEST_FAILURES_IN_WORDS,
   TEST_NOT_CHECKED_IN_WORDS,
   TEST_STEPS_IN_WORDS,
-} from '../words/testBroadcastWords.ts';
+} from '../words/testBroadcast.ts';
 import type { TestBroadcastShown } from './testBroadcast.ts';
 
 export type TestBroadcastDisplay = {

@@ -1,6 +1,6 @@
 /** A meeting whose sound comes from another system: Teams, Zoom or a room system. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import { ON_AIR_IN_WORDS } from './captureWords.ts';
+import { ON_AIR_IN_WORDS } from './capture.ts';
 
 export const LABEL_SOUND_FROM = 'Sound from';
 export const LABEL_THIS_DEVICE = 'This device';

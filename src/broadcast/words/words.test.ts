@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { lostBroadcastSentence } from './captureWords.ts';
+import { lostBroadcastSentence } from './capture.ts';
 import { checkRows } from './checks.ts';
-import { networkTestLine } from './networkTestWords.ts';
+import { networkTestLine } from './networkTest.ts';
 import { recordingFateSentence, sendingNoticeFor, sentSoFarLine } from './sending.ts';
 import { clockDuration, durationWords, lengthInWords, shortLength, whenSaid } from './times.ts';
 import { microphoneNames } from './warnings.ts';

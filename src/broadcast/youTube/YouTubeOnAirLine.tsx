@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { YouTubeLiveRecord } from '../../vorbels/youTube.ts';
+import type { YouTubeLiveRecord } from '../../vorbels/meetings/youTube.ts';
 import { YOUTUBE_LIVE_WORDS } from '../words/youTubeLive.ts';
 import { liveOfThisBroadcast, youTubeLiveSentence } from './liveRecord.ts';
 

@@ -1,5 +1,5 @@
 /** What vorbels's record of a meeting's live video means for the broadcast in hand. */
-import type { YouTubeLiveRecord } from '../../vorbels/youTube.ts';
+import type { YouTubeLiveRecord } from '../../vorbels/meetings/youTube.ts';
 import { YOUTUBE_LIVE_WORDS } from '../words/youTubeLive.ts';
 
 type LiveRecord = YouTubeLiveRecord | null;

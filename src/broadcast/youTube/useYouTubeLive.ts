@@ -2,7 +2,11 @@ import { councilHasNoYouTube, keepCouncilHasNoYouTube } from '../../device/stora
 import { pageTimers } from '../../device/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import { readYouTubeLive, setYouTubeLive, type YouTubePrivacy } from '../../vorbels/youTube.ts';
+import {
+  readYouTubeLive,
+  setYouTubeLive,
+  type YouTubePrivacy,
+} from '../../vorbels/meetings/youTube.ts';
 import {
   createYouTubeLive,
   YOUTUBE_LIVE_NOT_READ,

@@ -1,7 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { YouTubeLive, YouTubeLiveRecord, YouTubePrivacy } from '../../vorbels/youTube.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type {
+  YouTubeLive,
+  YouTubeLiveRecord,
+  YouTubePrivacy,
+} from '../../vorbels/meetings/youTube.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import {
   liveOfThisBroadcast,
   youTubeAfterTheStopLine,

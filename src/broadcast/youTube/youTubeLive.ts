@@ -4,8 +4,16 @@
  */
 import type { Timers } from '../../device/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import type { YouTubeLive, YouTubeLiveRecord, YouTubePrivacy } from '../../vorbels/youTube.ts';
-import { isSessionLost, NOT_ACCEPTED_MESSAGE, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import type {
+  YouTubeLive,
+  YouTubeLiveRecord,
+  YouTubePrivacy,
+} from '../../vorbels/meetings/youTube.ts';
+import {
+  isSessionLost,
+  NOT_ACCEPTED_MESSAGE,
+  VorbelsError,
+} from '../../vorbels/client/vorbelsError.ts';
 
 export type YouTubeLiveState = {
   /** Null until it is known. */

@@ -1,7 +1,7 @@
 /** What outlives a reload of the page, so that the next one takes the broadcast up again. */
 import { recordFromJson, textIn } from '../../../protocol/records.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
-import { numberOrNull } from '../../vorbels/values.ts';
+import { numberOrNull } from '../../vorbels/client/values.ts';
 
 export type KeptBroadcast = {
   /** Its id at the relay. */

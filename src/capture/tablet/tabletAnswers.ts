@@ -17,7 +17,7 @@ import {
   type Recording,
 } from '../../../protocol/finishProtocol.ts';
 import { isARecord, isOneOf } from '../../../protocol/records.ts';
-import { numberOrNull, textOrNull } from '../../vorbels/values.ts';
+import { numberOrNull, textOrNull } from '../../vorbels/client/values.ts';
 import type { DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
 
 export function readTabletStatus(given: unknown): DeviceCaptureStatus {

@@ -5,7 +5,7 @@ import { Button, Facts, Notice, ReportThis, Screen, useReading } from '../../kit
 import { microsoftTenantNote } from '../../microsoft/registration.ts';
 import { describeThisClient } from '../../session/state/clientInfo.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { PRIVACY_POLICY_LINK, TERMS_OF_USE_LINK } from '../links.tsx';
 import { OutboundLinks } from '../OutboundLinks.tsx';
 import { SendTheLog } from '../SendTheLog.tsx';

@@ -2,7 +2,11 @@ import { type ReactElement, useState } from 'react';
 import { AskFirstButton, FormMessage, useAction } from '../../kit/index.ts';
 import { SESSION_REQUESTS } from '../../session/state/sessionRequests.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { NOT_ACCEPTED_MESSAGE, VorbelsError, messageOf } from '../../vorbels/vorbelsError.ts';
+import {
+  NOT_ACCEPTED_MESSAGE,
+  VorbelsError,
+  messageOf,
+} from '../../vorbels/client/vorbelsError.ts';
 
 export type DeleteMyAccountProps = {
   council: string;

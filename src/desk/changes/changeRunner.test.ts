@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createChangeRunner } from './changeRunner.ts';
 
 function newRunner(tokenOrNotAccepted = () => Promise.resolve('token')) {

@@ -1,4 +1,8 @@
-import { isSessionLost, messageOf, NOT_ACCEPTED_MESSAGE } from '../../vorbels/vorbelsError.ts';
+import {
+  isSessionLost,
+  messageOf,
+  NOT_ACCEPTED_MESSAGE,
+} from '../../vorbels/client/vorbelsError.ts';
 
 /** A lost session is reported too: the check leads to signing in again, and keeps the page. */
 export function failureText(failure: unknown, checkSession: () => void): string {

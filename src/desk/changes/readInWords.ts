@@ -1,5 +1,5 @@
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { failureText } from './failureText.ts';
 
 /** Reads with the session's token. A failure says what the screen says; a lost session is reported. */

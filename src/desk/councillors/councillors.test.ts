@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { areKeyTermsChanged, createCouncillors, isRosterChanged } from './councillors.ts';
 import { refreshOutcomeText } from './councillorsWords.ts';
 import { whatIsWrongWithAKeyTerm } from './keyTerms.ts';

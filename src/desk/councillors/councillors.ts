@@ -1,6 +1,6 @@
 /** The council's roster and key terms: what is read of them, how they are edited, and what is saved. */
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { isNotAuthorised, messageOf, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { isNotAuthorised, messageOf, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 import {

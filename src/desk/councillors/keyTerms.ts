@@ -1,7 +1,7 @@
 /** The words and names that transcription listens out for. */
 import { textIn } from '../../../protocol/records.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
-import { recordsIn } from '../../vorbels/values.ts';
+import { recordsIn } from '../../vorbels/client/values.ts';
 
 /** One that is off is kept, and not listened out for. */
 export type KeyTerm = { term: string; on: boolean };

@@ -2,8 +2,8 @@
 import { textIn } from '../../../protocol/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
-import { numberOrNull, recordsIn } from '../../vorbels/values.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { numberOrNull, recordsIn } from '../../vorbels/client/values.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 export type Councillor = {
   id: string;

@@ -9,7 +9,7 @@ import {
   Reserved,
   useNarrowScreen,
 } from '../../kit/index.ts';
-import { deleteMeeting } from '../../vorbels/meetingChanges.ts';
+import { deleteMeeting } from '../../vorbels/meetings/meetingChanges.ts';
 import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
 import { EventIdLine } from './EventIdLine.tsx';
 import {

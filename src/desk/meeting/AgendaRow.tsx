@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { Button, Reserved } from '../../kit/index.ts';
-import type { AgendaItem } from '../../vorbels/agenda.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { hoursMinutesSeconds } from '../editing/model/editingTimes.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 import { ItemStartEditor, type ItemStartEditorProps } from './ItemStartEditor.tsx';

@@ -1,8 +1,8 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { CouldNotRead, FormMessage, type Reading, Status } from '../../kit/index.ts';
-import type { AgendaItem } from '../../vorbels/agenda.ts';
-import { AGENDA_ITEM_GONE_TEXT, tagChapter } from '../../vorbels/meetingChanges.ts';
-import { messageOf } from '../../vorbels/vorbelsError.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
+import { AGENDA_ITEM_GONE_TEXT, tagChapter } from '../../vorbels/meetings/meetingChanges.ts';
+import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 import { AgendaRow } from './AgendaRow.tsx';
 import { meetingPermissions, refuseChangesWhileOnAir } from './meetingPermissions.ts';

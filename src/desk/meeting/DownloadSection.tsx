@@ -1,8 +1,8 @@
 import { type ReactElement, useEffect, useId, useState } from 'react';
 import { bytesInWords } from '../../kit/sizes.ts';
 import { Button, FormMessage, OutsideLink, Status, useReading } from '../../kit/index.ts';
-import { type DownloadableFile, readTheDownload } from '../../vorbels/download.ts';
-import { messageOf } from '../../vorbels/vorbelsError.ts';
+import { type DownloadableFile, readTheDownload } from '../../vorbels/meetings/download.ts';
+import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { readInWords } from '../changes/readInWords.ts';
 
 /** Its address expires. */

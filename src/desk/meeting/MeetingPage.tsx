@@ -7,10 +7,10 @@ import {
   useReading,
   useSettling,
 } from '../../kit/index.ts';
-import { type AgendaItem, readAgendaItems } from '../../vorbels/agenda.ts';
-import { readCtrlState } from '../../vorbels/broadcastReads.ts';
-import { isLiveFor } from '../../vorbels/ctrlState.ts';
-import type { Meeting } from '../../vorbels/meetings.ts';
+import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
+import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
+import { isLiveFor } from '../../vorbels/broadcast/ctrlState.ts';
+import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
 import type { MeetingTab } from '../deskSection.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../editing/model/planTheVersion.ts';

@@ -1,6 +1,6 @@
 import { type ReactElement, useId } from 'react';
 import { Button, FormMessage } from '../../kit/index.ts';
-import { publishMeeting } from '../../vorbels/meetingChanges.ts';
+import { publishMeeting } from '../../vorbels/meetings/meetingChanges.ts';
 import { MeetingYouTubeSection } from '../youtube/MeetingYouTubeSection.tsx';
 import { DownloadSection } from './DownloadSection.tsx';
 import type { OpenMeetingProps } from './openMeeting.ts';

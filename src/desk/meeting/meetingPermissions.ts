@@ -1,8 +1,8 @@
 /** What may be changed of a meeting here, and what is looked up again before it is. */
-import { readCtrlState } from '../../vorbels/broadcastReads.ts';
-import { isLiveFor } from '../../vorbels/ctrlState.ts';
-import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
+import { isLiveFor } from '../../vorbels/broadcast/ctrlState.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 export type MeetingPermissions = {
   /** The committee system that the meeting's details and agenda come from. */

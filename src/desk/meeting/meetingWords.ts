@@ -1,5 +1,5 @@
 /** How the desk says where a meeting stands. */
-import type { Meeting } from '../../vorbels/meetings.ts';
+import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 
 export const MEETING_SOURCES_IN_WORDS: Readonly<Record<Meeting['source'], string>> = {
   moderngov: 'From ModernGov',

@@ -9,7 +9,7 @@ import {
   TextField,
   useUnsavedWork,
 } from '../../kit/index.ts';
-import { type MeetingDetails, updateMeeting } from '../../vorbels/meetingChanges.ts';
+import { type MeetingDetails, updateMeeting } from '../../vorbels/meetings/meetingChanges.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
 import { refuseChangesWhileOnAir } from '../meeting/meetingPermissions.ts';
 import { AgendaRows } from './AgendaRows.tsx';

@@ -7,9 +7,9 @@ import {
   createMeeting,
   type MeetingDetails,
   type NewAgendaItem,
-} from '../../vorbels/meetingChanges.ts';
-import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+} from '../../vorbels/meetings/meetingChanges.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 export const MESSAGE_MAY_HAVE_BEEN_MADE =
   'Ondraval did not say whether the meeting was made. Go back to the list of meetings and look for it before making it again, so that it is not made twice.';

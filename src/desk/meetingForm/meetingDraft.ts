@@ -1,8 +1,8 @@
 /** A meeting as the officer types it: what stands in the form, what is wrong with it, what is sent. */
 import { characterCount } from '../../kit/sizes.ts';
-import type { AgendaItem } from '../../vorbels/agenda.ts';
-import type { MeetingDetails, NewAgendaItem } from '../../vorbels/meetingChanges.ts';
-import type { Meeting } from '../../vorbels/meetings.ts';
+import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
+import type { MeetingDetails, NewAgendaItem } from '../../vorbels/meetings/meetingChanges.ts';
+import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 
 export type FormFor =
   | {

@@ -3,14 +3,14 @@ import { countWord } from '../../broadcast/words/times.ts';
 import { Tabs, TextField } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { TranscriptMeetingsList } from '../../transcription/list/TranscriptMeetingsList.tsx';
-import { londonNow } from '../../vorbels/londonMoment.ts';
+import { londonNow } from '../../vorbels/meetings/londonMoment.ts';
 import {
   MEETING_LIST_KINDS,
   type Meeting,
   type MeetingListKind,
   meetingsOfKind,
   searchMeetings,
-} from '../../vorbels/meetings.ts';
+} from '../../vorbels/meetings/meetings.ts';
 import { MeetingRows } from './MeetingRows.tsx';
 
 const WITH_A_TRANSCRIPT = 'transcripts';

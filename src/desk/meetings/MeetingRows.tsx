@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Button } from 'react-aria-components/Button';
 import { meetingWhenInWords } from '../../council/words.ts';
-import type { Meeting } from '../../vorbels/meetings.ts';
+import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import {
   MEETING_SOURCES_IN_WORDS,
   publishedInWords,

@@ -1,7 +1,7 @@
 import { useReading } from '../../kit/index.ts';
-import type { MeetingDetails } from '../../vorbels/meetingChanges.ts';
-import { type Meeting, readAllMeetings } from '../../vorbels/meetings.ts';
-import { messageOf } from '../../vorbels/vorbelsError.ts';
+import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
+import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { readInWords } from '../changes/readInWords.ts';
 
 export type CouncilMeetings = {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { Person } from './people.ts';
 import { createPeople } from './peopleController.ts';
 import { invitedText, personStateInWords, sentAgainText } from './peopleWords.ts';

@@ -1,7 +1,7 @@
 /** Who may sign in for the council, as vorbels keeps them: it decides what is allowed. */
 import { textIn } from '../../../protocol/records.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
-import { positiveWholeNumberOrNull, recordsIn, textOrNull } from '../../vorbels/values.ts';
+import { positiveWholeNumberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';
 
 export type Person = {
   id: number;

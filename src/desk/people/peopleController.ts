@@ -1,7 +1,11 @@
 /** The council's people: how their list is read, and what is changed of it. */
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { messageOf, NOT_ACCEPTED_MESSAGE, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import {
+  messageOf,
+  NOT_ACCEPTED_MESSAGE,
+  VorbelsError,
+} from '../../vorbels/client/vorbelsError.ts';
 import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 import type * as people from './people.ts';

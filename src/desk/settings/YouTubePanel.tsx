@@ -12,7 +12,7 @@ import {
   useStore,
 } from '../../kit/index.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import * as youTube from '../../vorbels/youTube.ts';
+import * as youTube from '../../vorbels/meetings/youTube.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { channelConnectedInWords, leftShowingInWords } from '../youtube/youTubeWords.ts';
 import {

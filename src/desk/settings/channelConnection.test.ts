@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
-import type { YouTubeConnection } from '../../vorbels/youTube.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { YouTubeConnection } from '../../vorbels/meetings/youTube.ts';
 import { createChannelConnection } from './channelConnection.ts';
 
 const TURN = 3000;

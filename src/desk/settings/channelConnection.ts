@@ -5,8 +5,8 @@
 import { every, type Timers } from '../../device/timers.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
-import type { YouTubeConnection } from '../../vorbels/youTube.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { YouTubeConnection } from '../../vorbels/meetings/youTube.ts';
 import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';

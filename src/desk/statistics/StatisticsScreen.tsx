@@ -2,7 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { Button, Screen, Tabs, useController, useStore } from '../../kit/index.ts';
 import { listTranscriptMeetings } from '../../transcription/client/transcripts.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
 import { readLiveViewers, type ViewerYear } from './liveViewers.ts';
 import { LiveViewers } from './LiveViewers.tsx';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { TranscriptionError } from '../../transcription/client/transcriptionError.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { statisticsYears, viewerRowsFrom, viewerYearFrom } from './liveViewers.ts';
 import { createStatistics } from './statistics.ts';
 import { shortDateInWords } from '../../council/words.ts';

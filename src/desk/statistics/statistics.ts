@@ -2,7 +2,7 @@
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { failureInWords, isNotAccepted } from '../../transcription/client/transcriptionError.ts';
-import { isNotAuthorised, NOT_ACCEPTED_MESSAGE } from '../../vorbels/vorbelsError.ts';
+import { isNotAuthorised, NOT_ACCEPTED_MESSAGE } from '../../vorbels/client/vorbelsError.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 import type { ViewerYear } from './liveViewers.ts';
 import type { CouncilFile, TranscriptionUsage } from './usage.ts';

@@ -10,9 +10,9 @@ import {
   useStore,
 } from '../../kit/index.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
-import * as youTube from '../../vorbels/youTube.ts';
-import type { YouTubeChannel, YouTubeSend } from '../../vorbels/youTube.ts';
+import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
+import * as youTube from '../../vorbels/meetings/youTube.ts';
+import type { YouTubeChannel, YouTubeSend } from '../../vorbels/meetings/youTube.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import {
   createMeetingYouTube,

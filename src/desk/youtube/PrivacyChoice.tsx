@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { Choices } from '../../kit/index.ts';
-import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/youTube.ts';
+import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 import { PRIVACY_EXPLAINED, PRIVACY_IN_WORDS, YOUTUBE_WORDS } from './youTubeWords.ts';
 
 const CHOICES = YOUTUBE_PRIVACIES.map((privacy) => ({

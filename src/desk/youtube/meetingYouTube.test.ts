@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
-import type { MeetingOnYouTube, YouTubeSend } from '../../vorbels/youTube.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { MeetingOnYouTube, YouTubeSend } from '../../vorbels/meetings/youTube.ts';
 import { createMeetingYouTube } from './meetingYouTube.ts';
 
 const DONE: YouTubeSend = {

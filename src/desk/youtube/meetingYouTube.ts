@@ -2,13 +2,13 @@
 import type { Timers } from '../../device/timers.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { isSessionLost } from '../../vorbels/vorbelsError.ts';
+import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type {
   MeetingOnYouTube,
   YouTubeConnection,
   YouTubePrivacy,
   YouTubeSend,
-} from '../../vorbels/youTube.ts';
+} from '../../vorbels/meetings/youTube.ts';
 import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';

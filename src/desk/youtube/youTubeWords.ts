@@ -1,6 +1,6 @@
 /** What the screens say of YouTube. */
 import { longDateInWords } from '../../council/words.ts';
-import type { YouTubeChannel, YouTubePrivacy } from '../../vorbels/youTube.ts';
+import type { YouTubeChannel, YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 
 export const PRIVACY_IN_WORDS: Readonly<Record<YouTubePrivacy, string>> = {
   unlisted: 'Unlisted',

@@ -1,8 +1,8 @@
 import { type ReactElement, useId, useState } from 'react';
 import { SETTINGS } from '../../../protocol/settings.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
-import { type Reported, reportToSupport } from '../../vorbels/supportReport.ts';
-import { messageOf } from '../../vorbels/vorbelsError.ts';
+import { type Reported, reportToSupport } from '../../vorbels/meetings/supportReport.ts';
+import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { Button } from '../buttons/Button.tsx';
 import { TextField } from '../fields/TextField.tsx';
 import { useAction } from '../state/useAction.ts';

@@ -4,7 +4,11 @@ import { OutboundLinks } from '../../council/OutboundLinks.tsx';
 import { longDateInWords } from '../../council/words.ts';
 import { Button, FormMessage, Screen, useAction } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { NOT_ACCEPTED_MESSAGE, VorbelsError, messageOf } from '../../vorbels/vorbelsError.ts';
+import {
+  NOT_ACCEPTED_MESSAGE,
+  VorbelsError,
+  messageOf,
+} from '../../vorbels/client/vorbelsError.ts';
 import { type TermsRecord, readTermsRecord } from '../state/sessionDetails.ts';
 import { SESSION_REQUESTS } from '../state/sessionRequests.ts';
 

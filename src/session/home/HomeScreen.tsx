@@ -3,7 +3,7 @@ import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
 import { SendingNotices, sendingNoticesKey } from '../../broadcast/recordings/SendingNotices.tsx';
 import type { SendingNotice } from '../../broadcast/words/sending.ts';
 import { Button, Notice, Screen, settlingClass, useAction, useSettling } from '../../kit/index.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { SessionDetails } from '../state/sessionDetails.ts';
 import { UpdateDueNotice } from '../updates/UpdateNotices.tsx';
 import { CouncilFigures } from './CouncilFigures.tsx';

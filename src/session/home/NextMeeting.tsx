@@ -2,9 +2,9 @@ import type { ReactElement } from 'react';
 import { notTodayQuestion } from '../../broadcast/meetings/meetingDays.ts';
 import { meetingWhenInWords } from '../../council/words.ts';
 import { AskFirstButton, Button, Facts, type Reading } from '../../kit/index.ts';
-import { londonNow } from '../../vorbels/londonMoment.ts';
-import { type Meeting, meetingsOfKind } from '../../vorbels/meetings.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import { londonNow } from '../../vorbels/meetings/londonMoment.ts';
+import { type Meeting, meetingsOfKind } from '../../vorbels/meetings/meetings.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 
 export type NextMeetingProps = {
   meetings: Reading<readonly Meeting[]>;

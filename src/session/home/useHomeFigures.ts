@@ -3,8 +3,8 @@ import { readLiveViewersYear } from '../../desk/statistics/liveViewers.ts';
 import { listCouncilFiles, readTranscriptionUsage } from '../../desk/statistics/usage.ts';
 import { useReading } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readAllMeetings } from '../../vorbels/meetings.ts';
-import { VorbelsError, isNotAuthorised, isSessionLost } from '../../vorbels/vorbelsError.ts';
+import { readAllMeetings } from '../../vorbels/meetings/meetings.ts';
+import { VorbelsError, isNotAuthorised, isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import { readBroadcastFigures } from './broadcastFigures.ts';
 
 export type HomeFigures = ReturnType<typeof useHomeFigures>;

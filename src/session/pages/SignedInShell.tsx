@@ -21,7 +21,7 @@ import {
   useStore,
 } from '../../kit/index.ts';
 import { onDemand } from '../../kit/onDemand.tsx';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { HomeScreen } from '../home/HomeScreen.tsx';
 import type { SessionActions } from '../state/appSession.ts';
 import { type SessionDetails, councilTitle } from '../state/sessionDetails.ts';

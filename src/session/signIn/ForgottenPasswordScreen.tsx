@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { Button, Form, FormMessage, Screen, useAction } from '../../kit/index.ts';
-import { messageOf } from '../../vorbels/vorbelsError.ts';
+import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import type { Typed } from '../state/appSession.ts';
 import { CouncilField, EmailField } from './SignInFields.tsx';
 

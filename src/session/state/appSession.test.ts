@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { MicrosoftResult } from '../../microsoft/microsoftSignIn.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { type AppSessionParts, createAppSession } from './appSession.ts';
 import type { SessionDetails } from './sessionDetails.ts';
 import type { SessionRequests } from './sessionRequests.ts';

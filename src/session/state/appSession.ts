@@ -6,7 +6,11 @@
 import type { MicrosoftPurpose } from '../../microsoft/authorizeRequest.ts';
 import type { MicrosoftResult, MicrosoftSignIn } from '../../microsoft/microsoftSignIn.ts';
 import { type Readable, createStore } from '../../kit/state/store.ts';
-import { SOMETHING_UNEXPECTED_TEXT, VorbelsError, messageOf } from '../../vorbels/vorbelsError.ts';
+import {
+  SOMETHING_UNEXPECTED_TEXT,
+  VorbelsError,
+  messageOf,
+} from '../../vorbels/client/vorbelsError.ts';
 import { type SessionDetails, identityKey } from './sessionDetails.ts';
 import type { CouncilToChoose, NewSession, SessionRequests } from './sessionRequests.ts';
 import {

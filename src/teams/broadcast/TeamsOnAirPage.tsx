@@ -8,7 +8,7 @@ import { PinnedFoot } from '../../broadcast/gettingReady/PinnedFoot.tsx';
 import { useListeners } from '../../broadcast/listeners/useListeners.ts';
 import { IncomingStreamPanel } from '../../broadcast/onAir/IncomingStreamPanel.tsx';
 import { lampOf } from '../../broadcast/onAir/lamps.ts';
-import { LABEL_LISTENERS, listenersHearingLine } from '../../broadcast/words/captureWords.ts';
+import { LABEL_LISTENERS, listenersHearingLine } from '../../broadcast/words/capture.ts';
 import { ON_AIR_WORDS } from '../../broadcast/words/onAir.ts';
 import { LABEL_PAUSE, LABEL_RESUME } from '../../broadcast/words/pausing.ts';
 import { STOP_WORDS } from '../../broadcast/words/stopping.ts';

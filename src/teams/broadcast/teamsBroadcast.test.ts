@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { TeamsRelay } from '../../vorbels/broadcastOrders.ts';
-import type { CtrlState } from '../../vorbels/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/streamHealth.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { TeamsRelay } from '../../vorbels/broadcast/broadcastOrders.ts';
+import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { createTeamsBroadcast, type TeamsBroadcastCalls } from './teamsBroadcast.ts';
 import { createTeamsChoices } from './teamsChoices.ts';
 

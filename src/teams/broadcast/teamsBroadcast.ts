@@ -26,16 +26,19 @@ import {
 } from '../../broadcast/words/anotherSystem.ts';
 import { every, type Timers } from '../../device/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import type { pauseMeeting, resumeMeeting } from '../../vorbels/broadcastOrders.ts';
-import type { readStreamHealth, readTeamsStreaming } from '../../vorbels/broadcastReads.ts';
+import type { pauseMeeting, resumeMeeting } from '../../vorbels/broadcast/broadcastOrders.ts';
+import type {
+  readStreamHealth,
+  readTeamsStreaming,
+} from '../../vorbels/broadcast/broadcastReads.ts';
 import type { readCouncilFeatures } from '../../vorbels/councilFacts.ts';
 import {
   isLiveFor,
   liveMeetingId,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/ctrlState.ts';
-import { isSessionLost, messageOf } from '../../vorbels/vorbelsError.ts';
+} from '../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost, messageOf } from '../../vorbels/client/vorbelsError.ts';
 import {
   IDLE,
   type MeetingInHand,

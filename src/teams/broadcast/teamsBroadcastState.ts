@@ -8,8 +8,8 @@ import {
   SWITCH_NOT_READ,
 } from '../../broadcast/controller/controllerState.ts';
 import type { HeldSwitches } from '../../broadcast/controller/meetingSwitches.ts';
-import type { StreamHealth } from '../../vorbels/streamHealth.ts';
-import type { WindowMeeting } from '../../vorbels/windowMeeting.ts';
+import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 
 export type TeamsStep =
   | 'preparing'

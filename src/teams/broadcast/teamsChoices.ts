@@ -4,7 +4,7 @@
  * for as long as the page.
  */
 import { isARecord, isOneOf, recordFromJson, textIn } from '../../../protocol/records.ts';
-import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/youTube.ts';
+import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 
 export type MeetingChoices = { video?: boolean; youTubePrivacy?: YouTubePrivacy };
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SessionDetails } from '../../session/state/sessionDetails.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { teamsAccountName } from './teamsAccountName.ts';
 import { createTeamsSignIn } from './teamsSignIn.ts';
 

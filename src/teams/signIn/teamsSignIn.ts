@@ -9,7 +9,11 @@ import type {
   NewSession,
   SessionRequests,
 } from '../../session/state/sessionRequests.ts';
-import { messageOf, NOT_ACCEPTED_MESSAGE, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import {
+  messageOf,
+  NOT_ACCEPTED_MESSAGE,
+  VorbelsError,
+} from '../../vorbels/client/vorbelsError.ts';
 import { teamsAccountName } from './teamsAccountName.ts';
 
 export type TeamsSignInState =

@@ -1,8 +1,8 @@
 /** How the transcription service's answers are read: entries that lack what they need are left out. */
 import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
-import { numberOrNull, recordsIn, textOrNull } from '../../vorbels/values.ts';
-import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
+import { numberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';
+import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
 import {
   JOB_STATES,
   type TranscriptMeeting,

@@ -1,6 +1,6 @@
 /** How the transcript screens get the session token, and what they tell of a session that is over. */
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { isSessionLost, NOT_ACCEPTED_MESSAGE } from '../../vorbels/vorbelsError.ts';
+import { isSessionLost, NOT_ACCEPTED_MESSAGE } from '../../vorbels/client/vorbelsError.ts';
 import { isNotAccepted, TranscriptionError } from './transcriptionError.ts';
 
 export type TranscriptSession = {

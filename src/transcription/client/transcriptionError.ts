@@ -1,5 +1,9 @@
 /** How the transcription service fails. The message is a finished sentence. */
-import { messageOf, NOT_ACCEPTED_MESSAGE, VorbelsError } from '../../vorbels/vorbelsError.ts';
+import {
+  messageOf,
+  NOT_ACCEPTED_MESSAGE,
+  VorbelsError,
+} from '../../vorbels/client/vorbelsError.ts';
 
 export class TranscriptionError extends Error {
   override readonly name: string = 'TranscriptionError';

@@ -14,7 +14,7 @@ import {
   type JsonRequest,
   requestJson,
 } from '../../vorbels/client/jsonRequest.ts';
-import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
+import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
 import { TranscriptionError } from './transcriptionError.ts';
 
 /** The same for every build of a release, whichever vorbels the application talks to. */

@@ -1,6 +1,6 @@
 /** What the screens ask of the transcription service; and vorbels, whether a meeting may be transcribed. */
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
-import { textOrNull } from '../../vorbels/values.ts';
+import { textOrNull } from '../../vorbels/client/values.ts';
 import {
   readJobAnswer,
   readMeetingsAnswer,

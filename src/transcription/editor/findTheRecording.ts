@@ -4,8 +4,8 @@ import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
 import { archivedFileAddress } from '../../vorbels/addresses.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readEventList } from '../../vorbels/meetings.ts';
-import { recordsIn, textOrNull } from '../../vorbels/values.ts';
+import { readEventList } from '../../vorbels/meetings/meetings.ts';
+import { recordsIn, textOrNull } from '../../vorbels/client/values.ts';
 
 export type RecordingFound = {
   address: string;

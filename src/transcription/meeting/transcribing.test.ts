@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { VorbelsError } from '../../vorbels/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { TranscriptionJob } from '../client/records.ts';
 import { TranscriptionError } from '../client/transcriptionError.ts';
 import { createTranscribing } from './transcribing.ts';

@@ -2,7 +2,7 @@
 import type { Timers } from '../../device/timers.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/vorbelsError.ts';
+import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
 import type { TranscriptionJob } from '../client/records.ts';
 import { failureInWords, isNotAccepted } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';

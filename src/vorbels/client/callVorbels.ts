@@ -7,7 +7,7 @@ import {
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   SOMETHING_UNEXPECTED_TEXT,
   VorbelsError,
-} from '../vorbelsError.ts';
+} from './vorbelsError.ts';
 import { requestAddress } from './address.ts';
 import { type JsonAnswer, type JsonRequest, requestJson } from './jsonRequest.ts';
 

@@ -3,7 +3,7 @@
  * sending as soon as another tab signs in as somebody else.
  */
 import { readStoredSessionToken } from '../../device/storage/sessionTokenStore.ts';
-import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../vorbelsError.ts';
+import { NOT_ACCEPTED_MESSAGE, VorbelsError } from './vorbelsError.ts';
 
 /** What this page signed in with. */
 let pinned: string | null = null;

@@ -1,5 +1,5 @@
 /** An officer who mostly presses what the page offers, at times anything at all, and at times twice. */
-import { isStreamingOrPaused } from '../../../src/vorbels/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
 import { PLANNING, type BroadcastBench } from '../../../testing/broadcastBench.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { Promises } from './promises.ts';

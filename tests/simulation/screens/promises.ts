@@ -1,6 +1,6 @@
 /** What always holds, whatever happens: checked on each call that goes out, and on each state shown. */
 import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
-import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
 import type { BroadcastBench } from '../../../testing/broadcastBench.ts';
 
 export type Promises = {

@@ -1,7 +1,7 @@
 /** The recording as it will be after the officer's changes. */
 import { useEffect, useId, useMemo, useRef, type ReactElement, type ReactNode } from 'react';
 import { countWord } from '../../../broadcast/words/times.ts';
-import { peakBars, type Waveform } from '../../../vorbels/peaks.ts';
+import { peakBars, type Waveform } from '../../../vorbels/meetings/peaks.ts';
 import { BAR_WIDTH, keptLength, placeOnTheBar, type Span } from './changesDrawn.ts';
 import { followThePosition } from './followPlayer.ts';
 import { waveformPath } from './waveformPath.ts';

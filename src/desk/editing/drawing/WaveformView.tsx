@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { Button as PlainButton } from 'react-aria-components/Button';
 import { Button } from '../../../kit/index.ts';
-import { peakBars, type Waveform } from '../../../vorbels/peaks.ts';
+import { peakBars, type Waveform } from '../../../vorbels/meetings/peaks.ts';
 import { hoursMinutesSeconds } from '../model/editingTimes.ts';
 import { layOutAgendaMarkers } from './agendaMarkers.ts';
 import { followThePosition, followWhetherItPlays } from './followPlayer.ts';

@@ -1,9 +1,9 @@
 /** What every module of the recording editor is given. */
 import type { Timers } from '../../../device/timers.ts';
-import { isLiveFor, type CtrlState } from '../../../vorbels/ctrlState.ts';
-import type { Meeting } from '../../../vorbels/meetings.ts';
-import type { fetchPeaks } from '../../../vorbels/peaks.ts';
-import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import { isLiveFor, type CtrlState } from '../../../vorbels/broadcast/ctrlState.ts';
+import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
+import type { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
+import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import type { ChangeRunner } from '../../changes/changeRunner.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
 import type { EditingService } from '../service/editingService.ts';

@@ -1,5 +1,5 @@
 /** All that the recording editor shows, made anew after each change. */
-import { peaksFitLength, type Waveform } from '../../../vorbels/peaks.ts';
+import { peaksFitLength, type Waveform } from '../../../vorbels/meetings/peaks.ts';
 import type { ChangesRun } from '../../changes/changeRunner.ts';
 import type { Stretch } from '../model/keptPieces.ts';
 import type { AvailableRecording, VersionsRecord } from '../service/records.ts';

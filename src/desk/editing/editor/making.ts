@@ -1,5 +1,5 @@
 /** Makes new versions: plans them with what vorbels knows of the picture, plays them, and saves them. */
-import { dayInLondon } from '../../../vorbels/londonMoment.ts';
+import { dayInLondon } from '../../../vorbels/meetings/londonMoment.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { checkTheSplit, readTheSplitPoint, type SplitWanted } from '../model/checkTheSplit.ts';
 import type { Refusal } from '../model/cutRules.ts';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../../testing/handTimers.ts';
-import type { Meeting } from '../../../vorbels/meetings.ts';
-import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
+import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import type { EditingService } from '../service/editingService.ts';
 import type { EditRecord, RecordingVersion, VersionsRecord } from '../service/records.ts';
 import { holdsUnsavedChanges, waveformShown } from './editorState.ts';

@@ -1,6 +1,6 @@
 /** A split of the recording between two meetings, as far as the officer has set it. */
 import { characterCount } from '../../../kit/sizes.ts';
-import type { Meeting } from '../../../vorbels/meetings.ts';
+import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { markTyped, type Mark } from '../model/editingTimes.ts';
 
 export type MeetingsOffered =

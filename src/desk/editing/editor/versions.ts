@@ -1,5 +1,5 @@
 /** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
-import { isAnswerLost, messageOf, VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import { isAnswerLost, messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { versionName } from '../model/versionWords.ts';
 import { RECORDING_HAS_CHANGED_TEXT } from '../service/editingService.ts';

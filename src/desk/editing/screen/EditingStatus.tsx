@@ -2,7 +2,7 @@
 import type { ReactElement } from 'react';
 import { Button, FormMessage } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
-import { londonNow } from '../../../vorbels/londonMoment.ts';
+import { londonNow } from '../../../vorbels/meetings/londonMoment.ts';
 import { MESSAGE_ON_AIR } from '../editor/editor.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';
 import type { AvailableRecording } from '../service/records.ts';

@@ -1,7 +1,7 @@
 /** What is done to the whole recording: a split, an earlier version put back, a report. */
 import { useId, type ReactElement } from 'react';
 import { Button, ReportThis } from '../../../kit/index.ts';
-import { isSessionLost } from '../../../vorbels/vorbelsError.ts';
+import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import { SplitDialog } from './SplitDialog.tsx';
 import { VersionsDialog } from './VersionsDialog.tsx';

@@ -2,7 +2,7 @@
 import { useCallback, useState, type ReactElement } from 'react';
 import { Button, FormMessage, Notice } from '../../../kit/index.ts';
 import { archivedFileAddress } from '../../../vorbels/addresses.ts';
-import type { AgendaItem } from '../../../vorbels/agenda.ts';
+import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { WaveformsPlace, WaveformView, type AgendaMarker } from '../drawing/WaveformView.tsx';
 import { waveformIsAwaited, waveformShown } from '../editor/editorState.ts';
 import { toOriginalTime } from '../model/keptPieces.ts';

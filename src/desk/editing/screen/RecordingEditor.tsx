@@ -20,12 +20,12 @@ import {
   useStore,
 } from '../../../kit/index.ts';
 import { pageTimers } from '../../../device/timers.ts';
-import type { AgendaItem } from '../../../vorbels/agenda.ts';
-import { readCtrlState } from '../../../vorbels/broadcastReads.ts';
+import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
+import { readCtrlState } from '../../../vorbels/broadcast/broadcastReads.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
 import { tokenOrNotAccepted } from '../../../vorbels/client/currentSessionToken.ts';
-import { readAllMeetings, type Meeting } from '../../../vorbels/meetings.ts';
-import { fetchPeaks } from '../../../vorbels/peaks.ts';
+import { readAllMeetings, type Meeting } from '../../../vorbels/meetings/meetings.ts';
+import { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
 import {
   holdsUnsavedChanges,
   recordingIn,

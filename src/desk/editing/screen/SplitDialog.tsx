@@ -8,7 +8,7 @@ import {
   SelectField,
 } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
-import type { Meeting } from '../../../vorbels/meetings.ts';
+import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
 import { isTitleCut, secondPartTitle, type SplitToMake } from '../editor/splitting.ts';
 import { timeShown } from '../model/editingTimes.ts';

@@ -2,7 +2,7 @@
 import type { ReactElement } from 'react';
 import { AskFirstButton, Button, FormMessage, ModalDialog } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
-import { londonNow } from '../../../vorbels/londonMoment.ts';
+import { londonNow } from '../../../vorbels/meetings/londonMoment.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
 import { putBackChange } from '../editor/versions.ts';
 import { versionCutOutInWords, versionMadeInWords, versionName } from '../model/versionWords.ts';

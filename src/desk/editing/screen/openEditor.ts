@@ -1,5 +1,5 @@
 /** What every part of the editor's screen is given, once a recording is known. */
-import type { Meeting } from '../../../vorbels/meetings.ts';
+import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';
 import type { RecordingEditor } from '../editor/recordingEditor.ts';
 import type { AvailableRecording } from '../service/records.ts';

@@ -3,9 +3,9 @@
  * message can be shown as it is.
  */
 import type { callVorbels } from '../../../vorbels/client/callVorbels.ts';
-import { MEETING_GONE_TEXT } from '../../../vorbels/meetingChanges.ts';
-import { notUnderstood, signedOut } from '../../../vorbels/refusals.ts';
-import { VorbelsError } from '../../../vorbels/vorbelsError.ts';
+import { MEETING_GONE_TEXT } from '../../../vorbels/meetings/meetingChanges.ts';
+import { notUnderstood, signedOut } from '../../../vorbels/client/refusals.ts';
+import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import type { Stretch } from '../model/keptPieces.ts';
 import {
   readEditAnswer,

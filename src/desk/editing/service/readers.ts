@@ -1,6 +1,6 @@
 /** Reads vorbels's answers about recordings. What can't be read throws `Unreadable`. */
 import { isARecord, isOneOf, textIn } from '../../../../protocol/records.ts';
-import { textOrNull } from '../../../vorbels/values.ts';
+import { textOrNull } from '../../../vorbels/client/values.ts';
 import type { KeptPiece, KeptPieces, Stretch } from '../model/keptPieces.ts';
 import {
   JOB_STATES,

@@ -1,0 +1,162 @@
+/** The stopped summary's facts, and the looks at vorbels and this device that confirm them. */
+import {
+  afterStopIsForThisStop,
+  afterStopSaysNothingArriving,
+} from '../../../vorbels/broadcast/afterStop.ts';
+import { liveMeetingId, preparedMeetingId } from '../../../vorbels/broadcast/ctrlState.ts';
+import { every } from '../../../device/timers.ts';
+import type { Controller } from '../controller.ts';
+import type { StoppedSummaryFacts } from '../controllerState.ts';
+import { readTheRow } from '../reading.ts';
+import { noteThatItIsSaved } from '../recordings/afterRecordings.ts';
+
+export type WhatStopped = {
+  meetingId: number;
+  meetingTitle: string | null;
+  recording: string | null;
+  /** Not given for a recording that vorbels never knew of. */
+  stopTaken?: 'confirmed' | 'notConfirmed';
+  recordedOnly?: true;
+};
+
+const LOOKED_EVERY_MILLISECONDS = 5000;
+const LOOKED_FOR_MILLISECONDS = 75_000;
+const SAVED_WITHIN_MILLISECONDS = 10_000;
+
+export function showTheStopped(controller: Controller, stopped: WhatStopped): void {
+  const { held, parts } = controller;
+  const { capture } = parts;
+  const { recording, recordedOnly = false, stopTaken = 'notConfirmed' } = stopped;
+  const kept = recordedOnly ? null : (capture?.stopKeptByTheRelay?.() ?? null);
+  showTheFacts(controller, {
+    meetingId: stopped.meetingId,
+    meetingTitle: stopped.meetingTitle,
+    recording,
+    recordedSeconds: (recording && held.recordedSeconds.get(recording)) || null,
+    stopTaken,
+    nothingArriving: recordedOnly ? 'notConfirmed' : 'waiting',
+    playerFinished: recordedOnly ? 'notConfirmed' : 'waiting',
+    recordingSaved: 'waiting',
+    recordedOnly,
+    startedAtVorbelsMs: recordedOnly ? null : held.startedAtVorbelsMs,
+    stoppedAtClock: parts.now(),
+    ...(kept === null ? {} : { relayCopy: kept ? 'confirmed' : 'notConfirmed' }),
+    ...(!recordedOnly && capture?.relayCopyStopped?.() ? { relayCopyStopped: true } : {}),
+  });
+}
+
+export type StopFromAnotherSystem = Pick<
+  StoppedSummaryFacts,
+  'meetingId' | 'meetingTitle' | 'stopTaken' | 'startedAtVorbelsMs'
+>;
+
+/** What this device had left unfinished of the council is not carried on behind such a stop. */
+export function showTheStopFromAnotherSystem(
+  controller: Controller,
+  stopped: StopFromAnotherSystem,
+): void {
+  const { held, parts } = controller;
+  for (const { id, council, over } of held.recordings) {
+    if (council === parts.council && !over) held.alreadyTried.add(id);
+  }
+  held.recordingsGeneration += 1;
+  showTheFacts(controller, {
+    ...stopped,
+    recording: null,
+    recordedSeconds: null,
+    nothingArriving: 'waiting',
+    playerFinished: 'waiting',
+    recordingSaved: 'notConfirmed',
+    recordedOnly: false,
+    stoppedAtClock: parts.now(),
+    fromAnotherSystem: true,
+  });
+}
+
+function showTheFacts(controller: Controller, stopped: StoppedSummaryFacts): void {
+  const { held, parts } = controller;
+  if (held.ended) return;
+  held.stopsShown += 1;
+  held.after = { shows: 'stopped', stopped };
+  const fill = whileItIsShown(controller, held.stopsShown);
+  noteThatItIsSaved(held, stopped.recording);
+  if (stopped.recording === null) fill({ recordingSaved: 'notConfirmed' });
+  else {
+    const notSaved = () => void fill({ recordingSaved: 'notConfirmed' });
+    parts.timers.after(SAVED_WITHIN_MILLISECONDS, notSaved);
+  }
+  if (stopped.stopTaken !== 'confirmed') fill({ nothingArriving: 'notConfirmed' });
+  if (!stopped.recordedOnly) lookUntilAllIsKnown(controller, stopped, fill);
+  controller.changed();
+}
+
+type Fill = (facts: Partial<StoppedSummaryFacts>) => StoppedSummaryFacts | null;
+
+/** Fills in what still waits; gives the facts as they then stand, or null once others are shown. */
+function whileItIsShown(controller: Controller, stopsShown: number): Fill {
+  const { held } = controller;
+  return (facts) => {
+    const { after } = held;
+    if (held.ended || held.stopsShown !== stopsShown || after?.shows !== 'stopped') return null;
+    const stillWaiting = Object.entries(facts).filter(
+      ([name]) => after.stopped[name as keyof StoppedSummaryFacts] === 'waiting',
+    );
+    if (stillWaiting.length === 0) return after.stopped;
+    const stopped = { ...after.stopped, ...Object.fromEntries(stillWaiting) };
+    held.after = { shows: 'stopped', stopped };
+    controller.changed();
+    return stopped;
+  };
+}
+
+function lookUntilAllIsKnown(
+  controller: Controller,
+  { startedAtVorbelsMs, stoppedAtClock }: StoppedSummaryFacts,
+  fill: Fill,
+): void {
+  const { parts } = controller;
+  let isLooking = false;
+
+  async function look(): Promise<void> {
+    const facts = fill({});
+    if (facts === null) {
+      end();
+      return;
+    }
+    if (facts.nothingArriving === 'waiting') {
+      const seen = await parts.vorbels.readAfterStop(parts.council).catch(() => null);
+      const isConfirmed =
+        seen !== null &&
+        afterStopSaysNothingArriving(seen) &&
+        afterStopIsForThisStop(seen, startedAtVorbelsMs, stoppedAtClock);
+      if (isConfirmed) fill({ nothingArriving: 'confirmed' });
+    }
+    if (facts.playerFinished === 'waiting') {
+      const row = await readTheRow(controller).catch(() => null);
+      const isOver =
+        row?.action === 'offline' && preparedMeetingId(row) === null && liveMeetingId(row) === null;
+      if (isOver) fill({ playerFinished: 'confirmed' });
+    }
+    const now = fill({});
+    if (now?.nothingArriving !== 'waiting' && now?.playerFinished !== 'waiting') end();
+  }
+
+  function lookOnce(): void {
+    if (isLooking) return;
+    isLooking = true;
+    void look().finally(() => {
+      isLooking = false;
+    });
+  }
+
+  const cancelTheLooks = every(parts.timers, LOOKED_EVERY_MILLISECONDS, lookOnce);
+  const cancelTheLimit = parts.timers.after(LOOKED_FOR_MILLISECONDS, () => {
+    end();
+    fill({ nothingArriving: 'notConfirmed', playerFinished: 'notConfirmed' });
+  });
+  function end(): void {
+    cancelTheLooks();
+    cancelTheLimit();
+  }
+  lookOnce();
+}

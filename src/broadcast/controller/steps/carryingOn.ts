@@ -1,0 +1,318 @@
+/** Carrying a lost broadcast on, or ending it: what the decisions and the officer's answers ask for. */
+import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
+import { isLiveFor } from '../../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import {
+  MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING,
+  MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING,
+  MESSAGE_SIGN_IN_CANNOT_CARRY_ON,
+  notCarriedOnText,
+} from '../../words/carryingOn.ts';
+import { MESSAGE_TOO_LONG_TO_GET_READY } from '../../words/steps.ts';
+import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
+import { millisecondsLeftOfTheWait } from '../broadcastMemory.ts';
+import { questionFromTheDecision } from '../decisions/captureQuestion.ts';
+import { isOursAnd, type Controller } from '../controller.ts';
+import type { StepUnderWay } from '../controllerState.ts';
+import {
+  asAnOfficerRefusal,
+  captureRefusalText,
+  isTroubleAtVorbels,
+  OfficerRefusal,
+  refusedInWords,
+} from '../failures.ts';
+import { CAPTURE_ANSWERS_WITHIN_MILLISECONDS, publishTo } from './preparing.ts';
+import {
+  readTheRecordings,
+  readTheRow,
+  stopAtVorbelsIfLive,
+  tellVorbelsHasTheStop,
+  tokenOrSignedOut,
+} from '../reading.ts';
+import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
+import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
+
+/** Null for the recording that the capture already resumes. */
+export function carryOnTheBroadcast(
+  controller: Controller,
+  recording: Recording | null,
+  quiet: boolean,
+): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, council, vorbels, memory } = parts;
+  if (capture === null) return Promise.resolve();
+  return runStep(
+    controller,
+    'carryingOn',
+    async (step) => {
+      await resumeTheRecording(controller, step, recording);
+      const { meetingId, meetingTitle, recording: resumed } = held.status;
+      if (!isOursAnd(controller, held.status, 'resuming')) return;
+      held.lastDecisionDone = `carryOn ${resumed ?? ''}`;
+      /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
+      const mayGoOn = () =>
+        isStillResumed(controller, resumed) && held.status.answerWanted === null;
+      if (!mayGoOn()) return;
+      const stillResumed = async <Value>(work: Promise<Value>): Promise<Value> => {
+        try {
+          return await inStep(controller, step, work);
+        } finally {
+          if (!mayGoOn()) endQuietly();
+        }
+      };
+      try {
+        const token = await stillResumed(tokenOrSignedOut(controller));
+        const row = await stillResumed(readTheRow(controller));
+        if (isLiveFor(row, meetingId)) {
+          const where = await stillResumed(vorbels.readWhereToPublish(token, council));
+          await stillResumed(refusedInWords(capture.connect(publishTo(controller, where))));
+          return;
+        }
+      } catch (failure) {
+        if (isAStepOver(failure)) throw failure;
+        held.carryOnAgain = isSessionLost(failure) || isTroubleAtVorbels(failure);
+        if (isSessionLost(failure) && resumed !== null) {
+          if (memory.sessionCheckedFor.has(resumed)) {
+            held.carryOnAgain = false;
+            throw new OfficerRefusal(MESSAGE_SIGN_IN_CANNOT_CARRY_ON);
+          }
+          memory.sessionCheckedFor.add(resumed);
+        } else if (isTroubleAtVorbels(failure)) {
+          throw new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING);
+        }
+        throw failure;
+      }
+      await giveUpWhatIsNoLongerLive(controller, resumed, meetingTitle, meetingId);
+    },
+    { quiet },
+  );
+}
+
+/** Records the room again, and connects nothing. */
+export function resumeQuietly(
+  controller: Controller,
+  recording: Recording,
+  readTheRowAfter: boolean,
+): void {
+  const resume = (step: StepUnderWay) => resumeTheRecording(controller, step, recording);
+  void runStep(controller, 'carryingOn', resume, { quiet: true, readTheRowAfter });
+}
+
+/** While the capture waits for the officer's answer: a meeting that has ended needs none. */
+export function checkTheLostMeetingIsLive(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  if (parts.capture === null) return Promise.resolve();
+  return runStep(
+    controller,
+    'carryingOn',
+    async (step) => {
+      const { meetingId, meetingTitle, recording } = held.status;
+      if (!isOursAnd(controller, held.status, 'resuming')) return;
+      const row = await inStep(
+        controller,
+        step,
+        readTheRow(controller).catch(() => null),
+      );
+      if (!isStillResumed(controller, recording) || held.status.answerWanted === null) return;
+      if (row === null) held.checkTheQuestionAgain = true;
+      else if (!isLiveFor(row, meetingId)) {
+        await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
+      }
+    },
+    { quiet: true },
+  );
+}
+
+/** The officer says that the meeting was still going on. */
+export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, council, vorbels } = parts;
+  const asked = questionFromTheDecision(held.decision, held.status);
+  const lost = held.decision.do === 'waitForTheAnswer' ? held.decision.recording : null;
+  if (capture === null || asked === null) return Promise.resolve();
+  return runStep(controller, 'carryingOn', async (step) => {
+    const answered = async () => {
+      const token = await inStep(controller, step, tokenOrSignedOut(controller));
+      const row = await inStep(controller, step, readTheRow(controller));
+      if (!isLiveFor(row, asked.meetingId)) return null;
+      return inStep(controller, step, vorbels.readWhereToPublish(token, council));
+    };
+    const where = await answered().catch((failure: unknown) => {
+      const isTrouble = !isSessionLost(failure) && isTroubleAtVorbels(failure);
+      throw isTrouble ? new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING) : failure;
+    });
+    const isResumed = () =>
+      isStillResumed(controller, asked.recording) && isOursAnd(controller, held.status, 'resuming');
+    if (where === null) {
+      if (!isResumed()) return;
+      const { recording, meetingTitle, meetingId } = asked;
+      await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
+      return;
+    }
+    if (held.status.phase === 'idle') await resumeTheRecording(controller, step, lost);
+    if (!isResumed()) return;
+    const to = publishTo(controller, where);
+    const answer =
+      held.status.answerWanted !== null && capture.carryOnAfterTheQuestion
+        ? capture.carryOnAfterTheQuestion(to)
+        : capture.connect(to);
+    await inStep(controller, step, refusedInWords(answer));
+  });
+}
+
+/** The officer says that it had ended. */
+export function theMeetingIsOver(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const asked = questionFromTheDecision(held.decision, held.status);
+  if (parts.capture === null || asked === null) return Promise.resolve();
+  return runStep(controller, 'endingLost', async () => {
+    let refused: unknown = null;
+    if (isStillResumed(controller, asked.recording)) {
+      refused = await giveUpTheResume(controller).then(() => null, asTheFailure);
+    }
+    if (asked.recording !== null) tried(controller, asked.recording);
+    if (refused === null && asked.recording !== null) {
+      refused = await finishAsEnded(controller, asked.recording);
+    }
+    await endAtVorbels(controller, asked.meetingId, asked.recording);
+    if (refused !== null) throw asAnOfficerRefusal(refused);
+  });
+}
+
+export function lostMeetingIsOver(controller: Controller, lost: Recording | null): Promise<void> {
+  if (controller.parts.capture === null || lost === null) return Promise.resolve();
+  return runStep(controller, 'endingLost', async () => {
+    const refused = await finishAsEnded(controller, lost.id);
+    await endAtVorbels(controller, lost.meetingId, lost.id);
+    if (refused !== null) throw asAnOfficerRefusal(refused);
+  });
+}
+
+/** No step: it may go on beside one. */
+export async function finishTheRecording(
+  controller: Controller,
+  { id, meetingTitle, meetingId }: Recording,
+  because: OverBecause | null,
+): Promise<void> {
+  const { held, parts, changed } = controller;
+  if (because === 'noLongerBroadcast') {
+    held.problem = notCarriedOnText(meetingTitle, meetingId);
+    changed();
+  }
+  try {
+    await parts.capture?.finish(id, because);
+    void readTheRecordings(controller);
+  } catch {
+    notFinished(controller, id);
+  }
+}
+
+async function resumeTheRecording(
+  controller: Controller,
+  step: StepUnderWay,
+  recording: Recording | null,
+): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, memory, vorbels } = parts;
+  if (capture === null || held.status.phase !== 'idle' || recording === null) return;
+  const { id } = recording;
+  const leftOfAnEarlierAsk = leftOfTheAskBeforeSignIn(controller, id);
+  const waitsForIt = leftOfAnEarlierAsk > 0;
+  await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
+    // First, as the status that shows it resumed lets it be tried again, and may come before the answer.
+    held.alreadyTried.add(id);
+    try {
+      const asked = waitsForIt ? null : capture.resume(id, vorbels.vorbelsBaseAddress());
+      if (asked !== null) await inStep(controller, step, refusedInWords(asked));
+    } catch (failure) {
+      held.alreadyTried.delete(id);
+      throw failure;
+    } finally {
+      held.decisionsAsked += 1;
+    }
+    const shown = waiter.within(
+      waitsForIt ? leftOfAnEarlierAsk : CAPTURE_ANSWERS_WITHIN_MILLISECONDS,
+    );
+    const status = await inStep(controller, step, shown);
+    if (status === null) {
+      held.lastDecisionDone = '';
+      if (waitsForIt && memory.startAskedBeforeSignIn === null) {
+        // That ask was settled elsewhere: the recording may be carried on after all.
+        held.alreadyTried.delete(id);
+        held.decisionsAsked += 1;
+        return;
+      }
+      throw new OfficerRefusal(MESSAGE_TOO_LONG_TO_GET_READY);
+    }
+    if (status.phase === 'idle') throw new OfficerRefusal(captureRefusalText(status.ended));
+  });
+}
+
+function leftOfTheAskBeforeSignIn({ parts }: Controller, id: string): number {
+  const earlier = parts.memory.startAskedBeforeSignIn;
+  return earlier?.recording === id ? millisecondsLeftOfTheWait(earlier, parts.monotonicNow()) : 0;
+}
+
+async function giveUpWhatIsNoLongerLive(
+  controller: Controller,
+  recording: string | null,
+  meetingTitle: string | null,
+  meetingId: number,
+): Promise<void> {
+  await giveUpTheResume(controller);
+  if (recording !== null) tried(controller, recording);
+  throw new OfficerRefusal(notCarriedOnText(meetingTitle, meetingId));
+}
+
+async function giveUpTheResume(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  held.stopExpected = true;
+  try {
+    await parts.capture?.giveUp().catch(() => {});
+    if (!(await becomesIdle(controller))) throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
+  } finally {
+    held.stopExpected = false;
+  }
+}
+
+/** Gives why the capture would not take it as over, or null. */
+async function finishAsEnded(controller: Controller, recording: string): Promise<unknown> {
+  try {
+    await controller.parts.capture?.finish(recording, 'meetingEnded');
+    return null;
+  } catch (failure) {
+    notFinished(controller, recording);
+    return failure;
+  }
+}
+
+async function endAtVorbels(
+  controller: Controller,
+  meetingId: number,
+  recording: string | null,
+): Promise<void> {
+  void readTheRecordings(controller);
+  if (await stopAtVorbelsIfLive(controller, meetingId))
+    tellVorbelsHasTheStop(controller, recording);
+}
+
+function isStillResumed({ held, parts }: Controller, recording: string | null): boolean {
+  const { phase, recording: resumed } = held.status;
+  const isStoppedHere = recording !== null && parts.memory.stoppedHere.has(recording);
+  return !held.ended && phase === 'resuming' && resumed === recording && !isStoppedHere;
+}
+
+function tried({ held }: Controller, recording: string): void {
+  held.alreadyTried.add(recording);
+  held.decisionsAsked += 1;
+}
+
+function notFinished({ held, changed }: Controller, recording: string): void {
+  held.notFinished.add(recording);
+  held.decisionsAsked += 1;
+  changed();
+}
+
+function asTheFailure(failure: unknown): unknown {
+  return failure;
+}

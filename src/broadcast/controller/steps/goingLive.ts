@@ -1,0 +1,55 @@
+/** Taking a prepared meeting on air: the capture is told first, then vorbels, then the capture again. */
+import { isLiveFor, isStreamingOrPaused } from '../../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import {
+  MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER,
+  MESSAGE_NOT_REACHED_TO_START,
+} from '../../words/steps.ts';
+import { isOursAnd, type Controller } from '../controller.ts';
+import { isNoAnswer, OfficerRefusal, refusedInWords } from '../failures.ts';
+import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from '../reading.ts';
+import { inStep, isAStepOver, runStep } from './steps.ts';
+import { stopTheCapture } from './theCapture.ts';
+
+export function goLive(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, council, vorbels } = parts;
+  const isReady = isOursAnd(controller, held.status, 'prepared') && !held.stopPressed;
+  if (capture === null || !isReady || isATestUnderWay(controller)) return Promise.resolve();
+  const inWords = <Value>(work: Promise<Value>) =>
+    capture.refusalsAreForTheOfficer ? refusedInWords(work) : work;
+
+  return runStep(controller, 'starting', async (step) => {
+    const { meetingId } = held.status;
+    try {
+      const token = await inStep(controller, step, tokenOrSignedOut(controller));
+      const row = await inStep(controller, step, readTheRow(controller));
+      if (isStreamingOrPaused(row) && !isLiveFor(row, meetingId)) {
+        throw new OfficerRefusal(MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER);
+      }
+      // Should the answer of vorbels be lost, the capture sees for itself that the meeting started.
+      await inStep(controller, step, inWords(capture.startAsked()));
+      if (isATestUnderWay(controller)) return;
+      if (!isOursAnd(controller, held.status, 'prepared')) {
+        // It ended by itself, and said why: vorbels must not begin without it. Or it is live already.
+        await unprepareIfPrepared(controller, meetingId).catch(() => {});
+        return;
+      }
+      const started = vorbels.startMeeting(token, council, meetingId, { video: false });
+      const { reachesListeners } = await inStep(controller, step, started);
+      held.listenersCannotHear = !reachesListeners;
+      await inStep(controller, step, inWords(capture.goLive()));
+    } catch (failure) {
+      if (isAStepOver(failure)) throw failure;
+      if (isSessionLost(failure)) {
+        await stopTheCapture(controller, { askedFrom: 'appItself' }).catch(() => {});
+        await unprepareIfPrepared(controller, meetingId).catch(() => {});
+      }
+      throw isNoAnswer(failure) ? new OfficerRefusal(MESSAGE_NOT_REACHED_TO_START) : failure;
+    }
+  });
+}
+
+function isATestUnderWay({ held }: Controller): boolean {
+  return held.status.test !== null && held.status.test.stage !== 'over';
+}

@@ -1,0 +1,211 @@
+/**
+ * Pausing and resuming, at this device and at vorbels. The two can disagree, so a line tells the
+ * officer what is so, and vorbels is told again until it knows.
+ */
+import {
+  isLiveFor,
+  isStreamingOrPaused,
+  type CtrlState,
+} from '../../../vorbels/broadcast/ctrlState.ts';
+import {
+  isSessionLost,
+  MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
+  SOMETHING_UNEXPECTED_TEXT,
+  VorbelsError,
+} from '../../../vorbels/client/vorbelsError.ts';
+import {
+  MESSAGE_DID_NOT_PAUSE,
+  MESSAGE_PAUSE_ANOTHER_MEETING,
+  MESSAGE_PAUSE_NO_LONGER_LIVE,
+  MESSAGE_PAUSE_NOT_TOLD,
+  MESSAGE_STARTED_AGAIN_AS_NEW,
+  MESSAGE_STILL_PAUSED,
+} from '../../words/pausing.ts';
+import { isOursAnd, type Controller } from '../controller.ts';
+import type { StepUnderWay } from '../controllerState.ts';
+import { readTheRow, tokenOrSignedOut } from '../reading.ts';
+import { inStep, isAStepOver, runStep } from './steps.ts';
+import { withWaiter } from './theCapture.ts';
+
+const PAUSED_WITHIN_MILLISECONDS = 3000;
+
+export function pause(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture } = parts;
+  if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
+  return runStep(controller, 'pausing', async (step) => {
+    const { meetingId } = held.status;
+    held.pauseLine = null;
+    held.resumeOffered = true;
+    held.pauseNotSeen = false;
+    const isPaused = await withWaiter(
+      controller,
+      ({ paused }) => paused,
+      async (waiter) => {
+        try {
+          await inStep(controller, step, capture.pause());
+        } catch (failure) {
+          if (isAStepOver(failure)) throw failure;
+          held.pauseLine = refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE);
+          return false;
+        }
+        if (held.status.paused) return true;
+        const shown = waiter.within(PAUSED_WITHIN_MILLISECONDS);
+        const status = await inStep(controller, step, shown);
+        if (status === null) held.pauseLine = MESSAGE_DID_NOT_PAUSE;
+        return status !== null;
+      },
+    );
+    if (isPaused) await tellOfThePause(controller, step, meetingId);
+    else held.pauseNotSeen = true;
+  });
+}
+
+/** For a pause that vorbels does not know of, however that came. */
+export function tellVorbelsOfThePause(
+  controller: Controller,
+  how: { quiet: boolean; meetingId?: number },
+): Promise<void> {
+  const { held } = controller;
+  return runStep(
+    controller,
+    'pausing',
+    async (step) => {
+      const { paused, meetingId } = held.status;
+      const isStillPaused = paused && isOursAnd(controller, held.status, 'live');
+      if (!isStillPaused || isResumePressed(controller) || held.stopPressed) return;
+      if (how.meetingId !== undefined && how.meetingId !== meetingId) return;
+      await tellOfThePause(controller, step, meetingId);
+    },
+    { quiet: how.quiet },
+  );
+}
+
+export function forgetThePause({ held }: Controller): void {
+  held.pauseLine = null;
+  held.resumeOffered = true;
+  held.pauseToTell = false;
+  held.pauseNotSeen = false;
+}
+
+export function endThePause(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, council, vorbels } = parts;
+  if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
+  return runStep(controller, 'endingThePause', async (step) => {
+    held.pauseToTell = false;
+    const { meetingId } = held.status;
+    const row = await stillPausedUnless(controller, step, async () => {
+      const token = await inStep(controller, step, tokenOrSignedOut(controller));
+      const row = await inStep(controller, step, readTheRow(controller));
+      if (row.action !== 'paused' || !isLiveFor(row, meetingId)) return row;
+      const answer = vorbels.resumeMeeting(token, council, meetingId);
+      const { said, reachesListeners } = await inStep(controller, step, answer);
+      const startedAgain = said === 'startedAgain';
+      if (startedAgain) held.listenersCannotHear = !reachesListeners;
+      await theCaptureEndsThePause(controller, step, startedAgain);
+      return null;
+    });
+    if (row === null) return;
+    if (isLiveFor(row, meetingId)) await theCaptureEndsThePause(controller, step, false);
+    else isNoLongerLive(controller, row);
+  });
+}
+
+/** Notes whether vorbels must be told again. */
+async function tellOfThePause(
+  controller: Controller,
+  step: StepUnderWay,
+  meetingId: number,
+): Promise<void> {
+  const { held } = controller;
+  try {
+    await tellItOnce(controller, step, meetingId);
+    held.pauseToTell = false;
+  } catch (failure) {
+    if (isAStepOver(failure) || isSessionLost(failure)) throw failure;
+    held.pauseToTell = !isNotKnown(failure) && !isResumePressed(controller);
+    held.pauseLine = isNotKnown(failure)
+      ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
+      : MESSAGE_PAUSE_NOT_TOLD;
+  }
+}
+
+async function tellItOnce(
+  controller: Controller,
+  step: StepUnderWay,
+  meetingId: number,
+): Promise<void> {
+  const { held, parts } = controller;
+  const token = await inStep(controller, step, tokenOrSignedOut(controller));
+  const row = await inStep(controller, step, readTheRow(controller));
+  if (isResumePressed(controller)) return;
+  if (!isLiveFor(row, meetingId)) {
+    isNoLongerLive(controller, row);
+    return;
+  }
+  const { vorbels, council } = parts;
+  if (row.action !== 'paused') {
+    const answer = vorbels.pauseMeetingSaid(token, council, meetingId);
+    if ((await inStep(controller, step, answer)) !== 'paused') {
+      held.resumeOffered = false;
+      held.pauseLine = MESSAGE_PAUSE_NO_LONGER_LIVE;
+      return;
+    }
+  }
+  held.pauseLine = null;
+}
+
+function isNoLongerLive({ held }: Controller, row: CtrlState): void {
+  held.resumeOffered = false;
+  held.pauseLine = isStreamingOrPaused(row)
+    ? MESSAGE_PAUSE_ANOTHER_MEETING
+    : MESSAGE_PAUSE_NO_LONGER_LIVE;
+}
+
+/** Null when all is done, or when a line says why the pause goes on. */
+async function stillPausedUnless(
+  { held }: Controller,
+  step: StepUnderWay,
+  work: () => Promise<CtrlState | null>,
+): Promise<CtrlState | null> {
+  try {
+    return await work();
+  } catch (failure) {
+    if (isAStepOver(failure) || step.interrupted || isSessionLost(failure)) throw failure;
+    held.pauseLine = isNotKnown(failure)
+      ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
+      : MESSAGE_STILL_PAUSED;
+    return null;
+  }
+}
+
+async function theCaptureEndsThePause(
+  controller: Controller,
+  step: StepUnderWay,
+  startedAgain: boolean,
+): Promise<void> {
+  const { held, parts } = controller;
+  if (step.interrupted) return;
+  try {
+    await parts.capture?.endThePause(startedAgain);
+    held.pauseLine = startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null;
+  } catch (failure) {
+    held.pauseLine = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
+  }
+}
+
+/** In the capture's own words, where those are for the officer. */
+function refusalFor({ parts }: Controller, failure: unknown, otherwise: string): string {
+  const said = failure instanceof Error ? failure.message : '';
+  return (parts.capture?.refusalsAreForTheOfficer && said) || otherwise;
+}
+
+/** The pause is about to end, and vorbels need not be told of it any more. */
+function isResumePressed({ held }: Controller): boolean {
+  return held.pressed?.name === 'endingThePause';
+}
+
+function isNotKnown(failure: unknown): boolean {
+  return failure instanceof VorbelsError && failure.message === MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT;
+}

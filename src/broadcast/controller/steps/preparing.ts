@@ -1,0 +1,220 @@
+/** Getting a meeting ready on this device, and letting it go again before it starts. */
+import {
+  DEFAULT_CAPTURE_FORMAT,
+  type CaptureFormat,
+  type DeviceCapture,
+} from '../../../capture/deviceCapture.ts';
+import { settledWithin } from '../../../device/timers.ts';
+import {
+  isStreamingOrPaused,
+  liveMeetingId,
+  preparedMeetingId,
+} from '../../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import type { WhereToPublish } from '../../../vorbels/broadcast/whereToPublish.ts';
+import { meetingKnownBy, type WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
+import {
+  MESSAGE_COUNCIL_ALREADY_BROADCASTING,
+  MESSAGE_PREPARE_STUCK,
+  MESSAGE_SLEPT_BEFORE_START,
+  MESSAGE_TOO_LONG_TO_GET_READY,
+  stoppedGettingReadyText,
+} from '../../words/steps.ts';
+import { isOursAnd, type Controller } from '../controller.ts';
+import type { StepUnderWay } from '../controllerState.ts';
+import {
+  captureRefusalText,
+  isNoAnswerOrServerFailure,
+  OfficerRefusal,
+  refusedInWords,
+} from '../failures.ts';
+import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from '../reading.ts';
+import { inStep, isAStepOver, runStep } from './steps.ts';
+import { showTheSwitchesOf } from '../switches.ts';
+import {
+  becomesIdle,
+  isBusyOrHasEnded,
+  stopTheCapture,
+  withWaiter,
+  type HowToStop,
+} from './theCapture.ts';
+
+const BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS = 3000;
+export const CAPTURE_ANSWERS_WITHIN_MILLISECONDS = 30_000;
+
+export type HowToPrepare = {
+  /** Another meeting that is prepared at vorbels gives way. */
+  takeOver: boolean;
+  keepFormat?: boolean;
+};
+
+export function prepareTheMeeting(
+  controller: Controller,
+  meeting: WindowMeeting,
+  { takeOver, keepFormat = false }: HowToPrepare,
+): Promise<void> {
+  const { held, parts } = controller;
+  const { capture, council, vorbels } = parts;
+  if (capture === null) return Promise.resolve();
+  return runStep(controller, 'preparing', async (step) => {
+    held.askingAbout = null;
+    // Frees the line of a recording that is being sent; the meeting doesn't wait for it.
+    const pressed = settledWithin(
+      parts.timers,
+      BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS,
+      capture.broadcastPressed(),
+    );
+    await inStep(controller, step, pressed);
+    const token = await inStep(controller, step, tokenOrSignedOut(controller));
+    const row = await inStep(controller, step, readTheRow(controller));
+    if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
+    if (preparedMeetingId(row) !== null && !takeOver) {
+      held.askingAbout = meeting;
+      return;
+    }
+    if (!keepFormat) held.format = DEFAULT_CAPTURE_FORMAT;
+    await inStep(controller, step, vorbels.prepareMeeting(token, council, meeting.id));
+    showTheSwitchesOf(controller, meeting.id);
+    try {
+      await prepareTheCapture(controller, step, capture, token, meeting);
+    } catch (failure) {
+      if (isAStepOver(failure)) throw failure;
+      await unprepareAfter(controller, meeting.id);
+      throw failure;
+    }
+  });
+}
+
+export function chooseFormat(controller: Controller, format: CaptureFormat): void {
+  const { held } = controller;
+  if (held.step !== null || !isOursAnd(controller, held.status, 'prepared')) return;
+  held.format = format;
+  const meeting = meetingKnownBy(held.status.meetingId, held.status.meetingTitle);
+  void prepareTheMeeting(controller, meeting, { takeOver: true, keepFormat: true });
+}
+
+export function cancelTheBroadcast(controller: Controller): Promise<void> {
+  return runStep(controller, 'cancelling', async () => {
+    const { meetingId } = controller.held.status;
+    await endThePrepared(controller);
+    await unprepareIfPrepared(controller, meetingId);
+  });
+}
+
+/** Until it has ended the page shows it as prepared, and nobody may take it live any more. */
+export async function endThePrepared(controller: Controller, how?: HowToStop): Promise<void> {
+  await stopTheCapture(controller, how);
+  await becomesIdle(controller);
+}
+
+/** Another meeting may go on air from elsewhere while this one waits to. */
+export async function lookWhetherAnotherIsOnAir(controller: Controller): Promise<void> {
+  const { held } = controller;
+  if (held.step !== null) return;
+  const { meetingId, meetingTitle } = held.status;
+  const row = await readTheRow(controller).catch(() => null);
+  const live = row && liveMeetingId(row);
+  const isStillPrepared =
+    isOursAnd(controller, held.status, 'prepared') && held.status.meetingId === meetingId;
+  if (!live || live === meetingId || !isStillPrepared) return;
+  await runStep(controller, 'cancelling', async () => {
+    await endThePrepared(controller, { askedFrom: 'appItself' });
+    throw new OfficerRefusal(stoppedGettingReadyText(meetingTitle));
+  });
+}
+
+export function cancelAfterASleep(controller: Controller): Promise<void> {
+  const { held } = controller;
+  return runStep(controller, 'cancelling', async () => {
+    const { meetingId } = held.status;
+    if (held.status.phase === 'prepared') {
+      await endThePrepared(controller, { askedFrom: 'appItself' });
+    }
+    await unprepareIfPrepared(controller, meetingId).catch(() => {});
+    throw new OfficerRefusal(MESSAGE_SLEPT_BEFORE_START);
+  });
+}
+
+/** vorbels stopped answering, and may still show the meeting as getting ready. */
+export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
+  const { held } = controller;
+  const owed = held.unprepareOwed;
+  if (owed === null) return Promise.resolve();
+  return runStep(
+    controller,
+    'cancelling',
+    async () => {
+      try {
+        await unprepareIfPrepared(controller, owed.meetingId);
+      } catch (failure) {
+        if (isNoAnswerOrServerFailure(failure)) return;
+        if (isSessionLost(failure)) {
+          held.unprepareOwed = null;
+          throw failure;
+        }
+      }
+      held.unprepareOwed = null;
+      if (held.problem === MESSAGE_PREPARE_STUCK) held.problem = null;
+    },
+    { quiet: true },
+  );
+}
+
+/** As the capture takes it, whichever way the meeting came to it. */
+export function publishTo(
+  { parts }: Controller,
+  { address, user, password }: WhereToPublish,
+): { publishAddress: string; publishUser: string | null; publishPassword: string | null } {
+  return {
+    publishAddress: parts.vorbels.publishAddressFor(parts.council, address),
+    publishUser: user,
+    publishPassword: password,
+  };
+}
+
+async function prepareTheCapture(
+  controller: Controller,
+  step: StepUnderWay,
+  capture: DeviceCapture,
+  token: string,
+  meeting: WindowMeeting,
+): Promise<void> {
+  const { held, parts } = controller;
+  const { vorbels, council } = parts;
+  await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
+    const where = capture.relayHoldsTheCredential
+      ? { address: null, user: null, password: null }
+      : await inStep(controller, step, vorbels.readWhereToPublish(token, council));
+    capture.useSession?.(token);
+    const { channels, bitRate } = held.format;
+    const isDefault =
+      channels === DEFAULT_CAPTURE_FORMAT.channels && bitRate === DEFAULT_CAPTURE_FORMAT.bitRate;
+    const asked = capture.prepare({
+      vorbelsAddress: vorbels.vorbelsBaseAddress(),
+      council,
+      meetingId: meeting.id,
+      meetingTitle: meeting.title,
+      ...publishTo(controller, where),
+      ...(isDefault ? {} : { channels, bitRate }),
+    });
+    await inStep(controller, step, refusedInWords(asked));
+    const shown = waiter.within(CAPTURE_ANSWERS_WITHIN_MILLISECONDS);
+    const status = await inStep(controller, step, shown);
+    if (status === null) {
+      // It must not begin in the background once the officer was told that it did not.
+      await stopTheCapture(controller, { askedFrom: 'appItself' }).catch(() => {});
+      throw new OfficerRefusal(MESSAGE_TOO_LONG_TO_GET_READY);
+    }
+    if (status.phase === 'idle') throw new OfficerRefusal(captureRefusalText(status.ended));
+  });
+}
+
+async function unprepareAfter(controller: Controller, meetingId: number): Promise<void> {
+  try {
+    await unprepareIfPrepared(controller, meetingId);
+  } catch (failure) {
+    if (!isNoAnswerOrServerFailure(failure)) return;
+    controller.held.unprepareOwed = { meetingId };
+    throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
+  }
+}

@@ -1,0 +1,33 @@
+/** Waits for a status of the capture's that says what a step was waiting to hear. */
+import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
+import type { Timers } from '../../../device/timers.ts';
+
+export type StatusWaiter = {
+  /** The first status that is accepted settles it, whether anybody waits yet or not. */
+  take(status: DeviceCaptureStatus): void;
+  /** The status, or null when none came in time or it was given up. */
+  within(milliseconds: number): Promise<DeviceCaptureStatus | null>;
+  giveUp(): void;
+};
+
+export function createStatusWaiter(
+  timers: Timers,
+  accepts: (status: DeviceCaptureStatus) => boolean,
+): StatusWaiter {
+  let settle: ((status: DeviceCaptureStatus | null) => void) | null = null;
+  const settled = new Promise<DeviceCaptureStatus | null>((resolve) => {
+    settle = resolve;
+  });
+  return {
+    take(status) {
+      if (accepts(status)) settle?.(status);
+    },
+    async within(milliseconds) {
+      const cancel = timers.after(milliseconds, () => settle?.(null));
+      const status = await settled;
+      cancel();
+      return status;
+    },
+    giveUp: () => settle?.(null),
+  };
+}

@@ -1,0 +1,185 @@
+/** Stopping: the sound first and at once, then vorbels, then what both confirm of it. */
+import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
+import { isStreamingOrPaused, liveMeetingId } from '../../../vorbels/broadcast/ctrlState.ts';
+import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/carryingOn.ts';
+import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
+import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
+import { ignoringFailure, isOurs, type Controller } from '../controller.ts';
+import type { BroadcastStep, StepUnderWay, StopToShow } from '../controllerState.ts';
+import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
+import { messageOf, OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
+import {
+  readTheRow,
+  stopAtVorbelsIfLive,
+  tellVorbelsHasTheStop,
+  tokenOrSignedOut,
+  unprepareIfPrepared,
+} from '../reading.ts';
+import { endThePrepared } from './preparing.ts';
+import { runStep } from './steps.ts';
+import { stopTheCapture } from './theCapture.ts';
+
+const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
+  'carryingOn',
+  'starting',
+  'pausing',
+  'endingThePause',
+];
+
+export async function stop(controller: Controller, leaveOutTheUnconfirmed: boolean): Promise<void> {
+  const { held } = controller;
+  const { step } = held;
+  if (held.stopPressed || step?.stopping || held.status.phase === 'idle') return;
+  held.pauseToTell = false;
+  const { meetingId, meetingTitle, council, recording, phase } = held.status;
+  const stopped: StopToShow = { meetingId, meetingTitle, council, recording };
+  const askedFrom = stopAskedFrom(controller);
+
+  if (phase === 'recordingOnly') {
+    const stopIt = () => stopRecordingOnly(controller, stopped, askedFrom);
+    if (step === null) {
+      await runStep(controller, 'stopping', stopIt);
+      return;
+    }
+    await besidesAStep(controller, step, stopIt);
+    // Whoever asked for the stop, to quit afterwards, waits to hear that the page is done with it.
+    ignoringFailure(controller.parts.capture?.stopFinished?.());
+    return;
+  }
+  if (step === null) {
+    await runStep(controller, 'stopping', async () => {
+      await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
+      theCaptureTookTheStop(controller, recording);
+      await showTheStop(controller, stopped);
+    });
+    return;
+  }
+  if (!step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
+  await besidesAStep(controller, step, async () => {
+    await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
+    step.interrupted = true;
+    held.pressed = null;
+    held.pauseToTell = false;
+    theCaptureTookTheStop(controller, recording);
+    held.stopAfterTheStep = stopped;
+  });
+}
+
+/** Begun as soon as the step that the Stop interrupted has ended. */
+export function finishTheStop(controller: Controller): void {
+  const stopped = controller.held.stopAfterTheStep;
+  if (stopped === null) return;
+  controller.held.stopAfterTheStep = null;
+  void runStep(controller, 'stopping', () => showTheStop(controller, stopped));
+}
+
+/** Another device broadcasts for this council. */
+export function stopElsewhere(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { council, vorbels, memory } = parts;
+  return runStep(controller, 'stoppingElsewhere', async () => {
+    const row = await readTheRow(controller);
+    if (!isStreamingOrPaused(row)) return;
+    const meetingId = liveMeetingId(row);
+    if (meetingId === null) throw new OfficerRefusal(MESSAGE_BROADCAST_WITHOUT_MEETING);
+    await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
+    const { stoppedHere } = memory;
+    const here = recordingStoppedHereFor(held.recordings, council, meetingId, stoppedHere);
+    tellVorbelsHasTheStop(controller, here?.id ?? null);
+  });
+}
+
+/** For the other system, from which the sound will come: vorbels keeps the meeting prepared. */
+export async function endTheCaptureKeepingItPrepared(controller: Controller): Promise<boolean> {
+  let isStopped = false;
+  await runStep(controller, 'handingOver', async () => {
+    if (controller.held.status.phase !== 'prepared') return;
+    await endThePrepared(controller);
+    isStopped = true;
+  });
+  return isStopped;
+}
+
+export function startTheCaptureAgain(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  const { capture } = parts;
+  if (capture?.startTheCaptureAgain === undefined) return Promise.resolve();
+  return runStep(controller, 'startingAgain', async () => {
+    const { phase, meetingId, council } = held.status;
+    if (phase === 'idle') return;
+    held.stopExpected = true;
+    try {
+      await refusedInWords(capture.startTheCaptureAgain?.() ?? Promise.resolve());
+    } catch (failure) {
+      held.stopExpected = false;
+      throw failure;
+    }
+    if (phase !== 'prepared') throw new OfficerRefusal(MESSAGE_STARTED_AGAIN);
+    if (council === parts.council) await unprepareIfPrepared(controller, meetingId).catch(() => {});
+    throw new OfficerRefusal(MESSAGE_STARTED_AGAIN_PREPARE);
+  });
+}
+
+function stopAskedFrom(controller: Controller): StopAskedFrom {
+  if (!isOurs(controller)) return 'anotherCouncil';
+  return controller.held.given.stopAsked.asked ? 'notification' : 'broadcastPage';
+}
+
+/** The sound ends at once, whatever step is waiting for vorbels. */
+async function besidesAStep(
+  controller: Controller,
+  step: StepUnderWay,
+  stopIt: () => Promise<void>,
+): Promise<void> {
+  step.stopping = stopIt().catch((failure: unknown) => {
+    controller.held.problem = messageOf(failure);
+  });
+  controller.changed();
+  await step.stopping;
+  step.stopping = null;
+  controller.changed();
+}
+
+function theCaptureTookTheStop(controller: Controller, recording: string | null): void {
+  const { held, parts } = controller;
+  if (recording !== null) parts.memory.stoppedHere.add(recording);
+  held.decisionsAsked += 1;
+  held.stopPressed = held.status.phase !== 'idle';
+  controller.changed();
+}
+
+async function stopRecordingOnly(
+  controller: Controller,
+  stopped: StopToShow,
+  askedFrom: StopAskedFrom,
+): Promise<void> {
+  await stopTheCapture(controller, { askedFrom });
+  theCaptureTookTheStop(controller, stopped.recording);
+  showIfOurs(controller, stopped, { recordedOnly: true });
+}
+
+async function showTheStop(controller: Controller, stopped: StopToShow): Promise<void> {
+  const { held, parts } = controller;
+  held.listenersCannotHear = false;
+  if (stopped.council !== parts.council) return;
+  try {
+    if (await stopAtVorbelsIfLive(controller, stopped.meetingId)) {
+      tellVorbelsHasTheStop(controller, stopped.recording);
+    }
+  } catch (failure) {
+    const isSignedOut = failure instanceof StopNotToldError && isSessionLost(failure.cause);
+    if (!isSignedOut) showIfOurs(controller, stopped, { stopTaken: 'notConfirmed' });
+    throw failure;
+  }
+  showIfOurs(controller, stopped, { stopTaken: 'confirmed' });
+}
+
+function showIfOurs(
+  controller: Controller,
+  { meetingId, meetingTitle, council, recording }: StopToShow,
+  how: Pick<WhatStopped, 'recordedOnly' | 'stopTaken'>,
+): void {
+  if (council !== controller.parts.council) return;
+  showTheStopped(controller, { meetingId, meetingTitle, recording, ...how });
+}

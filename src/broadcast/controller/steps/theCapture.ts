@@ -1,0 +1,56 @@
+/** Asking this device's capture to stop, and what is then expected of it. */
+import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
+import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
+import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
+import type { Controller } from '../controller.ts';
+import { OfficerRefusal } from '../failures.ts';
+import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
+
+const IDLE_WITHIN_MILLISECONDS = 3000;
+
+export type HowToStop = { leaveOutTheUnconfirmed?: boolean; askedFrom?: StopAskedFrom };
+
+export async function stopTheCapture(
+  { held, parts }: Controller,
+  { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
+): Promise<void> {
+  held.stopExpected = held.status.phase !== 'idle';
+  try {
+    await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
+  } catch {
+    held.stopExpected = false;
+    throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
+  }
+}
+
+/** It takes a moment to end. False when it takes too long. */
+export async function becomesIdle(controller: Controller): Promise<boolean> {
+  if (isIdle(controller.held.status)) return true;
+  const shown = await withWaiter(controller, isIdle, (waiter) =>
+    waiter.within(IDLE_WITHIN_MILLISECONDS),
+  );
+  return shown !== null;
+}
+
+/** Whatever waits in a step for the capture: every status is offered to it until it is done. */
+export async function withWaiter<Value>(
+  { held, parts }: Controller,
+  accepts: (status: DeviceCaptureStatus) => boolean,
+  work: (waiter: StatusWaiter) => Promise<Value>,
+): Promise<Value> {
+  const waiter = createStatusWaiter(parts.timers, accepts);
+  held.waiter = waiter;
+  try {
+    return await work(waiter);
+  } finally {
+    if (held.waiter === waiter) held.waiter = null;
+  }
+}
+
+function isIdle({ phase }: DeviceCaptureStatus): boolean {
+  return phase === 'idle';
+}
+
+export function isBusyOrHasEnded({ phase, ended }: DeviceCaptureStatus): boolean {
+  return phase !== 'idle' || ended !== null;
+}

@@ -1,0 +1,144 @@
+/** The orders that take a council's meeting on and off the air. */
+import { type VorbelsAnswer, callVorbels, postToVorbels } from '../client/callVorbels.ts';
+import { notUnderstood, refusalWord } from '../client/refusals.ts';
+import { booleanOrNull, onOffOrNull } from '../client/values.ts';
+import { VorbelsError } from '../client/vorbelsError.ts';
+
+/** What became of the pause or the resume where the meeting's sound comes from Teams. */
+export type TeamsRelay = 'done' | 'none' | 'notReached';
+
+export const TEAMS_SOUND_NOT_TAKEN_TEXT =
+  'Ondraval could not start taking the sound from Teams, so the meeting is not live. Try Go live again. If it fails again, contact support.';
+
+const RESUMED = {
+  'Broadcast Resumed': 'resumed',
+  'Broadcast Started': 'startedAgain',
+  'Broadcast Already Running': 'alreadyRunning',
+} as const;
+
+export async function prepareMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<void> {
+  await postToVorbels('/ctrl/prepare', token, { account: council, eventid: meetingId });
+}
+
+export async function unprepareMeeting(token: string, council: string): Promise<void> {
+  await postToVorbels('/ctrl/unprepare', token, { account: council });
+}
+
+export async function startMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+  { teams = false, video }: { teams?: boolean; video?: boolean } = {},
+): Promise<{ reachesListeners: boolean }> {
+  const sendsVideo = video === undefined ? {} : { video: video ? 1 : 0 };
+  const from = teams ? { teams: 1, video: video === false ? 0 : 1 } : sendsVideo;
+  const order = { account: council, eventid: meetingId, ...from };
+  try {
+    return { reachesListeners: reachesListeners(await postToVorbels('/ctrl/start', token, order)) };
+  } catch (error) {
+    const word = refusalWord(error);
+    const isOfTeams = word === 'Teams Relay Not Started' || word === 'Teams Relay Not Set Up';
+    if (!(error instanceof VorbelsError) || !isOfTeams) throw error;
+    throw new VorbelsError(200, TEAMS_SOUND_NOT_TAKEN_TEXT, error.answer);
+  }
+}
+
+export async function pauseMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<{ said: 'paused' | 'notRunning'; relay: TeamsRelay | null }> {
+  let answer: VorbelsAnswer;
+  try {
+    answer = await postToVorbels('/ctrl/pause', token, { account: council, eventid: meetingId });
+  } catch (error) {
+    if (refusalWord(error) === 'Broadcast Not Running') return { said: 'notRunning', relay: null };
+    throw error;
+  }
+  if (answer['message'] !== 'Broadcast Paused') throw notUnderstood(answer);
+  return { said: 'paused', relay: readTheRelay(answer, 'paused') };
+}
+
+export async function pauseMeetingSaid(
+  ...about: Parameters<typeof pauseMeeting>
+): Promise<'paused' | 'notRunning'> {
+  return (await pauseMeeting(...about)).said;
+}
+
+export async function resumeMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<{
+  said: (typeof RESUMED)[keyof typeof RESUMED];
+  reachesListeners: boolean;
+  relay: TeamsRelay | null;
+}> {
+  const order = { account: council, eventid: meetingId };
+  const answer = await postToVorbels('/ctrl/start', token, order);
+  const { message } = answer;
+  if (typeof message !== 'string' || !Object.hasOwn(RESUMED, message)) throw notUnderstood(answer);
+  return {
+    said: RESUMED[message as keyof typeof RESUMED],
+    reachesListeners: reachesListeners(answer),
+    relay: readTheRelay(answer, 'resumed'),
+  };
+}
+
+export async function stopMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<void> {
+  await postToVorbels('/ctrl/stop', token, { account: council, eventid: meetingId });
+}
+
+/** Whether it now reaches listeners, where vorbels says so. */
+export async function changePublicBroadcast(
+  token: string,
+  council: string,
+  on: boolean,
+): Promise<boolean | null> {
+  const order = { account: council, type: on ? 1 : 0 };
+  const answer = await postToVorbels('/ctrl/changepublicbroadcast', token, order);
+  return booleanOrNull(answer['pushPublish']);
+}
+
+export async function changeTranscription(
+  token: string,
+  council: string,
+  meetingId: number,
+  on: boolean,
+): Promise<boolean | null> {
+  const order = { account: council, eventid: meetingId, enabled: on ? 1 : 0 };
+  const answer = await postToVorbels('/event/transcription', token, order);
+  return onOffOrNull(answer['transcriptionenabled']);
+}
+
+/** Support looks into a meeting on air that hardly makes a sound. */
+export async function sendSilenceAlert(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<void> {
+  const path = `/app/alert/${encodeURIComponent(council)}`;
+  const body = { eventid: meetingId, reason: 'silence' };
+  await callVorbels({ method: 'POST', path, token, body });
+}
+
+/** A broadcast that is not public reaches everyone that it should. */
+function reachesListeners(answer: VorbelsAnswer): boolean {
+  return answer['public'] === 0 || answer['pushPublish'] !== false;
+}
+
+function readTheRelay(
+  { teamsRelay }: VorbelsAnswer,
+  expected: 'paused' | 'resumed',
+): TeamsRelay | null {
+  if (teamsRelay === expected) return 'done';
+  return teamsRelay === 'none' || teamsRelay === 'notReached' ? teamsRelay : null;
+}

@@ -1,0 +1,102 @@
+/** What vorbels says of a council's broadcast: its control state, its stream, and where to publish. */
+import { isARecord, textIn } from '../../../protocol/records.ts';
+import type { AfterStop } from './afterStop.ts';
+import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
+import type { CtrlState } from './ctrlState.ts';
+import type { StreamHealth } from './streamHealth.ts';
+import { booleanOrNull, numberOrNull, positiveWholeNumberOrNull } from '../client/values.ts';
+import { VorbelsError } from '../client/vorbelsError.ts';
+import type { WhereToPublish } from './whereToPublish.ts';
+
+/** Such as Teams asks for. */
+export type TeamsStreaming = { url: string; key: string };
+
+export async function readCtrlState(council: string): Promise<CtrlState> {
+  const answer = await read('/info/ctrl/', council);
+  const { ctrl } = answer;
+  const action = isARecord(ctrl) ? textIn(ctrl, 'action') : null;
+  if (!isARecord(ctrl) || action === null) {
+    const text = 'Ondraval did not say what this council is doing. Try again.';
+    throw new VorbelsError(200, text, answer);
+  }
+  return {
+    action,
+    // Given as text too: one that never equals the meeting's would let a stop go unsent.
+    meetingId: positiveWholeNumberOrNull(ctrl['eventid']),
+    lastMeetingId: positiveWholeNumberOrNull(ctrl['lastbroadcasteventid']),
+    public: !readsAsZero(ctrl['public']),
+    startedAtMs: positiveWholeNumberOrNull(ctrl['startedatms']),
+  };
+}
+
+export async function readWhereToPublish(token: string, council: string): Promise<WhereToPublish> {
+  const { publish } = await read('/app/publish/', council, token);
+  const told = isARecord(publish) ? publish : {};
+  return {
+    address: textIn(told, 'url'),
+    user: textIn(told, 'user'),
+    password: textIn(told, 'pass'),
+  };
+}
+
+export async function readTeamsStreaming(token: string, council: string): Promise<TeamsStreaming> {
+  let answer: VorbelsAnswer;
+  try {
+    answer = await read('/app/teams/', council, token);
+  } catch (error) {
+    if (!(error instanceof VorbelsError) || error.status !== 404) throw error;
+    const text = 'Ondraval has not set up streaming from Teams yet. Call support.';
+    throw new VorbelsError(404, text, error.answer);
+  }
+  const { teams } = answer;
+  const url = isARecord(teams) ? textIn(teams, 'url') : null;
+  const key = isARecord(teams) ? textIn(teams, 'key') : null;
+  if (!url?.startsWith('rtmps://') || key === null || !/^[0-9a-f]{32}$/.test(key)) {
+    const text = 'Ondraval did not say where Teams should stream to. Try again.';
+    throw new VorbelsError(200, text, answer);
+  }
+  return { url, key };
+}
+
+export async function readStreamHealth(council: string): Promise<StreamHealth | null> {
+  const answer = await read('/info/stream/', council);
+  const state = textIn(answer, 'state');
+  if (state === null) return null;
+  const { ingest, push, picture, room, pausedInTeams } = answer;
+  const bytesInRate = isARecord(ingest) ? numberOrNull(ingest['bytesInRate']) : null;
+  return {
+    state,
+    since: textIn(answer, 'since'),
+    checkedAt: textIn(answer, 'checkedAt'),
+    bytesInRate: bytesInRate !== null && bytesInRate >= 0 ? bytesInRate : null,
+    pushConnected: isARecord(push) ? booleanOrNull(push['connected']) : null,
+    pictureArriving: isARecord(picture) ? booleanOrNull(picture['arriving']) : null,
+    roomConnected: isARecord(room) ? booleanOrNull(room['connected']) : null,
+    pausedInTeams: isARecord(pausedInTeams)
+      ? { from: textIn(pausedInTeams, 'from'), to: textIn(pausedInTeams, 'to') }
+      : null,
+  };
+}
+
+export async function readAfterStop(council: string): Promise<AfterStop | null> {
+  const { afterStop } = await read('/info/stream/', council);
+  if (!isARecord(afterStop)) return null;
+  return {
+    stoppedAt: textIn(afterStop, 'stoppedAt'),
+    checkedAt: textIn(afterStop, 'checkedAt'),
+    arriving: booleanOrNull(afterStop['arriving']),
+  };
+}
+
+async function read(path: string, council: string, token?: string): Promise<VorbelsAnswer> {
+  return callVorbels({
+    method: 'GET',
+    path: path + encodeURIComponent(council),
+    ...(token !== undefined && { token }),
+  });
+}
+
+function readsAsZero(value: unknown): boolean {
+  if (typeof value === 'string') return value.trim() !== '' && Number(value) === 0;
+  return value === 0 || value === false;
+}

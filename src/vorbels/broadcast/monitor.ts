@@ -1,0 +1,65 @@
+/** Who listens to a meeting on air, and what it looks like. Either fails quietly: it is extra. */
+import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isALivePictureAddress } from '../addresses.ts';
+import { callVorbels } from '../client/callVorbels.ts';
+import { recordsIn } from '../client/values.ts';
+
+export type ListenerSample = {
+  /** As vorbels writes it; it can be empty. */
+  sampledAt: string;
+  viewers: number;
+};
+
+export type ListenersNow = {
+  /** Null when it is not known. */
+  count: number | null;
+  /** One a minute, the oldest first. */
+  trend: readonly ListenerSample[];
+};
+
+export type LivePictureNow =
+  | { shows: 'frame'; address: string }
+  /** One is coming, but vorbels has none yet. */
+  | { shows: 'signalArriving' }
+  | { shows: 'nothing' };
+
+export const LISTENERS_NOT_KNOWN: ListenersNow = { count: null, trend: [] };
+const SAMPLES_AT_MOST = 30;
+
+export async function readListeners(token: string, council: string): Promise<ListenersNow> {
+  const path = `/monitor/cdn/live/${encodeURIComponent(council)}`;
+  const answer = await callVorbels({ method: 'GET', path, token }).catch(() => null);
+  const stats = answer?.['stats'];
+  if (!isARecord(stats)) return LISTENERS_NOT_KNOWN;
+  const count = stats['unique_viewers'];
+  const isACount = typeof count === 'number' && Number.isSafeInteger(count) && count >= 0;
+  return { count: isACount ? count : null, trend: viewerTrendIn(stats) };
+}
+
+export function viewerTrendIn(stats: Readonly<Record<string, unknown>>): ListenerSample[] {
+  return recordsIn(stats['viewer_trend'])
+    .map((sample) => ({
+      sampledAt: textIn(sample, 'sampled_at') ?? '',
+      viewers: Number(sample['unique_viewers']),
+    }))
+    .filter(({ viewers }) => Number.isFinite(viewers) && viewers >= 0)
+    .map(({ sampledAt, viewers }) => ({ sampledAt, viewers: Math.round(viewers) }))
+    .slice(-SAMPLES_AT_MOST);
+}
+
+export async function readLivePicture(token: string, council: string): Promise<LivePictureNow> {
+  const body = { account: council };
+  const request = callVorbels({ method: 'POST', path: '/monitor/live', token, body });
+  const answer = await request.catch(() => null);
+  const address = answer?.['frameurl'];
+  switch (answer?.['snapshot']) {
+    case 'frame':
+      return typeof address === 'string' && isALivePictureAddress(address)
+        ? { shows: 'frame', address }
+        : { shows: 'nothing' };
+    case 'signal arriving':
+      return { shows: 'signalArriving' };
+    default:
+      return { shows: 'nothing' };
+  }
+}

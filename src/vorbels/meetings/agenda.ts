@@ -1,0 +1,73 @@
+/** A meeting's agenda items, which vorbels calls chapters, and the committee system they come from. */
+import { textIn } from '../../../protocol/records.ts';
+import { callVorbels } from '../client/callVorbels.ts';
+import { refusalWord, withRefusalsInWords } from '../client/refusals.ts';
+import { numberOrNull, recordsIn } from '../client/values.ts';
+import { VorbelsError } from '../client/vorbelsError.ts';
+
+export type AgendaItem = {
+  id: number;
+  /** As the committee system gives it, such as "3a". */
+  number: string | null;
+  title: string;
+  /** Exactly as vorbels holds it, for the form that changes it. */
+  storedTitle: string;
+  /** Where it starts in the recording, when that is after the beginning. */
+  startedAtSeconds: number | null;
+  /** The same as vorbels holds it, 0 too. */
+  storedStartSeconds: number | null;
+  writtenAtMs: number | null;
+};
+
+export async function readAgendaItems(council: string, meetingId: number): Promise<AgendaItem[]> {
+  const path = `/info/chapters/${encodeURIComponent(council)}/${meetingId}`;
+  const { chapters } = await callVorbels({ method: 'GET', path });
+  return recordsIn(chapters)
+    .flatMap((chapter) => {
+      const { id, chapindex } = chapter;
+      const place = typeof chapindex === 'number' ? chapindex : Number.MAX_SAFE_INTEGER;
+      return typeof id === 'number' ? [{ place, item: readAgendaItem(id, chapter) }] : [];
+    })
+    .toSorted((one, other) => one.place - other.place || one.item.id - other.item.id)
+    .map(({ item }) => item);
+}
+
+/** Asks vorbels to read the council's committee system again at once. */
+export async function askCommitteeSystemRefresh(
+  token: string,
+  council: string,
+): Promise<'asked' | 'noCommitteeSystem'> {
+  const path = '/data/updateexternaldata';
+  try {
+    const request = callVorbels({ method: 'POST', path, token, body: { uid: council } });
+    await withRefusalsInWords(request);
+    return 'asked';
+  } catch (error) {
+    if (refusalWord(error) === 'No external data provider configured for this account') {
+      return 'noCommitteeSystem';
+    }
+    // A bare 0 is all that vorbels says once it has begun.
+    if (error instanceof VorbelsError && error.status === 200 && error.json === 0) return 'asked';
+    throw error;
+  }
+}
+
+function readAgendaItem(id: number, chapter: Record<string, unknown>): AgendaItem {
+  const storedTitle = textIn(chapter, 'chapter') ?? '';
+  const offset = numberOrNull(chapter['offset']);
+  const writtenAt = Date.parse(textIn(chapter, 'updatedAt') ?? '');
+  return {
+    id,
+    number: readTheNumber(chapter['number']),
+    title: storedTitle.trim() || 'Agenda item',
+    storedTitle,
+    startedAtSeconds: offset !== null && offset > 0 ? offset : null,
+    storedStartSeconds: offset !== null && offset >= 0 ? offset : null,
+    writtenAtMs: Number.isNaN(writtenAt) ? null : writtenAt,
+  };
+}
+
+function readTheNumber(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : (numberOrNull(value)?.toString() ?? '');
+  return text || null;
+}

@@ -1,0 +1,136 @@
+/** Making, changing, deleting and publishing a council's meetings, and starting their agenda items. */
+import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
+import {
+  NOT_UNDERSTOOD_TEXT,
+  notUnderstood,
+  refusalWord,
+  withRefusalsInWords,
+} from '../client/refusals.ts';
+import { isAnswerLost, VorbelsError } from '../client/vorbelsError.ts';
+
+export type MeetingDetails = { title: string; day: string; time: string; venue: string | null };
+/** Where an item starts in the recording, in seconds. */
+export type NewAgendaItem = { title: string; startSeconds: number | null };
+
+export const MEETING_GONE_TEXT =
+  'Ondraval no longer has this meeting. Go back to the list of meetings.';
+export const AGENDA_ITEM_GONE_TEXT =
+  'Ondraval no longer has this agenda item. The agenda is being read again.';
+
+const REFUSALS_IN_WORDS = {
+  'Event not found': MEETING_GONE_TEXT,
+  'Event Not Found': MEETING_GONE_TEXT,
+  'Chapter Not Found': AGENDA_ITEM_GONE_TEXT,
+  'Event Not Deleted': 'Ondraval could not delete the meeting. Try again.',
+};
+/** What vorbels takes for no start. */
+const NO_START = -1;
+
+/** vorbels may or may not have made the meeting: it must be looked for before it is made again. */
+export class CreateUncertain extends VorbelsError {
+  override readonly name = 'CreateUncertain';
+}
+
+export async function createMeeting(
+  token: string,
+  council: string,
+  meeting: MeetingDetails,
+  agenda: readonly NewAgendaItem[],
+): Promise<number> {
+  const event = { ...asAnEvent(meeting), agenda: asSent(agenda) };
+  let answer: VorbelsAnswer;
+  try {
+    answer = await postMeetingChange('/event/create', token, { account: council, event });
+  } catch (error) {
+    if (!(error instanceof VorbelsError) || !isAnswerLost(error)) throw error;
+    throw new CreateUncertain(200, NOT_UNDERSTOOD_TEXT, error.answer);
+  }
+  const { id } = answer;
+  if (typeof id === 'number' && Number.isSafeInteger(id) && id > 0) return id;
+  throw new CreateUncertain(200, NOT_UNDERSTOOD_TEXT, answer);
+}
+
+/** An agenda that is given takes the place of the old one, whose items are made again. */
+export async function updateMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+  meeting: MeetingDetails,
+  agenda: readonly NewAgendaItem[] | null,
+): Promise<void> {
+  const event = { ...asAnEvent(meeting), ...(agenda && { agenda: asSent(agenda) }) };
+  const change = { account: council, eventid: meetingId, event };
+  await postMeetingChange('/event/update', token, change);
+}
+
+export async function deleteMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<void> {
+  await postMeetingChange('/event/delete', token, { account: council, eventid: meetingId });
+}
+
+export async function publishMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+  publish: boolean,
+): Promise<void> {
+  const path = publish ? '/event/publish' : '/event/unpublish';
+  await postMeetingChange(path, token, { account: council, eventid: meetingId });
+}
+
+/** Sets where an agenda item starts in the recording, or clears it. */
+export async function tagChapter(
+  token: string,
+  council: string,
+  meetingId: number,
+  itemId: number,
+  startSeconds: number | null,
+): Promise<void> {
+  const item = { account: council, eventid: meetingId, chapterid: itemId };
+  await postMeetingChange('/chapter/tag', token, { ...item, offset: startSeconds ?? NO_START });
+}
+
+/** Starts an agenda item at the broadcast's present moment. */
+export async function tagAgendaItemNow(
+  token: string,
+  council: string,
+  meetingId: number,
+  itemId: number,
+): Promise<'tagged' | 'itemUnknown'> {
+  // vorbels takes the moment itself when it is told no start.
+  const body = { account: council, eventid: meetingId, chapterid: itemId };
+  try {
+    const request = callVorbels({ method: 'POST', path: '/chapter/tag', token, body });
+    const answer = await withRefusalsInWords(request);
+    if (answer['message'] !== 'Chapter Tagged') throw notUnderstood(answer);
+    return 'tagged';
+  } catch (error) {
+    if (refusalWord(error) === 'Chapter Not Found') return 'itemUnknown';
+    throw error;
+  }
+}
+
+async function postMeetingChange(
+  path: string,
+  token: string,
+  body: Record<string, unknown>,
+): Promise<VorbelsAnswer> {
+  const request = callVorbels({ method: 'POST', path, token, body });
+  return withRefusalsInWords(request, REFUSALS_IN_WORDS);
+}
+
+/** The officer's own day and clock, which vorbels keeps with the ending of UTC. */
+function asAnEvent({ title, day, time, venue }: MeetingDetails): Record<string, unknown> {
+  return { title, date: `${day}T${time}:00.000Z`, venue };
+}
+
+function asSent(agenda: readonly NewAgendaItem[]): Record<string, unknown>[] {
+  return agenda.map(({ title, startSeconds }, at) => ({
+    title,
+    offset: startSeconds,
+    sequence: at + 1,
+  }));
+}

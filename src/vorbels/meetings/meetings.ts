@@ -1,0 +1,138 @@
+/** A council's meetings: how vorbels's lists of them are read, ordered and searched. */
+import { textIn } from '../../../protocol/records.ts';
+import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
+import { type LondonMoment, dayInLondon } from './londonMoment.ts';
+import { onOffOrNull, recordsIn, textOrNull } from '../client/values.ts';
+import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../client/vorbelsError.ts';
+import type { WindowMeeting } from './windowMeeting.ts';
+
+type Listed = Omit<WindowMeeting, 'transcribed'>;
+
+export type Meeting = Listed & {
+  published: boolean;
+  hasRecording: boolean;
+  /** vorbels keeps a recording for it, which may not play yet. */
+  pointsAtRecording: boolean;
+  transcribes: boolean;
+  /** The committee system it came from, or made by hand. */
+  source: 'moderngov' | 'cmis' | 'hand';
+};
+
+export const MEETING_LIST_KINDS = ['upcoming', 'past', 'published', 'unpublished'] as const;
+export type MeetingListKind = (typeof MEETING_LIST_KINDS)[number];
+
+/** A meeting can begin late, and one without a recording may still be to come. */
+const STILL_TO_COME_FOR_MINUTES = 240;
+const ONE_MINUTE_MILLISECONDS = 60_000;
+
+export async function readMeetingsWindow(council: string): Promise<WindowMeeting[]> {
+  const path = `/info/event/window/${encodeURIComponent(council)}`;
+  const { event } = await callVorbels({ method: 'GET', path });
+  return readList(event, (entry, listed) => ({
+    ...listed,
+    transcribed: onOffOrNull(entry['transcriptionenabled']),
+  })).toSorted(byTime);
+}
+
+export async function readTodaysMeetings(council: string): Promise<WindowMeeting[]> {
+  const meetings = await readMeetingsWindow(council);
+  const today = dayInLondon(Date.now());
+  return meetings.filter(({ day }) => day === today);
+}
+
+/** As vorbels gives it. */
+export async function readEventList(token: string | null, council: string): Promise<VorbelsAnswer> {
+  if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
+  const path = `/info/event/all/${encodeURIComponent(council)}`;
+  return callVorbels({ method: 'GET', path, token });
+}
+
+export async function readAllMeetings(token: string | null, council: string): Promise<Meeting[]> {
+  const { event } = await readEventList(token, council);
+  return readList(event, readMeeting);
+}
+
+export function isUpcoming({ day, time, hasRecording }: Meeting, now: LondonMoment): boolean {
+  if (day !== now.day) return day > now.day;
+  const minutesAgo = (clock(now.time) - clock(time)) / ONE_MINUTE_MILLISECONDS;
+  return !hasRecording && minutesAgo < STILL_TO_COME_FOR_MINUTES;
+}
+
+/** The next first among those to come, the latest first among the others. */
+export function meetingsOfKind(
+  kind: MeetingListKind,
+  meetings: readonly Meeting[],
+  now: LondonMoment,
+): Meeting[] {
+  const rising = meetings
+    .filter((meeting) => isOfKind(kind, meeting, now))
+    .toSorted((one, other) => byTime(one, other) || one.id - other.id);
+  return kind === 'upcoming' ? rising : rising.toReversed();
+}
+
+/** Those whose title holds every word. */
+export function searchMeetings(meetings: readonly Meeting[], text: string): Meeting[] {
+  const words = inLowerCase(text).split(/\s+/).filter(Boolean);
+  return meetings.filter(({ title }) => words.every((word) => inLowerCase(title).includes(word)));
+}
+
+function readMeeting(entry: Record<string, unknown>, listed: Listed): Meeting {
+  const path = textOrNull(entry['path']);
+  const isFromCmis = readsAboveZero(entry['cmis_id']);
+  return {
+    ...listed,
+    published: isOne(entry['published']),
+    hasRecording: path !== null && path !== 'null',
+    pointsAtRecording: readsAboveZero(entry['assetid']),
+    transcribes: isOne(entry['transcriptionenabled']),
+    source: readsAboveZero(entry['mgov_id']) ? 'moderngov' : isFromCmis ? 'cmis' : 'hand',
+  };
+}
+
+function readList<Read>(
+  event: unknown,
+  read: (entry: Record<string, unknown>, listed: Listed) => Read,
+): Read[] {
+  return recordsIn(event).flatMap((entry) => {
+    const { id } = entry;
+    const date = textIn(entry, 'date');
+    if (typeof id !== 'number' || date === null) return [];
+    const title = textOrNull(entry['title']) ?? `Meeting ${id}`;
+    const venue = textOrNull(entry['venue']);
+    return [read(entry, { id, title, venue, day: date.slice(0, 10), time: date.slice(11, 16) })];
+  });
+}
+
+function isOfKind(kind: MeetingListKind, meeting: Meeting, now: LondonMoment): boolean {
+  switch (kind) {
+    case 'upcoming':
+      return isUpcoming(meeting, now);
+    case 'past':
+      return !isUpcoming(meeting, now);
+    case 'published':
+      return meeting.published;
+    default:
+      return !meeting.published;
+  }
+}
+
+function byTime(one: Listed, other: Listed): number {
+  const [earlier, later] = [one.day + one.time, other.day + other.time];
+  return earlier < later ? -1 : Number(earlier > later);
+}
+
+function clock(time: string): number {
+  return Date.parse(`1970-01-01T${time}Z`);
+}
+
+function inLowerCase(text: string): string {
+  return text.toLocaleLowerCase('en-GB');
+}
+
+function isOne(value: unknown): boolean {
+  return value === 1 || value === '1';
+}
+
+function readsAboveZero(value: unknown): boolean {
+  return (typeof value === 'number' || typeof value === 'string') && Number(value) > 0;
+}

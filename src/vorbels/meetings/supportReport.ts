@@ -1,0 +1,24 @@
+/** A report to the maker's support. */
+import { isARecord } from '../../../protocol/records.ts';
+import { callVorbels } from '../client/callVorbels.ts';
+import { numberOrNull } from '../client/values.ts';
+
+/** What is reported, with what it needs. */
+export type Reported =
+  | { what: 'recording'; meeting: number }
+  | { what: 'summary'; meeting: number; summary: string }
+  | { what: 'line'; meeting: number; line: { at: number; speaker: string; text: string } }
+  | { what: 'person'; person: string };
+
+export async function reportToSupport(
+  token: string,
+  council: string,
+  reported: Reported,
+  note: string,
+): Promise<{ id: number | null; emailed: boolean }> {
+  const path = `/account/report/${encodeURIComponent(council)}`;
+  const body = { ...reported, note };
+  const { report, emailed } = await callVorbels({ method: 'POST', path, token, body });
+  const id = isARecord(report) ? numberOrNull(report['id']) : null;
+  return { id, emailed: emailed === true };
+}

@@ -1,0 +1,201 @@
+/** A council's channel on YouTube, and its meetings there, recorded and live. */
+import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
+import { safeWebAddress } from '../addresses.ts';
+import { callVorbels, type VorbelsAnswer } from '../client/callVorbels.ts';
+import { notUnderstood } from '../client/refusals.ts';
+import { numberOrNull, positiveWholeNumberOrNull, textOrNull } from '../client/values.ts';
+
+/** In the order in which they are offered. */
+export const YOUTUBE_PRIVACIES = ['unlisted', 'public', 'private'] as const;
+export type YouTubePrivacy = (typeof YOUTUBE_PRIVACIES)[number];
+
+export type YouTubeChannel = {
+  title: string;
+  /** YouTube has ended the council's access. */
+  mustConnectAgain: boolean;
+  connectedAtMs: number;
+  connectedBy: string | null;
+};
+
+export type YouTubeConnection = {
+  /** YouTube is set up on vorbels at all. */
+  available: boolean;
+  channel: YouTubeChannel | null;
+};
+
+export type YouTubeSend = {
+  /** "done" and "failed" end a send; every other word is one under way. */
+  state: string;
+  privacy: YouTubePrivacy;
+  videoId: string | null;
+  chapters: number | null;
+  failure: string | null;
+};
+
+export type MeetingOnYouTube = {
+  send: YouTubeSend | null;
+  /** During a new send, the earlier video. */
+  onYouTube: { videoId: string | null; privacy: YouTubePrivacy } | null;
+  /** The meeting now plays another version of its recording than the one there. */
+  otherVersion: boolean;
+  /** How many earlier videos are not Private yet. */
+  earlierShowing: number;
+  liveVideo: { privacy: YouTubePrivacy; ended: boolean } | null;
+};
+
+/** A meeting's live video, as chosen and as it went. */
+export type YouTubeLiveRecord = {
+  chosen: boolean;
+  privacy: YouTubePrivacy | null;
+  /** "starting", "live", "ended" and "failed" are the words that count. */
+  state: string | null;
+  startedAt: number | null;
+  /** For the officer. */
+  sentence: string | null;
+  videoId: string | null;
+};
+
+export type YouTubeLive = {
+  available: boolean;
+  connected: boolean;
+  live: YouTubeLiveRecord | null;
+};
+
+export async function readYouTubeConnection(
+  token: string,
+  council: string,
+): Promise<YouTubeConnection> {
+  const answer = await callVorbels({ method: 'GET', path: pathOf(council), token });
+  return { available: answer['available'] === true, channel: readChannel(answer['channel']) };
+}
+
+/** Gives the address of the page on which Google asks for the channel. */
+export async function connectYouTube(token: string, council: string): Promise<string> {
+  const answer = await post(token, `${pathOf(council)}/connect`);
+  const address = safeWebAddress(answer['address']);
+  if (address === null) throw notUnderstood(answer);
+  return address;
+}
+
+/** Gives the titles of the meetings whose earlier videos can no longer be made Private from here. */
+export async function disconnectYouTube(token: string, council: string): Promise<string[]> {
+  const { leftShowing } = await post(token, `${pathOf(council)}/disconnect`);
+  return Array.isArray(leftShowing)
+    ? leftShowing.filter((title): title is string => typeof title === 'string')
+    : [];
+}
+
+export async function readMeetingOnYouTube(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<MeetingOnYouTube> {
+  const path = pathOf(council, meetingId);
+  const answer = await callVorbels({ method: 'GET', path, token });
+  const { onYouTube, liveVideo } = answer;
+  return {
+    send: readSend(answer['send']),
+    onYouTube: isARecord(onYouTube)
+      ? { videoId: textOrNull(onYouTube['videoId']), privacy: privacyOf(onYouTube) }
+      : null,
+    otherVersion: answer['otherVersion'] === true,
+    earlierShowing: numberOrNull(answer['earlierShowing']) ?? 0,
+    liveVideo: isARecord(liveVideo)
+      ? { privacy: privacyOf(liveVideo), ended: liveVideo['ended'] === true }
+      : null,
+  };
+}
+
+export async function sendToYouTube(
+  token: string,
+  council: string,
+  meetingId: number,
+  privacy: YouTubePrivacy,
+): Promise<void> {
+  await post(token, `${pathOf(council, meetingId)}/send`, { privacy });
+}
+
+export async function setYouTubePrivacy(
+  token: string,
+  council: string,
+  meetingId: number,
+  privacy: YouTubePrivacy,
+): Promise<void> {
+  await post(token, `${pathOf(council, meetingId)}/privacy`, { privacy });
+}
+
+export async function readYouTubeLive(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<YouTubeLive> {
+  const path = `${pathOf(council, meetingId)}/live`;
+  return readLive(await callVorbels({ method: 'GET', path, token }));
+}
+
+/** Null for a meeting that is not to go live there. */
+export async function setYouTubeLive(
+  token: string,
+  council: string,
+  meetingId: number,
+  privacy: YouTubePrivacy | null,
+): Promise<YouTubeLive> {
+  const wanted = privacy === null ? { on: false } : { on: true, privacy };
+  return readLive(await post(token, `${pathOf(council, meetingId)}/live`, wanted));
+}
+
+function pathOf(council: string, meetingId?: number): string {
+  const path = `/account/youtube/${encodeURIComponent(council)}`;
+  return meetingId === undefined ? path : `${path}/${meetingId}`;
+}
+
+function post(
+  token: string,
+  path: string,
+  body?: Readonly<Record<string, unknown>>,
+): Promise<VorbelsAnswer> {
+  return callVorbels({ method: 'POST', path, token, ...(body && { body }) });
+}
+
+function readChannel(channel: unknown): YouTubeChannel | null {
+  if (!isARecord(channel)) return null;
+  return {
+    title: textIn(channel, 'title') ?? '',
+    mustConnectAgain: channel['mustConnectAgain'] === true,
+    connectedAtMs: numberOrNull(channel['connectedAtMs']) ?? 0,
+    connectedBy: textOrNull(channel['connectedBy']),
+  };
+}
+
+function readSend(send: unknown): YouTubeSend | null {
+  if (!isARecord(send)) return null;
+  return {
+    state: textIn(send, 'state') ?? '',
+    privacy: privacyOf(send),
+    videoId: textOrNull(send['videoId']),
+    chapters: numberOrNull(send['chapters']),
+    failure: textOrNull(send['failure']),
+  };
+}
+
+function readLive({ available, connected, live }: VorbelsAnswer): YouTubeLive {
+  return {
+    available: available === true,
+    connected: connected === true,
+    live: isARecord(live)
+      ? {
+          chosen: live['chosen'] === true,
+          privacy: isOneOf(YOUTUBE_PRIVACIES, live['privacy']) ? live['privacy'] : null,
+          state: textOrNull(live['state']),
+          startedAt: positiveWholeNumberOrNull(live['startedAt']),
+          sentence: textOrNull(live['sentence']),
+          videoId: textOrNull(live['videoId']),
+        }
+      : null,
+  };
+}
+
+/** A word that this version doesn't know is no promise that nobody sees it. */
+function privacyOf({ privacy }: Record<string, unknown>): YouTubePrivacy {
+  return isOneOf(YOUTUBE_PRIVACIES, privacy) ? privacy : 'public';
+}

@@ -1,0 +1,117 @@
+/** A real capture process, called as the desktop calls it, with all that it says kept. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished } from 'vitest';
+import { forkTheCapture } from '../../testing/forkedCapture.ts';
+import { startBroadcastServers, type BroadcastServers } from '../../testing/broadcastServers.ts';
+import { readNotes, type NotesOfARecording } from '../../shell/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
+import type { MessageFromTheCapture } from '../../protocol/captureMessages.ts';
+import {
+  NOT_CAPTURING,
+  type BroadcastToPrepare,
+  type CaptureStatus,
+} from '../../protocol/captureProtocol.ts';
+import { readAdtsFrames } from '../../shell/shared/sound/adts.ts';
+import { until } from '../../testing/until.ts';
+
+const PROJECT = join(import.meta.dirname, '..', '..');
+export const CAPTURE = join(PROJECT, 'shell', 'capture', 'process', 'main.ts');
+
+/** A password that an address spells otherwise. */
+export const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };
+
+export async function startServers(
+  options: Partial<Parameters<typeof startBroadcastServers>[0]> = {},
+): Promise<BroadcastServers> {
+  const servers = await startBroadcastServers({ credential: CREDENTIAL, ...options });
+  onTestFinished(() => servers.close());
+  return servers;
+}
+
+/** How each publish ended, once all have. */
+export async function howTheStreamsEnded({ streaming }: BroadcastServers) {
+  const { published } = streaming;
+  await until('the streams to end', () => published.every(({ ended }) => ended !== null));
+  return published.map(({ ended }) => ended);
+}
+
+/** Ready for calls. The test tone is the room. */
+export async function startCapture(
+  runFolder: string,
+  environment: Record<string, string> = {},
+  program = CAPTURE,
+) {
+  const messages: MessageFromTheCapture[] = [];
+  const told: CaptureStatus[] = [];
+  const lines: string[] = [];
+  const capture = forkTheCapture(
+    program,
+    [
+      `--run-folder=${runFolder}`,
+      `--resources-folder=${PROJECT}`,
+      `--sounds-folder=${join(PROJECT, 'sounds')}`,
+    ],
+    { ONDRAVAL_INPUT: 'testTone', ...environment },
+    (message) => {
+      messages.push(message);
+      if (message.kind === 'status') told.push(message.status);
+      if (message.kind === 'log') lines.push(message.line);
+    },
+  );
+  /** To its ffmpegs as well, which are in its group. */
+  const signal = (name: NodeJS.Signals): void => {
+    try {
+      process.kill(-(capture.child.pid ?? NaN), name);
+    } catch {
+      // They have all ended.
+    }
+  };
+  onTestFinished(() => signal('SIGKILL'));
+
+  const underTest = {
+    ...capture,
+    signal,
+    messages,
+    told,
+    lines,
+    status: (): CaptureStatus => told.at(-1) ?? NOT_CAPTURING,
+    said: (text: string): boolean => lines.some((line) => line.includes(text)),
+
+    /** Once the last status says so. */
+    shows(wanted: Partial<CaptureStatus>, withinMilliseconds = 30_000): Promise<void> {
+      const isShown = () => expect.objectContaining(wanted).asymmetricMatch(underTest.status());
+      return until(JSON.stringify(wanted), isShown, withinMilliseconds);
+    },
+    /** Once so many seconds more are recorded. */
+    records(seconds: number): Promise<void> {
+      const wanted = underTest.status().recordedSeconds + seconds;
+      const isThere = () => underTest.status().recordedSeconds >= wanted;
+      return until(`${seconds} s of recording`, isThere, seconds * 1000 + 30_000);
+    },
+    async does(...asked: Parameters<typeof capture.ask>): Promise<void> {
+      expect(await capture.ask(...asked)).toEqual({ ok: true });
+    },
+    async goesLive(meeting: BroadcastToPrepare): Promise<void> {
+      await underTest.does({ call: 'prepare', broadcast: meeting });
+      await underTest.shows({ phase: 'prepared', link: 'connected' });
+      await underTest.does({ call: 'goLive' });
+    },
+    async stops(): Promise<void> {
+      const asked = { leavingOutTheUnconfirmed: false, askedFrom: 'broadcastPage' } as const;
+      await underTest.does({ call: 'stop', ...asked });
+      await underTest.shows(NOT_CAPTURING);
+    },
+    /** The recording that the statuses name, as it is on the disk. */
+    async recording(): Promise<{ id: string; notes: NotesOfARecording; parts: Uint8Array[][] }> {
+      const id = told.findLast((status) => status.recording !== null)?.recording ?? '';
+      const folder = recordingFolder(runFolder, id);
+      const notes = await readNotes(folder);
+      if (notes === null) throw new Error(`${id} has no notes`);
+      const framesOf = (file: string) => readAdtsFrames(readFileSync(join(folder, file))).frames;
+      return { id, notes, parts: notes.parts.map(({ file }) => framesOf(file)) };
+    },
+  };
+  await until('ready', () => messages.some(({ kind }) => kind === 'ready'));
+  return underTest;
+}
