@@ -10,6 +10,7 @@ import { joinSound } from '../practice/archive/ffmpeg.ts';
 import { SOUND_ONLY_SECONDS } from '../practice/archive/recordedFiles.ts';
 import { peaksFileOf } from '../practice/archive/recordingTools.ts';
 import { COUNCIL, FORUM } from '../practice/council/example.ts';
+import { openAMeeting } from '../testing/screens/openAMeeting.ts';
 import { startScreens, type Screens } from '../testing/screens/screens.ts';
 
 const SECONDS = 6 * 3600;
@@ -31,8 +32,7 @@ type Measured = { slowestFrame: number; share: number; megabytes: number };
 
 export async function run(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'ondraval-bench-'));
-  const editorAlone = join(import.meta.dirname, '..', 'tests', 'screens', 'recordingEditor');
-  const screens = await startScreens({ page: editorAlone });
+  const screens = await startScreens();
   try {
     const { files } = screens.council.store;
     const peaks = await layTheLongRecording(screens, join(folder, 'six-hours.mp4'));
@@ -76,7 +76,8 @@ async function layTheLongRecording({ council }: Screens, long: string): Promise<
 }
 
 async function measure(screens: Screens, width: number, height: number): Promise<Measured> {
-  const page = await screens.open({ signedInAs: 1, at: `/?meeting=${FORUM}`, width, height });
+  const page = await screens.open({ signedInAs: 1, width, height });
+  await openAMeeting(page, 'Past', 'Town centre forum', 'Edit the recording');
   await page.getByText(/^About 6:00:0/).waitFor();
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
