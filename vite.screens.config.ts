@@ -20,5 +20,11 @@ export default defineConfig({
     cssCodeSplit: false,
     // The scripts' preloading needs none of it from Chromium 66 on, and it fetches.
     modulePreload: { polyfill: false },
+    rolldownOptions: {
+      treeshake: {
+        // Then what a lazy page alone takes from the kit is loaded with that page.
+        moduleSideEffects: (id) => !/\.tsx?$/.test(id) || id.endsWith('/main.tsx'),
+      },
+    },
   },
 });
