@@ -1,0 +1,81 @@
+/**
+ * From the officer's press of Go live, in the window, to the room's first sound at the streaming server,
+ * beside an ffmpeg that is started then to publish the same tone.
+ */
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { StreamingServer } from '../practice/streaming/streaming.ts';
+import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
+import { BITS_A_SECOND, SAMPLE_RATE } from '../shell/shared/sound/soundFormat.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { getTheMeetingReady, press, signIn, stop } from '../testing/officer.ts';
+import { startOndravalInACouncil } from '../testing/ondravalInACouncil.ts';
+import { until } from '../testing/until.ts';
+
+const TIMES = 5;
+/** A frame of silence takes a handful. */
+const MORE_THAN_SILENCE_BYTES = 50;
+
+export async function run(): Promise<void> {
+  const ondraval = await startOndravalInACouncil();
+  const plain = await startStreamingServer();
+  const ours: number[] = [];
+  const ffmpegs: number[] = [];
+  try {
+    const page = await ondraval.page();
+    const { streaming } = ondraval.council;
+    await signIn(page);
+    for (let time = 1; time <= TIMES; time += 1) {
+      await getTheMeetingReady(page);
+      await press(page, 'Go live');
+      const itself = page.getByRole('button', { name: 'Go live now', exact: true });
+      await itself.waitFor();
+      ours.push(await untilSoundCame(streaming, () => itself.click()));
+      ffmpegs.push(await untilFfmpegsCame(plain));
+      await stop(page);
+      await page.getByText(/^The recording on this device is saved/).waitFor();
+      await press(page, 'Home');
+    }
+    console.table({
+      "from Go live's press to sound at the server": { milliseconds: middleOf(ours) },
+      'from the start of an ffmpeg that publishes': { milliseconds: middleOf(ffmpegs) },
+    });
+  } finally {
+    await ondraval.end();
+    await plain.close();
+  }
+}
+
+/** On a publish of its own, or on one that had only silence until now. */
+async function untilSoundCame(
+  { published }: StreamingServer,
+  begin: () => Promise<void> | void,
+): Promise<number> {
+  const framesBefore = published.map(({ frames }) => frames.length);
+  const began = performance.now();
+  const begun = begin();
+  await until('sound', () =>
+    published.some(({ frames }, place) =>
+      frames
+        .slice(framesBefore[place] ?? 0)
+        .some(({ body }) => body.length > MORE_THAN_SILENCE_BYTES),
+    ),
+  );
+  const took = performance.now() - began;
+  await begun;
+  return took;
+}
+
+async function untilFfmpegsCame(server: StreamingServer): Promise<number> {
+  let ffmpeg: ChildProcess | null = null;
+  const took = await untilSoundCame(server, () => {
+    const tone = `-re -f lavfi -i sine=997:r=${SAMPLE_RATE} -ac 1 -c:a aac -b:a ${BITS_A_SECOND}`;
+    const to = `-f flv rtmp://localhost:${server.port}/live/ffmpeg${server.published.length}`;
+    ffmpeg = spawn(FFMPEG, `-v error -nostdin ${tone} ${to}`.split(' '), { stdio: 'inherit' });
+  });
+  (ffmpeg as ChildProcess | null)?.kill();
+  return took;
+}
+
+function middleOf(measured: readonly number[]): number {
+  return Math.round(measured.toSorted((one, other) => one - other)[measured.length >> 1] ?? NaN);
+}
