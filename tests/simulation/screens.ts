@@ -10,6 +10,7 @@ import { VorbelsError } from '../../src/vorbels/client/vorbelsError.ts';
 import { startBroadcastBench, type BroadcastBench } from '../../testing/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';
 import { createOfficer } from './screens/officer.ts';
+import { createOtherSystem } from './screens/otherSystem.ts';
 import { createPromises } from './screens/promises.ts';
 import { createSimulatedDevice, type Faring } from './screens/simulatedDevice.ts';
 
@@ -60,7 +61,8 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   const later = (milliseconds: number) =>
     new Promise<void>((resolve) => void timers.after(milliseconds, resolve));
   const goesWrong = (probability: number) => !isWellNow && random.chance(probability);
-  const promises = createPromises(bench, () => now, broken);
+  const otherSystem = createOtherSystem(bench, () => now);
+  const promises = createPromises(bench, otherSystem.broadcast, () => now, broken);
 
   function faring(who: string, answersWithin: number, noAnswer: () => Error): Faring {
     return (name, work) =>
@@ -94,7 +96,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     goesWrong,
     faring: faring('the capture', CAPTURE_ANSWERS_WITHIN, () => new Error('It did not answer.')),
   });
-  const officer = createOfficer(bench, random, device, promises, log, broken);
+  const officer = createOfficer(bench, random, device, otherSystem, promises, log, broken);
 
   function letVorbelsFail(): void {
     const { startMeeting, pauseMeetingSaid, resumeMeeting } = vorbels;
@@ -132,6 +134,21 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     }
   }
 
+  const troubles = [
+    device.isLost,
+    device.sleeps,
+    device.recordsOnly,
+    theCaptureIsSilent,
+    anotherDevice,
+  ] as const;
+
+  async function signInAgain(): Promise<void> {
+    bench.sessionChecks.length = 0;
+    await bench.signInAgain();
+    otherSystem.begin();
+    await bench.settled();
+  }
+
   async function pass(milliseconds: number): Promise<void> {
     for (let left = milliseconds; left > 0;) {
       const step = Math.min(left, random.between(20, 400));
@@ -141,8 +158,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
       promises.look();
       if (bench.sessionChecks.length > 0) {
         log('the session is checked');
-        bench.sessionChecks.length = 0;
-        await bench.signInAgain();
+        await signInAgain();
       }
     }
     if (brokenPromises.size === 0) return;
@@ -150,15 +166,19 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   }
 
   function isOver(): boolean {
-    const isOnAir = device.status().phase !== 'idle' || isStreamingOrPaused(bench.row);
-    return !isOnAir && bench.recordings.every(({ over }) => over);
+    const isInHand = [device.status(), otherSystem.broadcast().state()].some(
+      ({ phase }) => phase !== 'idle',
+    );
+    return (
+      !isInHand && !isStreamingOrPaused(bench.row) && bench.recordings.every(({ over }) => over)
+    );
   }
 
   async function everythingComesToAnEnd(): Promise<void> {
     for (let endings = 0; !isOver(); endings += 1) {
       if (endings === ENDINGS_AT_MOST) broken('every broadcast comes to an end');
       // What the device would not take as over is tried again by the next controller.
-      if (endings === ENDINGS_AT_MOST / 2) await bench.signInAgain();
+      if (endings === ENDINGS_AT_MOST / 2) await signInAgain();
       officer.pressWhatEndsIt();
       await pass(20 * SECOND);
     }
@@ -178,6 +198,13 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     await pass(10 * SECOND);
     const { meetingId, phase } = device.status();
     isNow('goes live', phase === 'live' && isLiveFor(bench.row, meetingId));
+    for (let losses = random.between(0, 3); losses > 0; losses -= 1) {
+      random.oneOf([device.isLost, device.sleeps])();
+      await pass(20 * SECOND);
+      officer.sayThatItGoesOn();
+      await pass(5 * SECOND);
+      isNow('goes on after a loss', device.status().phase === 'live');
+    }
     officer.stop();
     await pass(20 * SECOND);
     const { after } = bench.controller.state();
@@ -191,10 +218,11 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     broken,
     async lead() {
       letVorbelsFail();
+      otherSystem.begin();
       for (const until = random.between(1, 20) * MINUTE; now < until;) {
         await pass(random.between(0, random.oneOf([SECOND, 10 * SECOND, MINUTE])));
         if (random.chance(0.85)) officer.pressSomething();
-        else random.oneOf([device.isLost, device.sleeps, theCaptureIsSilent, anotherDevice])();
+        else random.oneOf(troubles)();
       }
       log('everything works again');
       isWellNow = true;

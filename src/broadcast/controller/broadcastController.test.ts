@@ -127,6 +127,18 @@ test('a stop that vorbels does not take is said, and never shown as confirmed', 
   });
 });
 
+test('a capture that has stopped without an answer has stopped, and vorbels is told', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  bench.capture.stop = async () => {
+    void bench.status({ phase: 'idle', ended: 'stopped' });
+    throw new Error('No answer.');
+  };
+  bench.controller.actions.stop();
+  await bench.settled();
+  expect(bench.said).toContain('POST stop 7');
+  expect(bench.controller.state().problem).toBeNull();
+});
+
 test('a recording without Ondraval, stopped beside another step, still tells that the stop is over', async () => {
   const status = { phase: 'recordingOnly', council: COUNCIL, recording: 'r1' } as const;
   const bench = await startBroadcastBench({ status });

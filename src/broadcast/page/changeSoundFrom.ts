@@ -1,10 +1,13 @@
 import { meetingKnownBy } from '../../vorbels/meetings/windowMeeting.ts';
-import type { SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
-import type { SignedInBroadcast } from '../signedInBroadcast.ts';
+import type { AnotherSystemBroadcast, SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
+import type { BroadcastController } from '../controller/broadcastController.ts';
 
 /** Moves the prepared meeting between this device and another system. vorbels keeps it prepared. */
 export async function changeSoundFrom(
-  { thisDevice, anotherSystem }: Pick<SignedInBroadcast, 'thisDevice' | 'anotherSystem'>,
+  {
+    thisDevice,
+    anotherSystem,
+  }: { thisDevice: BroadcastController; anotherSystem: AnotherSystemBroadcast },
   soundFrom: SoundFrom,
 ): Promise<void> {
   const forTheOther = thisDevice.actions.anotherSystem;

@@ -1,7 +1,9 @@
 /** An officer who mostly presses what the page offers, at times anything at all, and at times twice. */
+import { changeSoundFrom } from '../../../src/broadcast/page/changeSoundFrom.ts';
 import { isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
 import { PLANNING, type BroadcastBench } from '../../../testing/broadcastBench.ts';
 import type { Random } from '../../../testing/random.ts';
+import type { OtherSystem } from './otherSystem.ts';
 import type { Promises } from './promises.ts';
 import type { SimulatedDevice } from './simulatedDevice.ts';
 
@@ -11,6 +13,8 @@ export type Officer = {
   pressWhatEndsIt(): void;
   broadcast(): void;
   goLive(): void;
+  /** Only if it is asked. */
+  sayThatItGoesOn(): void;
   stop(): void;
 };
 
@@ -20,23 +24,42 @@ export function createOfficer(
   bench: BroadcastBench,
   random: Random,
   device: SimulatedDevice,
+  otherSystem: OtherSystem,
   promises: Promises,
   log: (line: string) => void,
   broken: (promise: string) => void,
 ): Officer {
   const state = () => bench.controller.state();
   const actions = () => bench.controller.actions;
+  const elsewhere = () => otherSystem.broadcast().state();
+  const others = () => otherSystem.broadcast().actions;
+  const isBusy = () => state().busy !== null || elsewhere().busy !== null;
+  const page = () => ({ thisDevice: bench.controller, anotherSystem: otherSystem.broadcast() });
 
   const does = {
-    broadcast: () => actions().broadcast(random.oneOf([PLANNING, LICENSING])),
+    broadcast() {
+      const { broadcast } = elsewhere().soundFrom === 'thisDevice' ? actions() : others();
+      broadcast(random.oneOf([PLANNING, LICENSING]));
+    },
     broadcastFromHere: () => actions().carryOn(),
     leaveIt: () => actions().leaveIt(),
+    changeSoundFrom() {
+      // Its buttons are off meanwhile.
+      if (isBusy()) return;
+      void changeSoundFrom(page(), elsewhere().phase === 'idle' ? 'anotherSystem' : 'thisDevice');
+    },
+    carryOnFromTheOther: () => others().carryOn(),
+    cancelTheOther: () => others().cancel(),
+    goLiveFromTheOther: () => others().start(),
+    stopTheOther: () => others().stop(),
     cancel: () => actions().cancel(),
     goLive: () => actions().start(),
     pause: () => actions().pause(),
     resume: () => actions().endThePause(),
     stop: () => void promises.stopPressed(() => actions().stop()),
-    stopElsewhere: () => actions().stopElsewhere(),
+    stopElsewhere() {
+      if (elsewhere().phase === 'idle') actions().stopElsewhere();
+    },
     tryAgain: () => actions().carryOnLost(),
     lostMeetingIsOver: () => actions().lostMeetingIsOver(),
     stillGoingOn() {
@@ -56,6 +79,10 @@ export function createOfficer(
 
   function offeredWhileIdle(): [Press, ...Press[]] {
     const { lostMeeting, askingAbout, row } = state();
+    const { phase, askingAbout: othersQuestion } = elsewhere();
+    if (phase === 'prepared') return ['goLiveFromTheOther', 'cancelTheOther', 'changeSoundFrom'];
+    if (phase === 'live') return ['stopTheOther'];
+    if (othersQuestion !== null) return ['carryOnFromTheOther'];
     if (askingAbout !== null) return ['broadcastFromHere', 'leaveIt'];
     if (lostMeeting !== null) return ['tryAgain', 'lostMeetingIsOver'];
     return [row !== null && isStreamingOrPaused(row) ? 'stopElsewhere' : 'broadcast'];
@@ -66,7 +93,7 @@ export function createOfficer(
     if (question !== null) return ['stillGoingOn', 'theMeetingIsOver'];
     const byPhase = {
       idle: offeredWhileIdle(),
-      prepared: ['goLive', 'goLive', 'goLive', 'cancel'],
+      prepared: ['goLive', 'goLive', 'goLive', 'cancel', 'changeSoundFrom'],
       live: [capture.paused ? 'resume' : 'pause', 'stop'],
       resuming: ['tryAgain', 'stop'],
       recordingOnly: ['stop'],
@@ -77,11 +104,13 @@ export function createOfficer(
   function pressWhatIsOffered(): void {
     const pressed = random.oneOf(offered());
     const before = state();
-    const shown = JSON.stringify(before);
+    const wasBusy = isBusy();
+    const isShown = () => JSON.stringify([state(), elsewhere()]);
+    const shown = isShown();
     press(pressed);
     // A capture that is being stopped, or silent, isn't what the page shows.
     const isAsShown = before.capture.phase === device.status().phase && !device.isStopping();
-    if (before.busy === null && isAsShown && JSON.stringify(state()) === shown) {
+    if (!wasBusy && isAsShown && isShown() === shown) {
       broken('a press on what is offered is never without effect');
     }
     if (random.chance(0.2)) press(pressed);
@@ -94,14 +123,23 @@ export function createOfficer(
     },
     pressWhatEndsIt() {
       const { capture, question, lostMeeting } = state();
-      if (question !== null) press('theMeetingIsOver');
+      const { phase } = elsewhere();
+      if (phase === 'prepared') press('cancelTheOther');
+      else if (phase === 'live') press('stopTheOther');
+      else if (question !== null) press('theMeetingIsOver');
       else if (lostMeeting !== null) press('lostMeetingIsOver');
       else if (capture.phase === 'prepared') press('cancel');
       else if (capture.phase !== 'idle') press('stop');
       else if (isStreamingOrPaused(bench.row)) press('stopElsewhere');
     },
-    broadcast: () => press(state().askingAbout === null ? 'broadcast' : 'broadcastFromHere'),
+    broadcast() {
+      others().chooseSoundFrom('thisDevice');
+      press(state().askingAbout === null ? 'broadcast' : 'broadcastFromHere');
+    },
     goLive: () => press('goLive'),
+    sayThatItGoesOn() {
+      if (state().question !== null) press('stillGoingOn');
+    },
     stop: () => press('stop'),
   };
 }

@@ -1,4 +1,5 @@
 /** What always holds, whatever happens: checked on each call that goes out, and on each state shown. */
+import type { AnotherSystemBroadcast } from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
 import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
 import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
 import type { BroadcastBench } from '../../../testing/broadcastBench.ts';
@@ -32,6 +33,7 @@ const STEPS_THAT_A_STOP_LEAVES_ALONE = [
 
 export function createPromises(
   bench: BroadcastBench,
+  otherSystem: () => AnotherSystemBroadcast,
   now: () => number,
   broken: (promise: string) => void,
 ): Promises {
@@ -70,7 +72,8 @@ export function createPromises(
         broken('only the officer answers the question');
       }
       if (name === 'startMeeting') {
-        if (phase !== 'prepared') broken('vorbels starts only what this device has ready');
+        const isReady = phase === 'prepared' || otherSystem().state().phase === 'prepared';
+        if (!isReady) broken('vorbels starts only what is ready');
       }
       if (name === 'resume' && stoppedHere.has(given[0])) {
         broken('what was stopped here is never carried on');

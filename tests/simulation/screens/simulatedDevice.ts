@@ -19,6 +19,8 @@ export type SimulatedDevice = {
   isStopping(): boolean;
   isLost(): void;
   sleeps(): void;
+  /** As somebody asked for before the sign-in, while vorbels did not answer. */
+  recordsOnly(): void;
   /** Silence, while it goes on working. */
   isHeld(isSo: boolean): void;
 };
@@ -136,12 +138,16 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       refuseUnless(isIn('idle'), 'Already broadcasting.');
       const found = bench.recordings.find((one) => one.id === id && !one.over);
       if (found === undefined) throw new Error('It is over.');
-      const { meetingId, meetingTitle } = found;
+      const { meetingId, meetingTitle, made } = found;
       soon(2, () => {
         if (status.phase !== 'idle') return;
         if (goesWrong(0.1)) {
           tell({ ...NOT_CAPTURING, ended: 'refused' });
           tell(NOT_CAPTURING);
+          return;
+        }
+        if (made === 'recordedWithoutOndraval') {
+          tell({ ...NOT_CAPTURING, phase: 'recordingOnly', council: COUNCIL, recording: id });
           return;
         }
         const answerWanted =
@@ -212,6 +218,15 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
         tell({ phase: 'resuming', answerWanted, onAir: null });
       }
       void bench.wake();
+    },
+    recordsOnly() {
+      if (!isIn('idle')) return;
+      const recording = `${COUNCIL}-0-${now()}`;
+      const made = 'recordedWithoutOndraval' as const;
+      const meeting = { meetingId: 0, meetingTitle: null };
+      const begun = { ...meeting, id: recording, made, beganAt: NOW + now() };
+      bench.recordings = [...bench.recordings, unfinishedRecording(begun)];
+      tell({ ...NOT_CAPTURING, phase: 'recordingOnly', council: COUNCIL, recording });
     },
     isHeld(isSo) {
       isSilent = isSo;

@@ -18,6 +18,8 @@ export async function stopTheCapture(
   try {
     await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
   } catch {
+    // The answer was lost, and not the stop.
+    if (isIdle(held.status)) return;
     held.stopExpected = false;
     throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
   }

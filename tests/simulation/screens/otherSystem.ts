@@ -1,0 +1,60 @@
+/** The broadcast whose sound comes from another system, beside this device's and following it. */
+import {
+  createAnotherSystemBroadcast,
+  type AnotherSystemBroadcast,
+  type SoundFrom,
+} from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
+import type { StreamHealth } from '../../../src/vorbels/broadcast/streamHealth.ts';
+import { COUNCIL, type BroadcastBench } from '../../../testing/broadcastBench.ts';
+
+const STREAM: StreamHealth = {
+  state: 'live',
+  since: null,
+  checkedAt: null,
+  bytesInRate: 8000,
+  pushConnected: true,
+  pictureArriving: null,
+  roomConnected: null,
+  pausedInTeams: null,
+};
+
+export type OtherSystem = {
+  broadcast(): AnotherSystemBroadcast;
+  /** Beside the controller that the bench has now. */
+  begin(): void;
+};
+
+export function createOtherSystem(bench: BroadcastBench, now: () => number): OtherSystem {
+  let soundFrom: SoundFrom = 'thisDevice';
+  let broadcast = create();
+
+  function create(): AnotherSystemBroadcast {
+    const { controller, vorbels, timers } = bench;
+    const created = createAnotherSystemBroadcast({
+      council: COUNCIL,
+      vorbels: { ...vorbels, readStreamHealth: () => Promise.resolve(STREAM) },
+      thisDevice: controller.actions.anotherSystem,
+      readSoundFrom: () => Promise.resolve(soundFrom),
+      keepSoundFrom: (chosen) => Promise.resolve(void (soundFrom = chosen)),
+      checkSession: () => void bench.sessionChecks.push(null),
+      timers,
+      monotonicNow: now,
+    });
+    const follow = () => {
+      const { meetings, capture, captureHeard } = controller.state();
+      const captureIdle = captureHeard ? capture.phase === 'idle' : null;
+      created.follow({ meetings, captureIdle });
+    };
+    controller.subscribe(follow);
+    follow();
+    return created;
+  }
+
+  return {
+    broadcast: () => broadcast,
+    begin() {
+      broadcast.end();
+      broadcast = create();
+    },
+  };
+}
