@@ -142,6 +142,12 @@ export async function startScriptedServer(
   if (options.upgrade)
     for (const one of new Set([plain, server])) one.on('upgrade', options.upgrade);
   const door = certificate && options.plainToo ? createDoor(plain, server) : server;
+  /** Also those on which nothing was asked yet: a browser opens some in advance. */
+  const lines = new Set<Socket>();
+  door.on('connection', (line: Socket) => {
+    lines.add(line);
+    line.on('close', () => lines.delete(line));
+  });
   const port = await listenOnThisComputer(door, options.port ?? 0);
   const host = `${THIS_COMPUTER}:${port}`;
 
@@ -156,8 +162,7 @@ export async function startScriptedServer(
     },
     async close() {
       const closed = new Promise((resolve) => door.close(resolve));
-      server.closeAllConnections();
-      for (const connection of connections.keys()) connection.destroy();
+      for (const line of lines) line.destroy();
       await closed;
     },
   };
