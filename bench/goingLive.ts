@@ -7,7 +7,7 @@ import type { StreamingServer } from '../practice/streaming/streaming.ts';
 import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
 import { BITS_A_SECOND, SAMPLE_RATE } from '../shell/shared/sound/soundFormat.ts';
 import { FFMPEG } from '../testing/decodedSound.ts';
-import { getTheMeetingReady, press, signIn, stop } from '../testing/officer.ts';
+import { getTheMeetingReady, press, signIn } from '../testing/officer.ts';
 import { startOndravalInACouncil } from '../testing/ondravalInACouncil.ts';
 import { until } from '../testing/until.ts';
 
@@ -16,32 +16,30 @@ const TIMES = 5;
 const MORE_THAN_SILENCE_BYTES = 50;
 
 export async function run(): Promise<void> {
-  const ondraval = await startOndravalInACouncil();
-  const plain = await startStreamingServer();
   const ours: number[] = [];
   const ffmpegs: number[] = [];
+  for (let time = 1; time <= TIMES; time += 1) {
+    ours.push(await goLiveInTheWindow());
+    ffmpegs.push(await publishByFfmpeg());
+  }
+  console.table({
+    "from Go live's press to sound at the server": { milliseconds: middleOf(ours) },
+    'from the start of an ffmpeg that publishes': { milliseconds: middleOf(ffmpegs) },
+  });
+}
+
+async function goLiveInTheWindow(): Promise<number> {
+  const { council, page: pageOf, end } = await startOndravalInACouncil();
   try {
-    const page = await ondraval.page();
-    const { streaming } = ondraval.council;
+    const page = await pageOf();
     await signIn(page);
-    for (let time = 1; time <= TIMES; time += 1) {
-      await getTheMeetingReady(page);
-      await press(page, 'Go live');
-      const itself = page.getByRole('button', { name: 'Go live now', exact: true });
-      await itself.waitFor();
-      ours.push(await untilSoundCame(streaming, () => itself.click()));
-      ffmpegs.push(await untilFfmpegsCame(plain));
-      await stop(page);
-      await page.getByText(/^The recording on this device is saved/).waitFor();
-      await press(page, 'Home');
-    }
-    console.table({
-      "from Go live's press to sound at the server": { milliseconds: middleOf(ours) },
-      'from the start of an ffmpeg that publishes': { milliseconds: middleOf(ffmpegs) },
-    });
+    await getTheMeetingReady(page);
+    await press(page, 'Go live');
+    const itself = page.getByRole('button', { name: 'Go live now', exact: true });
+    await itself.waitFor();
+    return await untilSoundCame(council.streaming, () => itself.click());
   } finally {
-    await ondraval.end();
-    await plain.close();
+    await end();
   }
 }
 
@@ -65,15 +63,19 @@ async function untilSoundCame(
   return took;
 }
 
-async function untilFfmpegsCame(server: StreamingServer): Promise<number> {
-  let ffmpeg: ChildProcess | null = null;
-  const took = await untilSoundCame(server, () => {
-    const tone = `-re -f lavfi -i sine=997:r=${SAMPLE_RATE} -ac 1 -c:a aac -b:a ${BITS_A_SECOND}`;
-    const to = `-f flv rtmp://localhost:${server.port}/live/ffmpeg${server.published.length}`;
-    ffmpeg = spawn(FFMPEG, `-v error -nostdin ${tone} ${to}`.split(' '), { stdio: 'inherit' });
-  });
-  (ffmpeg as ChildProcess | null)?.kill();
-  return took;
+async function publishByFfmpeg(): Promise<number> {
+  const server = await startStreamingServer();
+  let ffmpeg: ChildProcess | undefined;
+  try {
+    return await untilSoundCame(server, () => {
+      const tone = `-re -f lavfi -i sine=997:r=${SAMPLE_RATE} -ac 1 -c:a aac -b:a ${BITS_A_SECOND}`;
+      const to = `-f flv rtmp://localhost:${server.port}/live/ffmpeg`;
+      ffmpeg = spawn(FFMPEG, `-v error -nostdin ${tone} ${to}`.split(' '), { stdio: 'inherit' });
+    });
+  } finally {
+    ffmpeg?.kill('SIGKILL');
+    await server.close();
+  }
 }
 
 function middleOf(measured: readonly number[]): number {
