@@ -15,12 +15,25 @@ function turnOf({ moduleId }: TestSpecification): number {
   return turn === -1 ? BEGUN_FIRST.length : turn;
 }
 
+/** It starts and ends threads by the dozen, which the engine can fail at in a process that is no longer young. */
+const IN_A_PROCESS_OF_ITS_OWN = 'tests/capture/publishing.test.ts';
+
 export default defineConfig({
   test: {
-    include: ['{protocol,shell,src,practice,tests}/**/*.test.ts'],
-    // A process for each file would cost more than most files do. No module keeps anything of a test.
-    isolate: false,
     sequence: { sequencer: LongestFirst },
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'all',
+          include: ['{protocol,shell,src,practice,tests}/**/*.test.ts'],
+          exclude: ['node_modules', IN_A_PROCESS_OF_ITS_OWN],
+          // A process for each file would cost more than most files do. No module keeps anything of a test.
+          isolate: false,
+        },
+      },
+      { extends: true, test: { name: 'threads', include: [IN_A_PROCESS_OF_ITS_OWN] } },
+    ],
     // Many wait for real processes, on a computer that may have more to do.
     testTimeout: 180_000,
     hookTimeout: 180_000,
