@@ -134,10 +134,15 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     }
   }
 
+  function recordBeforeTheSignIn(): Promise<void> {
+    device.recordsOnly();
+    return signInAgain();
+  }
+
   const troubles = [
     device.isLost,
     device.sleeps,
-    device.recordsOnly,
+    recordBeforeTheSignIn,
     theCaptureIsSilent,
     anotherDevice,
   ] as const;
@@ -146,6 +151,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     bench.sessionChecks.length = 0;
     await bench.signInAgain();
     otherSystem.begin();
+    promises.signedInAgain();
     await bench.settled();
   }
 
@@ -222,7 +228,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
       for (const until = random.between(1, 20) * MINUTE; now < until;) {
         await pass(random.between(0, random.oneOf([SECOND, 10 * SECOND, MINUTE])));
         if (random.chance(0.85)) officer.pressSomething();
-        else random.oneOf(troubles)();
+        else await random.oneOf<() => unknown>(troubles)();
       }
       log('everything works again');
       isWellNow = true;

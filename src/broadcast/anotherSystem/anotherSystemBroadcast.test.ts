@@ -157,6 +157,14 @@ test('an answer that comes after a later one, or after the meeting was let go, c
   expect(said.filter((what) => what.startsWith('stopped'))).toHaveLength(1);
 });
 
+test('nothing is begun for somebody who has left', async () => {
+  const { broadcast, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
+  broadcast.actions.start();
+  broadcast.end();
+  await pass(0);
+  expect(said.filter((what) => !what.startsWith('holds'))).toEqual([]);
+});
+
 test('a lost answer is judged by what vorbels then has', async () => {
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem');
   vorbels.prepareMeeting = () => Promise.reject(new VorbelsError(null, 'No answer.'));

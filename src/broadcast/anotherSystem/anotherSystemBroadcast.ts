@@ -22,6 +22,7 @@ import type { AnotherSystemActions as ThisDevicesBroadcast } from '../controller
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
 import { isNoAnswer } from '../controller/failures.ts';
+import { endQuietly } from '../controller/steps/steps.ts';
 import { createWatches, whileSo, type Watch } from '../controller/watches.ts';
 import { GO_LIVE_GRACE_MILLISECONDS, judgeOnAirFromTheStream } from './judgeOnAir.ts';
 import { createMeetingOrders, runOneStep } from './meetingOrders.ts';
@@ -227,6 +228,8 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
 
   async function token(): Promise<string> {
     const kept = await vorbels.currentSessionToken();
+    // What ends a meeting goes on; nothing is begun for somebody who has left.
+    if (held.ended && (held.step === 'preparing' || held.step === 'starting')) endQuietly();
     if (kept === null) throw new VorbelsError(401, 'Signed out');
     return kept;
   }

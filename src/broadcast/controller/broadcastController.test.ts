@@ -187,6 +187,22 @@ test('a capture that never gets ready is stopped, and vorbels told until it answ
   expect(said.filter((what) => what === 'POST unprepare')).toHaveLength(1);
 });
 
+test('a capture that got ready without saying so is not left ready behind a failure', async () => {
+  const bench = await startBroadcastBench();
+  const { prepare } = bench.capture;
+  bench.capture.prepare = async (...given) => {
+    await prepare(...given);
+    throw new Error('It did not answer.');
+  };
+  bench.controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(bench.said.slice(-2)).toEqual(['capture stop appItself', 'POST unprepare']);
+  expect(bench.controller.state()).toMatchObject({
+    capture: { phase: 'idle' },
+    problem: 'It did not answer.',
+  });
+});
+
 test('while prepared, another meeting on air and a sleep each end it with their sentence', async () => {
   for (const [happens, sentence] of [
     ['another', /^This device stopped getting Planning ready/],
@@ -426,6 +442,25 @@ test('an older reading never undoes a change of the switch', async () => {
   answer.resolve();
   await bench.settled();
   expect(bench.controller.state().publicBroadcast).toMatchObject({ on: false, changing: false });
+});
+
+test('a late answer about the transcription of one meeting says nothing of the next', async () => {
+  const status = { ...ON_AIR, phase: 'prepared', recording: null } as const;
+  const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
+  const { actions } = bench.controller;
+  const answer = Promise.withResolvers<boolean>();
+  actions.readTheSwitchesQuietly();
+  await bench.settled();
+  bench.vorbels.changeTranscription = () => answer.promise;
+  actions.setTranscription(false);
+  actions.cancel();
+  await bench.settled();
+  actions.broadcast({ ...PLANNING, id: 8 });
+  bench.vorbels.readMeetingsWindow = async () => [{ ...PLANNING, id: 8, transcribed: true }];
+  await bench.settled();
+  answer.resolve(false);
+  await bench.settled();
+  expect(bench.controller.state().transcription).toMatchObject({ on: true, changing: false });
 });
 
 test('of two readings of the meetings the later one is shown, whichever answers last', async () => {

@@ -93,6 +93,8 @@ export async function changeTheTranscription(
     of.changed();
   };
   const isNow = (answered: boolean | null) => {
+    // Another meeting may be prepared by now.
+    if (held.transcriptionOf && held.transcriptionOf.meetingId !== meetingId) return;
     held.transcriptionTaken = held.transcriptionReads;
     held.transcriptionOf = { meetingId, on: answered };
     set({ answerLost: answered === null });

@@ -12,6 +12,8 @@ export type Promises = {
   /** The officer said that the meeting was still going on. */
   questionAnswered(): void;
   startedElsewhere(): void;
+  /** What the last controller had under way may still be done beside the next. */
+  signedInAgain(): void;
   look(): void;
 };
 
@@ -105,6 +107,7 @@ export function createPromises(
     questionAnswered() {
       answered = bench.controller.state().question?.recording ?? null;
     },
+    signedInAgain: () => void (started = { meetingId: null, stops: 0 }),
     startedElsewhere: () => void (startedElsewhereAt = now()),
     look() {
       const { busy, after } = bench.controller.state();

@@ -19,7 +19,7 @@ export type SimulatedDevice = {
   isStopping(): boolean;
   isLost(): void;
   sleeps(): void;
-  /** As somebody asked for before the sign-in, while vorbels did not answer. */
+  /** As can be asked for before the sign-in, while vorbels does not answer. */
   recordsOnly(): void;
   /** Silence, while it goes on working. */
   isHeld(isSo: boolean): void;

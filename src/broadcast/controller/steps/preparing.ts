@@ -79,6 +79,8 @@ export function prepareTheMeeting(
       await prepareTheCapture(controller, step, capture, token, meeting);
     } catch (failure) {
       if (isAStepOver(failure)) throw failure;
+      // It must not go on, or begin late, once the officer was told that it did not.
+      await endThePrepared(controller, { askedFrom: 'appItself' }).catch(() => {});
       await unprepareAfter(controller, meeting.id);
       throw failure;
     }
@@ -200,11 +202,7 @@ async function prepareTheCapture(
     await inStep(controller, step, refusedInWords(asked));
     const shown = waiter.within(CAPTURE_ANSWERS_WITHIN_MILLISECONDS);
     const status = await inStep(controller, step, shown);
-    if (status === null) {
-      // It must not begin in the background once the officer was told that it did not.
-      await stopTheCapture(controller, { askedFrom: 'appItself' }).catch(() => {});
-      throw new OfficerRefusal(MESSAGE_TOO_LONG_TO_GET_READY);
-    }
+    if (status === null) throw new OfficerRefusal(MESSAGE_TOO_LONG_TO_GET_READY);
     if (status.phase === 'idle') throw new OfficerRefusal(captureRefusalText(status.ended));
   });
 }

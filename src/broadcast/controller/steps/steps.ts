@@ -1,6 +1,7 @@
 /**
  * One step of a broadcast at a time: getting ready, going live, stopping and the rest. A step asked
- * for while another runs is dropped; a Stop may interrupt some, which then end at their next wait.
+ * for while another runs is dropped, unless the officer can't see the other; a Stop may interrupt some,
+ * which then end at their next wait.
  */
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STOP_NOT_TOLD, MESSAGE_STOP_NOT_TOLD_SIGN_IN } from '../../words/stopping.ts';
