@@ -47,14 +47,19 @@ export function whatIsHeardIn(recording: string): HeardOfIt {
   const samples = new Int16Array(new Uint8Array(decoded).buffer);
   const first = samples.findIndex(isHeard);
   const last = samples.findLastIndex(isHeard);
-  const jumps: number[] = [];
-  let before: number | null = null;
+  const looks: { from: number; start: number }[] = [];
   const looksEnd = last - BLURRED_SAMPLES - LOOK_SAMPLES;
   for (let from = first + BLURRED_SAMPLES; from <= looksEnd; from += LOOK_SAMPLES) {
-    const start = startHeardBy(samples.subarray(from, from + LOOK_SAMPLES), from);
-    const isTheSame = before === null || Math.abs(start - before) < SAME_PLACE_WITHIN_SECONDS;
-    if (!isTheSame) jumps.push(from / SAMPLES_A_SECOND);
-    before = start;
+    looks.push({ from, start: startHeardBy(samples.subarray(from, from + LOOK_SAMPLES), from) });
+  }
+  const jumps: number[] = [];
+  let place = looks[0]?.start ?? 0;
+  for (const [at, { from, start }] of looks.entries()) {
+    const next = looks[at + 1]?.start ?? start;
+    // What a busy browser's microphone makes up for at once has lost nothing.
+    if (isTheSamePlace(start, place) || isTheSamePlace(next, place)) continue;
+    jumps.push(from / SAMPLES_A_SECOND);
+    place = next;
   }
   return {
     seconds: samples.length / SAMPLES_A_SECOND,
@@ -62,6 +67,10 @@ export function whatIsHeardIn(recording: string): HeardOfIt {
     heardSeconds: (last - first) / SAMPLES_A_SECOND,
     jumps,
   };
+}
+
+function isTheSamePlace(one: number, other: number): boolean {
+  return Math.abs(one - other) < SAME_PLACE_WITHIN_SECONDS;
 }
 
 function isHeard(sample: number): boolean {
