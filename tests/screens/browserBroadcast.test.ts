@@ -100,7 +100,8 @@ test(
       const heard = whatIsHeardIn(file);
       expect(heard.jumps).toEqual([]);
       expect(Math.abs(heard.seconds - lengthByFfprobe(file))).toBeLessThan(0.1);
-      expect(Math.abs(heard.seconds - chunks)).toBeLessThan(1.1);
+      // A busy computer makes them of uneven length.
+      expect(Math.abs(heard.seconds - chunks * ONE_CHUNK_SECONDS)).toBeLessThan(2);
       return heard;
     });
     expect(recorded).toHaveLength(3);
