@@ -15,8 +15,6 @@ import type {
   StopAskedFrom,
 } from './captureProtocol.ts';
 
-export type CaptureProcessMessage = MessageToTheCapture | MessageFromTheCapture;
-
 export type MessageToTheCapture =
   /** A line that the main process wants in the capture's log. */
   | { kind: 'note'; text: string }

@@ -26,6 +26,7 @@ import { endQuietly } from '../controller/steps/steps.ts';
 import { createWatches, whileSo, type Watch } from '../controller/watches.ts';
 import { GO_LIVE_GRACE_MILLISECONDS, judgeOnAirFromTheStream } from './judgeOnAir.ts';
 import { createMeetingOrders, runOneStep } from './meetingOrders.ts';
+import { READ_EVERY_MILLISECONDS, readAgainAndAgain } from './readAgainAndAgain.ts';
 import { splitPublishAddress, type PublishDetails } from './publishDetails.ts';
 
 export type SoundFrom = 'thisDevice' | 'anotherSystem';
@@ -107,7 +108,6 @@ export type AnotherSystemBroadcast = Readable<AnotherSystemBroadcastState> & {
   end(): void;
 };
 
-const READ_EVERY_MILLISECONDS = 5000;
 const STREAM_ANSWER_FRESH_MILLISECONDS = 15_000;
 const DRAWN_WHILE_LIVE_EVERY_MILLISECONDS = 1000;
 const IDLE: MeetingInHand = { phase: 'idle', meetingId: 0, meetingTitle: null };
@@ -180,7 +180,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
           const { phase, meetingId } = held.inHand;
           return phase === 'idle' ? null : `${phase} ${meetingId}`;
         },
-        begin: () => readAgainAndAgain(held.inHand),
+        begin: () => follow(held.inHand),
       },
       {
         key: () => whileSo(held.inHand.phase === 'live'),
@@ -296,32 +296,23 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     changed();
   }
 
-  function readAgainAndAgain(of: MeetingInHand): () => void {
+  function follow(of: MeetingInHand): () => void {
     const isStillInHand = () =>
       !held.ended && held.inHand.phase === of.phase && held.inHand.meetingId === of.meetingId;
-    let begun = 0;
-    let taken = 0;
 
-    async function read(): Promise<void> {
-      begun += 1;
-      const thisOne = begun;
-      /** Where vorbels is slow, a later one may have been answered first. */
-      const counts = () => isStillInHand() && thisOne >= taken;
+    return readAgainAndAgain(timers, isStillInHand, async (counts) => {
       const health = await vorbels.readStreamHealth(council).then(
         (answer) => ({ answer, reaches: true }),
         (failure: unknown) => ({ answer: null, reaches: !isNoAnswer(failure) }),
       );
       if (!counts()) return;
-      taken = thisOne;
       held.reachesVorbels = health.reaches;
       // Silence doesn't replace the last answer, which grows old by itself.
       if (health.answer !== null) held.stream = { answer: health.answer, readAt: monotonicNow() };
       changed();
       const row = await vorbels.readCtrlState(council).catch(() => null);
       if (row !== null && counts()) takeInTheRow(row, of);
-    }
-    void read();
-    return every(timers, READ_EVERY_MILLISECONDS, () => void read());
+    });
   }
 
   function takeInTheRow(row: CtrlState, { phase, meetingId }: MeetingInHand): void {

@@ -189,6 +189,20 @@ test('a broadcast under way is judged at once, and one begun elsewhere later is 
   expect(idle.state().phase).toBe('idle');
 });
 
+test('an old answer that comes late does not undo a pause made elsewhere', async () => {
+  const { state, vorbels, pass } = await openTheTab(LIVE);
+  const { readCtrlState } = vorbels;
+  const late = Promise.withResolvers<CtrlState>();
+  vorbels.readCtrlState = () => late.promise;
+  await pass(5000);
+  vorbels.readCtrlState = readCtrlState;
+  vorbels.row = { ...LIVE, action: 'paused' };
+  await pass(5000);
+  late.resolve(LIVE);
+  await pass();
+  expect(state().paused).toBe(true);
+});
+
 test('the tab looks for a broadcast until vorbels answers', async () => {
   const { state, vorbels, pass } = await openTheTab(null);
   expect(state().phase).toBe('idle');

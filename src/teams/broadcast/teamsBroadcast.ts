@@ -6,6 +6,10 @@
 import { GO_LIVE_GRACE_MILLISECONDS } from '../../broadcast/anotherSystem/judgeOnAir.ts';
 import { createMeetingOrders, runOneStep } from '../../broadcast/anotherSystem/meetingOrders.ts';
 import type { PublishDetails } from '../../broadcast/anotherSystem/publishDetails.ts';
+import {
+  READ_EVERY_MILLISECONDS,
+  readAgainAndAgain,
+} from '../../broadcast/anotherSystem/readAgainAndAgain.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
 import type { MeetingsRead } from '../../broadcast/controller/controllerState.ts';
 import { OfficerRefusal } from '../../broadcast/controller/failures.ts';
@@ -103,7 +107,6 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
   end(): void;
 };
 
-const READ_EVERY_MILLISECONDS = 5000;
 const DRAWN_WHILE_LIVE_EVERY_MILLISECONDS = 1000;
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
@@ -148,11 +151,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
           const { phase, meetingId } = held.inHand;
           return phase === 'prepared' || phase === 'live' ? `${phase} ${meetingId}` : null;
         },
-        begin() {
-          const of = held.inHand;
-          void follow(of);
-          return every(timers, READ_EVERY_MILLISECONDS, () => void follow(of));
-        },
+        begin: () => follow(held.inHand),
       },
       {
         key: () => whileSo(held.inHand.phase === 'live'),
@@ -236,19 +235,24 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     beginTheSwitchesOf(switches, meetingId);
   }
 
-  async function follow(of: MeetingInHand): Promise<void> {
+  function follow(of: MeetingInHand): () => void {
     const isStillInHand = () =>
       !held.ended && held.inHand.phase === of.phase && held.inHand.meetingId === of.meetingId;
+    return readAgainAndAgain(timers, isStillInHand, (counts) => {
+      if (held.publishDetails === null) void findThePublishDetails(isStillInHand);
+      return lookAt(of, counts);
+    });
+  }
 
-    if (held.publishDetails === null) void findThePublishDetails(isStillInHand);
+  async function lookAt(of: MeetingInHand, counts: () => boolean): Promise<void> {
     const answer = await vorbels.readStreamHealth(council).catch(() => null);
-    if (!isStillInHand()) return;
+    if (!counts()) return;
     held.stream = { answer, readAt: monotonicNow() };
     changed();
     const { stepsEnded } = held;
     const row = await readTheRow().catch(() => null);
     // A step that ended since has changed what the row says.
-    if (row === null || !isStillInHand() || stepsEnded !== held.stepsEnded) return;
+    if (row === null || !counts() || stepsEnded !== held.stepsEnded) return;
     const isLive = isLiveFor(row, of.meetingId);
     if (of.phase === 'live') {
       held.stillLive = isLive;
