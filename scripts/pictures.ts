@@ -16,6 +16,8 @@ const PROJECT = join(import.meta.dirname, '..');
 const TAKEN_INTO = join(PROJECT, 'run', 'pictures');
 const SIZES = [
   ['', 1280, 800],
+  // As the application's window opens.
+  ['-window', 1200, 760],
   ['-tablet', 800, 1100],
   ['-phone', 390, 844],
 ] as const;

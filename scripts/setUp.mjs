@@ -28,9 +28,17 @@ function programsNeeded() {
     { name: 'ffmpeg', setting: 'ONDRAVAL_FFMPEG', debianPackage: 'ffmpeg' },
     // Tests and practice servers make their certificates with it.
     { name: 'openssl', setting: null, debianPackage: 'openssl' },
-    // It shows the screens in tests, and where Electron can't be had.
     ...(process.platform === 'linux'
-      ? [{ name: 'chromium', setting: null, debianPackage: 'chromium' }]
+      ? [
+          // It shows the application's window where Electron can't be had.
+          { name: 'chromium', setting: null, debianPackage: 'chromium' },
+          // The same without a window, for tests and pictures: each page costs it a third.
+          {
+            name: 'chromium-headless-shell',
+            setting: 'ONDRAVAL_CHROMIUM',
+            debianPackage: 'chromium-headless-shell',
+          },
+        ]
       : []),
   ];
 }

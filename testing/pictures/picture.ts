@@ -16,6 +16,11 @@ export type Picture = Omit<ScreensOptions, 'width' | 'height' | 'besides'> & {
   council?(council: PracticeCouncil): void;
   /** From the page as it opens to what the picture shows. */
   goThere?(page: Page, council: PracticeCouncil): Promise<void>;
+  /**
+   * What this state asks for or must tell: the names of its buttons, or its sentences. They are in view
+   * without scrolling as the window opens, and there at 200 % zoom.
+   */
+  inView?: readonly string[];
 };
 const OWN_PAGES = join(import.meta.dirname, '..', '..', 'tests', 'screens');
 

@@ -58,7 +58,7 @@ export type Screens = {
 };
 
 const PROJECT = join(import.meta.dirname, '..', '..');
-const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium';
+const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium-headless-shell';
 /** The browser's own, that it plays. Whoever uses them is allowed to. */
 const MICROPHONES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 const REACTS_ADVERTISEMENT = 'Download the React DevTools';

@@ -1,5 +1,5 @@
 /** Every screen that is described for pictures has nothing against it, and says nothing on the console. */
-import type { Browser } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { type Picture, allPictures, startScreensFor } from '../../testing/pictures/picture.ts';
 import { launchABrowser } from '../../testing/screens/screens.ts';
@@ -11,6 +11,11 @@ const READS_WITHIN = 2000;
 /** They are tried side by side, on a computer that may have more to do. */
 const TRIED_WITHIN = 180_000;
 
+/** As the application's window opens, and the same at 200 % zoom. */
+const WINDOWS = [
+  { width: 1200, height: 760 },
+  { width: 600, height: 380 },
+];
 /** The smallest window that the screens are made for. */
 const SMALLEST = { width: 360, height: 480 };
 const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
@@ -45,6 +50,12 @@ async function tryThePicture(picture: Picture, browser: Browser): Promise<void> 
     await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
     const faults = await screens.faultsOf(page);
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
+    for (const window of picture.inView ? WINDOWS : []) {
+      await page.setViewportSize(window);
+      for (const text of picture.inView ?? []) {
+        if (!(await isInView(page, text))) faults.push(`Out of view at ${window.width}: ${text}`);
+      }
+    }
     await page.setViewportSize(SMALLEST);
     await page
       .waitForFunction(FITS, null, { timeout: READS_WITHIN })
@@ -53,4 +64,26 @@ async function tryThePicture(picture: Picture, browser: Browser): Promise<void> 
   } finally {
     await screens.close();
   }
+}
+
+/** Whole, and covered by nothing: a panel that scrolls can hide it as well as the window's edge. */
+const IS_WHOLE = `element => {
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2];
+  return [[left + 2, y], [right - 2, y], [x, top + 2], [x, bottom - 2]].every(([x, y]) =>
+    element.contains(document.elementFromPoint(x, y)));
+}`;
+
+async function isInView(page: Page, text: string): Promise<boolean> {
+  const shown = page
+    .getByRole('button', { name: text, exact: true })
+    .or(page.getByText(text, { exact: true }))
+    .filter({ visible: true })
+    .first();
+  const deadline = Date.now() + READS_WITHIN;
+  while (Date.now() < deadline) {
+    if (await shown.evaluate(IS_WHOLE).catch(() => false)) return true;
+    await page.waitForTimeout(50);
+  }
+  return false;
 }
