@@ -15,6 +15,7 @@
  *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
  * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
  *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
+ * - **A name or a title that people type** goes into a sentence, a label or a line as `isolated(name)`.
  * - **A picture** of it is described in testing/pictures/ for each state, taken at three sizes by
  *   `npm run pictures`, and held beside its neighbours before it is called done. The tests then try
  *   each state for axe, for the console and in the smallest window. "kit" shows the pieces below.
@@ -36,6 +37,7 @@ export { MoreBelow } from './frame/MoreBelow.tsx';
 export { PageRail, type RailPage } from './frame/PageRail.tsx';
 export { Reserved } from './frame/Reserved.tsx';
 export { Screen } from './frame/Screen.tsx';
+export { isolated } from './names.ts';
 export { ReportThis } from './report/ReportThis.tsx';
 export { createStore, type Readable, type Store } from './state/store.ts';
 export { useAction } from './state/useAction.ts';
