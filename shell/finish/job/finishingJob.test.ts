@@ -250,6 +250,32 @@ test('a bad answer about one recording holds up no other', async () => {
   expect(await bench.notesOf(next!)).toMatchObject({ sentAtClock: bench.now });
 });
 
+test('a stop that vorbels answered badly is tried again before the next recording is sent', async () => {
+  const bench = await createJobBench();
+  bench.aRecording({ meetingId: 7, startedAtMs: STARTED - HOUR, evidence: null, beganAgo: HOUR });
+  const onAir = bench.aRecording({ meetingId: 8 });
+  Object.assign(bench.council, { action: 'streaming', eventId: 8, startedAtMs: STARTED });
+  bench.vorbels.script('POST /ctrl/stop', {
+    answer() {
+      bench.vorbels.script('POST /ctrl/stop', null);
+      return { status: 500 };
+    },
+  });
+  const atEachSend: string[] = [];
+  const { sendingNow } = bench;
+  await bench.run({
+    sendingNow: {
+      ...sendingNow,
+      began(id, person) {
+        atEachSend.push(bench.council.action);
+        sendingNow.began(id, person);
+      },
+    },
+  });
+  expect(atEachSend).toEqual(['offline']);
+  expect(await bench.notesOf(onAir)).toMatchObject({ vorbelsHadTheStopAtClock: bench.now });
+});
+
 test("the log owed to support goes first, and its failure is no recording's", async () => {
   const bench = await createJobBench();
   expect(

@@ -9,7 +9,7 @@ import { codeOf, messageOf } from '../../shared/errors.ts';
 import { isDue, readSendingNotes } from '../notes/sendingNotes.ts';
 import type { RunResult } from '../rules/finishQueue.ts';
 import type { FinishingJobParts, FinishingRun } from './finishingJobParts.ts';
-import { endItsBroadcast, finish } from './oneRecording.ts';
+import { endItsBroadcast, finishUpToTheSend, sendIt } from './oneRecording.ts';
 import {
   finishWhatRemovalsLeft,
   removeIfItsTimeHasCome,
@@ -74,7 +74,13 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
       let dueIsLeft = false;
       for (const folder of folders) {
         letGoOfTheLineIfItIsTheMeetings(run);
-        const left = await takeOne(run, folder, () => finish(run, folder, stops.get(folder)));
+        let left = await takeOne(run, folder, () =>
+          finishUpToTheSend(run, folder, stops.get(folder)),
+        );
+        if (left === 'toBeSent') {
+          await tryTheStopsOwedAgain(run, stops);
+          left = await takeOne(run, folder, () => sendIt(run, folder));
+        }
         if (!(await theCaptureHolds(run, basename(folder)))) {
           await removeIfItsTimeHasCome(run, folder);
         }
@@ -121,7 +127,7 @@ async function inTheOrderOfTheRun({ runFolder, metSilence }: FinishingJobParts):
 async function makeSureOfEveryStop(
   run: RunContext,
   folders: readonly string[],
-): Promise<ReadonlyMap<string, RecordingLeft>> {
+): Promise<Map<string, RecordingLeft>> {
   const left = new Map<string, RecordingLeft>();
   for (const folder of folders) {
     letGoOfTheLineIfItIsTheMeetings(run);
@@ -129,6 +135,16 @@ async function makeSureOfEveryStop(
     if (stop !== null) left.set(folder, stop);
   }
   return left;
+}
+
+/** Before each send: one bad answer at the run's start would else leave a meeting on air for hours. */
+async function tryTheStopsOwedAgain(
+  run: RunContext,
+  stops: Map<string, RecordingLeft>,
+): Promise<void> {
+  const owed = [...stops].filter(([, left]) => left === 'toComeBackTo').map(([folder]) => folder);
+  for (const folder of owed) stops.delete(folder);
+  for (const [folder, left] of await makeSureOfEveryStop(run, owed)) stops.set(folder, left);
 }
 
 /** Whether the run is to come back for it. */
@@ -143,7 +159,7 @@ async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: RunC
 }
 
 /** Whatever goes wrong with one recording, the run goes on to the next. */
-async function takeOne<Left extends RecordingLeft | null>(
+async function takeOne<Left extends RecordingLeft | 'toBeSent' | null>(
   run: RunContext,
   folder: string,
   step: () => Promise<Left>,

@@ -88,11 +88,11 @@ export async function endItsBroadcast(
 }
 
 /** The steps after the first. `stop` is how that left it, unless vorbels has the stop. */
-export async function finish(
+export async function finishUpToTheSend(
   run: RunContext,
   folder: string,
   stop: RecordingLeft | undefined,
-): Promise<RecordingLeft> {
+): Promise<RecordingLeft | 'toBeSent'> {
   const found = await toBeFinished(run, folder);
   if (found === null) return 'doneWith';
   const { recording, sending } = found;
@@ -119,7 +119,13 @@ export async function finish(
   }
   const now = await readSendingNotes(folder);
   // The first look may have met a file that another program held, and so not known that it is sent.
-  return isDue(now) && !isAtItsEnd(now) ? send(run, recording) : 'doneWith';
+  return isDue(now) && !isAtItsEnd(now) ? 'toBeSent' : 'doneWith';
+}
+
+/** The last step. */
+export async function sendIt(run: RunContext, folder: string): Promise<RecordingLeft> {
+  const found = await toBeFinished(run, folder);
+  return found === null ? 'doneWith' : send(run, found.recording);
 }
 
 /** Null once it is over. */
