@@ -1,7 +1,15 @@
 import type { ReactElement } from 'react';
 import { APP_BUILD, APP_VERSION } from '../../../protocol/appVersion.ts';
 import { SETTINGS } from '../../../protocol/settings.ts';
-import { Button, Facts, Notice, ReportThis, Screen, useReading } from '../../kit/index.ts';
+import {
+  Button,
+  Facts,
+  Notice,
+  ReportThis,
+  Screen,
+  isolated,
+  useReading,
+} from '../../kit/index.ts';
 import { microsoftTenantNote } from '../../microsoft/registration.ts';
 import { describeThisClient } from '../../session/state/clientInfo.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
@@ -46,10 +54,10 @@ export default function AboutScreen(props: AboutScreenProps): ReactElement {
         <section aria-labelledby="someone">
           <h2 id="someone">Report someone</h2>
           <p>
-            If someone at {councilName} has put anything abusive, harassing, discriminatory,
-            misleading or unlawful into Ondraval, or has behaved that way towards you in it, report
-            them to Ondraval support. To report a transcript line, a summary or a recording, use
-            Report on its page.
+            If someone at {isolated(councilName)} has put anything abusive, harassing,
+            discriminatory, misleading or unlawful into Ondraval, or has behaved that way towards
+            you in it, report them to Ondraval support. To report a transcript line, a summary or a
+            recording, use Report on its page.
           </p>
           <ReportThis
             council={council}

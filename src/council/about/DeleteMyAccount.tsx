@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { AskFirstButton, FormMessage, useAction } from '../../kit/index.ts';
+import { AskFirstButton, FormMessage, isolated, useAction } from '../../kit/index.ts';
 import { SESSION_REQUESTS } from '../../session/state/sessionRequests.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import {
@@ -49,11 +49,11 @@ export function DeleteMyAccount(props: DeleteMyAccountProps): ReactElement {
     <section aria-labelledby="delete">
       <h2 id="delete">Delete my account</h2>
       <p>
-        This deletes your Ondraval account at {councilName} at once: your email address, your
-        password and your link to a Microsoft account. An account at another council is separate.
-        Your name stays on the changes you made, as part of the council's record. It does not delete
-        the council's meetings or recordings, and recordings on this device stay until the app
-        removes them.
+        This deletes your Ondraval account at {isolated(councilName)} at once: your email address,
+        your password and your link to a Microsoft account. An account at another council is
+        separate. Your name stays on the changes you made, as part of the council's record. It does
+        not delete the council's meetings or recordings, and recordings on this device stay until
+        the app removes them.
       </p>
       {props.sending ? (
         <p>Stop the broadcast before deleting your account.</p>
@@ -61,7 +61,7 @@ export function DeleteMyAccount(props: DeleteMyAccountProps): ReactElement {
         <div>
           <AskFirstButton
             ask="Delete my account"
-            question={`Delete your account at ${councilName}? You are signed out at once, and this cannot be undone.`}
+            question={`Delete your account at ${isolated(councilName)}? You are signed out at once, and this cannot be undone.`}
             yes="Delete it now"
             no="Keep my account"
             isPending={running !== null}

@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { Button, Mark, Notice, Photo, TextField, useStore } from '../../kit/index.ts';
+import { Button, Mark, Notice, Photo, TextField, isolated, useStore } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { type CouncillorsController, isRosterChanged, type Roster } from './councillors.ts';
 import { PhotoButton } from './PhotoButton.tsx';
@@ -177,7 +177,7 @@ function OwnRow({ row, number, saved, onEdit, roster, controller }: OwnRowProps)
       <div>
         <Button
           variant="quiet"
-          aria-label={`Remove ${row.name.trim() || `row ${number}`}`}
+          aria-label={`Remove ${isolated(row.name.trim()) || `row ${number}`}`}
           isDisabled={isDisabled}
           onPress={() => controller.removeOwn(row)}
         >

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Button, useStore } from '../../kit/index.ts';
+import { Button, isolated, useStore } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { areKeyTermsChanged, type CouncillorsController, type KeyTerms } from './councillors.ts';
 import { KEY_TERMS_EXPLAINED } from './councillorsWords.ts';
@@ -50,7 +50,7 @@ function Terms({
               </p>
               <Button
                 variant="quiet"
-                aria-label={`Remove ${term.term}`}
+                aria-label={`Remove ${isolated(term.term)}`}
                 isDisabled={changing !== null}
                 onPress={() => controller.removeKeyTerm(term)}
               >

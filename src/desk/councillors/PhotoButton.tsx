@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { FileTrigger } from 'react-aria-components/FileTrigger';
-import { Button } from '../../kit/index.ts';
+import { Button, isolated } from '../../kit/index.ts';
 import { PHOTO_TYPES } from './photoAsJpeg.ts';
 import { type Councillor, photoMayBeChanged } from './roster.ts';
 
@@ -24,7 +24,7 @@ export function PhotoButton(props: PhotoButtonProps): ReactElement | null {
         variant="quiet"
         isPending={isPending}
         isDisabled={isDisabled && !isPending}
-        {...(!isPending && { 'aria-label': `${text} of ${councillor.name}` })}
+        {...(!isPending && { 'aria-label': `${text} of ${isolated(councillor.name)}` })}
       >
         {isPending ? 'Adding…' : text}
       </Button>

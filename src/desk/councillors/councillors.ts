@@ -1,4 +1,5 @@
 /** The council's roster and key terms: what is read of them, how they are edited, and what is saved. */
+import { isolated } from '../../kit/names.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { isNotAuthorised, messageOf, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
@@ -189,7 +190,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     addPhoto({ id, name }, file) {
       void change(`photo ${id}`, async (token) => {
         await vorbels.savePhoto(token, council, id, await parts.photoAsJpeg(file));
-        return `The photo of ${name} is added.`;
+        return `The photo of ${isolated(name)} is added.`;
       });
     },
     addKeyTerm: (term) => editKeyTerms((terms) => [...terms, { term, on: true }]),

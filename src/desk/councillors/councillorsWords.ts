@@ -1,4 +1,5 @@
 import { countWord } from '../../broadcast/words/times.ts';
+import { isolated } from '../../kit/names.ts';
 import type { RefreshOutcome } from './roster.ts';
 
 export const MESSAGE_CHECK_COUNCILLORS_SAVED =
@@ -26,5 +27,5 @@ export function refreshOutcomeText(outcome: RefreshOutcome): string {
 }
 
 export function removedText(name: string): string {
-  return `${name.trim() || 'The row'} is removed. Save to keep the change.`;
+  return `${isolated(name.trim()) || 'The row'} is removed. Save to keep the change.`;
 }

@@ -1,5 +1,6 @@
 /** The words and names that transcription listens out for. */
 import { textIn } from '../../../protocol/records.ts';
+import { isolated } from '../../kit/names.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { recordsIn } from '../../vorbels/client/values.ts';
 
@@ -35,7 +36,7 @@ export function whatIsWrongWithAKeyTerm(term: string, listed: readonly KeyTerm[]
   if (term.length > LONGEST_TERM) return 'A key term can have at most 80 characters.';
   const lower = term.toLowerCase();
   if (listed.some((other) => other.term.toLowerCase() === lower)) {
-    return `${term} is in the list already.`;
+    return `${isolated(term)} is in the list already.`;
   }
   return listed.length >= MOST_TERMS
     ? 'There can be at most 100 key terms. Remove one first.'

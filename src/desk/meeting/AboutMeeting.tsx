@@ -7,6 +7,7 @@ import {
   FormMessage,
   Notice,
   Reserved,
+  isolated,
   useNarrowScreen,
 } from '../../kit/index.ts';
 import { deleteMeeting } from '../../vorbels/meetings/meetingChanges.ts';
@@ -138,7 +139,7 @@ function DeleteMeeting(props: AboutMeetingProps): ReactElement {
       ask="Delete"
       askLabel="Delete this meeting"
       variant="danger"
-      question={`Delete “${meeting.title}”? The meeting, its agenda items and their documents, and its transcript if it has one, are deleted, and cannot be had back.`}
+      question={`Delete “${isolated(meeting.title)}”? The meeting, its agenda items and their documents, and its transcript if it has one, are deleted, and cannot be had back.`}
       yes="Delete the meeting"
       no="Keep it"
       isPending={working === DELETE}

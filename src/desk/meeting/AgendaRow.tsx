@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Button, Reserved } from '../../kit/index.ts';
+import { Button, Reserved, isolated } from '../../kit/index.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { hoursMinutesSeconds } from '../editing/model/editingTimes.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
@@ -31,7 +31,7 @@ export function AgendaRow(props: AgendaRowProps): ReactElement {
     >
       <span>
         {verb} <span className="visually-hidden">the </span>start
-        <span className="visually-hidden">{` of item ${number}, ${title}`}</span>
+        <span className="visually-hidden">{` of item ${number}, ${isolated(title)}`}</span>
       </span>
     </Button>
   );
@@ -46,7 +46,7 @@ export function AgendaRow(props: AgendaRowProps): ReactElement {
         {start !== null && onPlay !== null && (
           <Button
             variant="quiet"
-            aria-label={`Play from here, ${title}`}
+            aria-label={`Play from here, ${isolated(title)}`}
             onPress={() => onPlay(start)}
           >
             Play from here

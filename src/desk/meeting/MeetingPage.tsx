@@ -2,8 +2,9 @@ import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import {
   BackAskingFirst,
   Screen,
-  settlingClass,
   Tabs,
+  isolated,
+  settlingClass,
   useReading,
   useSettling,
 } from '../../kit/index.ts';
@@ -111,7 +112,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
     }));
     return (
       <Screen
-        title={meeting.title}
+        title={isolated(meeting.title)}
         footer={<BackAskingFirst asks={isUnsaved} onBack={props.onBack} />}
       >
         <div ref={watchThePlayerAndTabs} className={settlingClass(isSettling)}>

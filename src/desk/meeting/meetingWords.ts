@@ -1,4 +1,5 @@
 /** How the desk says where a meeting stands. */
+import { isolated } from '../../kit/names.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 
 export const MEETING_SOURCES_IN_WORDS: Readonly<Record<Meeting['source'], string>> = {
@@ -8,7 +9,7 @@ export const MEETING_SOURCES_IN_WORDS: Readonly<Record<Meeting['source'], string
 };
 
 export function venueInWords({ venue }: Pick<Meeting, 'venue'>): string {
-  return venue ?? 'No venue given';
+  return venue === null ? 'No venue given' : isolated(venue);
 }
 
 export function publishedInWords({ published }: Pick<Meeting, 'published'>): string {

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { countWord } from '../../broadcast/words/times.ts';
-import { Tabs, TextField } from '../../kit/index.ts';
+import { Tabs, TextField, isolated } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { TranscriptMeetingsList } from '../../transcription/list/TranscriptMeetingsList.tsx';
 import { londonNow } from '../../vorbels/meetings/londonMoment.ts';
@@ -44,7 +44,8 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
   const lists = MEETING_LIST_KINDS.map((kind) => {
     const { tab, empty } = LIST_WORDS[kind];
     const listed = meetingsOfKind(kind, matching, now);
-    const emptyText = searched === '' ? empty : `Nothing in ${tab} has “${searched}” in its name.`;
+    const emptyText =
+      searched === '' ? empty : `Nothing in ${tab} has “${isolated(searched)}” in its name.`;
     return {
       id: kind,
       title: `${tab} (${listed.length})`,

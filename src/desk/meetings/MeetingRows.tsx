@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { Button } from 'react-aria-components/Button';
 import { meetingWhenInWords } from '../../council/words.ts';
+import { isolated } from '../../kit/names.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import {
   MEETING_SOURCES_IN_WORDS,
@@ -25,7 +26,7 @@ export function MeetingRows({ meetings, emptyText, onOpen }: MeetingRowsProps): 
         <li key={meeting.id} className="meeting-row">
           <Button
             className="row__title"
-            aria-label={`${meeting.title}, ${meetingWhenInWords(meeting)}`}
+            aria-label={`${isolated(meeting.title)}, ${meetingWhenInWords(meeting)}`}
             onPress={() => onOpen(meeting.id)}
           >
             {meeting.title}

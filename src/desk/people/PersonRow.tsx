@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { roleInWords } from '../../council/words.ts';
-import { AskFirstButton, Button, Fold } from '../../kit/index.ts';
+import { AskFirstButton, Button, Fold, isolated } from '../../kit/index.ts';
 import type { Person, Role } from './people.ts';
 import type { PeopleChange, PeopleController } from './peopleController.ts';
 import { aRole, MESSAGE_NOT_YOURSELF, personStateInWords, sendAgainLabel } from './peopleWords.ts';
@@ -13,7 +13,8 @@ export type PersonRowProps = {
 };
 
 export function PersonRow({ person, isYou, ...given }: PersonRowProps): ReactElement {
-  const { name, email, role, joined } = person;
+  const { email, role, joined } = person;
+  const name = isolated(person.name);
   const shownName = isYou ? `${name} (you)` : name;
   const shownRole = joined ? roleInWords(role) : `${roleInWords(role)} · Invited`;
   const line = (
@@ -37,7 +38,8 @@ export function PersonRow({ person, isYou, ...given }: PersonRowProps): ReactEle
 }
 
 function Actions({ person, inHand, actions }: Omit<PersonRowProps, 'isYou'>): ReactElement {
-  const { id, name } = person;
+  const { id } = person;
+  const name = isolated(person.name);
   const otherRole: Role = person.role === 'admin' ? 'member' : 'admin';
   const buttonFor = (change: PeopleChange, text: string) => ({
     'aria-label': `${text}, ${name}`,

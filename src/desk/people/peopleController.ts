@@ -1,4 +1,5 @@
 /** The council's people: how their list is read, and what is changed of it. */
+import { isolated } from '../../kit/names.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import {
@@ -121,7 +122,7 @@ export function createPeople(parts: PeopleParts): PeopleController {
     remove({ id, name }) {
       void change(`remove ${id}`, async (token) => {
         await vorbels.removePerson(token, council, id);
-        return `${name} is removed, and signed out everywhere.`;
+        return `${isolated(name)} is removed, and signed out everywhere.`;
       });
     },
     end() {

@@ -1,5 +1,6 @@
 import { londonClock } from '../../broadcast/words/times.ts';
 import { longDateInWords, roleInWords } from '../../council/words.ts';
+import { isolated } from '../../kit/names.ts';
 import type { CodeSent, Person, Role } from './people.ts';
 
 export const MESSAGE_CHECK_PEOPLE_CHANGED =
@@ -31,8 +32,8 @@ export function personStateInWords(person: Person): string {
 export function invitedText(sent: CodeSent & { name: string; email: string }): string {
   const { name, email, emailed, codeUntil } = sent;
   return emailed && codeUntil !== null
-    ? `Invited ${name}. Their code is on its way to ${email}, and works until ${whenInWords(codeUntil)}.`
-    : `${name} is added, but the email could not be sent. Use “Send the invitation again” beside their name.`;
+    ? `Invited ${isolated(name)}. Their code is on its way to ${email}, and works until ${whenInWords(codeUntil)}.`
+    : `${isolated(name)} is added, but the email could not be sent. Use “Send the invitation again” beside their name.`;
 }
 
 export function sentAgainText(email: string, sent: CodeSent & { isReset: boolean }): string {
@@ -47,7 +48,7 @@ export function sentAgainText(email: string, sent: CodeSent & { isReset: boolean
 }
 
 export function roleSetText(name: string, role: Role): string {
-  return `${name} is ${aRole(role)} now.`;
+  return `${isolated(name)} is ${aRole(role)} now.`;
 }
 
 /** "an Admin" or "a Member". */

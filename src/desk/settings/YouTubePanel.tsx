@@ -8,6 +8,7 @@ import {
   FormMessage,
   Notice,
   OutsideLink,
+  isolated,
   useController,
   useStore,
 } from '../../kit/index.ts';
@@ -79,7 +80,7 @@ function Channel({
     return (
       <div className="chosen">
         <p>
-          Connected to {channel.title} {channelConnectedInWords(channel)}
+          Connected to {isolated(channel.title)} {channelConnectedInWords(channel)}
         </p>
         <Disconnect controller={controller} />
       </div>

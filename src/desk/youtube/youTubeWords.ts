@@ -1,5 +1,6 @@
 /** What the screens say of YouTube. */
 import { longDateInWords } from '../../council/words.ts';
+import { isolated } from '../../kit/names.ts';
 import type { YouTubeChannel, YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 
 export const PRIVACY_IN_WORDS: Readonly<Record<YouTubePrivacy, string>> = {
@@ -57,7 +58,7 @@ export function chaptersLine(chapters: number): string {
 }
 
 export function sendsToLine(channel: string): string {
-  return `Sends the recording this meeting plays to ${channel}.`;
+  return `Sends the recording this meeting plays to ${isolated(channel)}.`;
 }
 
 export function earlierVideoLine(privacy: YouTubePrivacy): string {
@@ -75,14 +76,14 @@ export function liveVideoLine(privacy: YouTubePrivacy): string {
 /** After "Connected to" and the channel's title. */
 export function channelConnectedInWords({ connectedBy, connectedAtMs }: YouTubeChannel): string {
   const when = `on ${longDateInWords(connectedAtMs)}`;
-  return connectedBy === null ? when : `by ${connectedBy} ${when}`;
+  return connectedBy === null ? when : `by ${isolated(connectedBy)} ${when}`;
 }
 
 /** Of the meetings whose earlier videos were left, once the channel is disconnected. */
 export function leftShowingInWords(titles: readonly string[]): string {
   return (
     'The earlier videos of these meetings were not Private yet, and Ondraval can no longer change them: ' +
-    titles.join('; ') +
+    titles.map(isolated).join('; ') +
     '. Make them Private in YouTube Studio.'
   );
 }

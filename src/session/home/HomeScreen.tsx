@@ -2,7 +2,15 @@ import type { ReactElement } from 'react';
 import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
 import { SendingNotices, sendingNoticesKey } from '../../broadcast/recordings/SendingNotices.tsx';
 import type { SendingNotice } from '../../broadcast/words/sending.ts';
-import { Button, Notice, Screen, settlingClass, useAction, useSettling } from '../../kit/index.ts';
+import {
+  Button,
+  Notice,
+  Screen,
+  isolated,
+  settlingClass,
+  useAction,
+  useSettling,
+} from '../../kit/index.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { SessionDetails } from '../state/sessionDetails.ts';
 import { UpdateDueNotice } from '../updates/UpdateNotices.tsx';
@@ -50,7 +58,7 @@ export function HomeScreen(props: HomeScreenProps): ReactElement {
   const isSettling = useSettling(`${sending} ${capture} ${figures.meetings.read}`);
   return (
     <Screen
-      title={`Signed in as ${details.person.name}`}
+      title={`Signed in as ${isolated(details.person.name)}`}
       footer={
         capture === 'idle' ? (
           <div className={settlingClass(isSettling)}>

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { notTodayQuestion } from '../../broadcast/meetings/meetingDays.ts';
 import { meetingWhenInWords } from '../../council/words.ts';
-import { AskFirstButton, Button, Facts, type Reading } from '../../kit/index.ts';
+import { AskFirstButton, Button, Facts, type Reading, isolated } from '../../kit/index.ts';
 import { londonNow } from '../../vorbels/meetings/londonMoment.ts';
 import { type Meeting, meetingsOfKind } from '../../vorbels/meetings/meetings.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
@@ -68,7 +68,7 @@ function BroadcastIt({
 }): ReactElement | null {
   const daysAhead = daysBetween(today, meeting.day);
   const words = 'Broadcast this meeting';
-  const label = `${words}: ${meeting.title}`;
+  const label = `${words}: ${isolated(meeting.title)}`;
   const broadcast = () => onBroadcastThis(meetingForTheBroadcast(meeting));
   if (daysAhead > BROADCAST_AT_MOST_DAYS_AHEAD) return null;
   if (daysAhead > 0) {

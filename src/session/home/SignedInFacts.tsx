@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { platformInWords, roleInWords, signInMeansInWords } from '../../council/words.ts';
-import { Button, Facts, Fold, useNarrowScreen, useReading } from '../../kit/index.ts';
+import { Button, Facts, Fold, isolated, useNarrowScreen, useReading } from '../../kit/index.ts';
 import { describeThisClient } from '../state/clientInfo.ts';
 import type { SessionDetails } from '../state/sessionDetails.ts';
 
@@ -14,7 +14,7 @@ export function SignedInFacts({
   const { account, person, signedInWith } = details;
   const { reading: client } = useReading(describeThisClient);
   const isNarrow = useNarrowScreen();
-  const council = account.title ? `${account.title} (${account.uid})` : account.uid;
+  const council = account.title ? `${isolated(account.title)} (${account.uid})` : account.uid;
   const role = roleInWords(person.role);
   const device =
     client.read === 'loaded'
@@ -27,7 +27,7 @@ export function SignedInFacts({
   return (
     <section className="home__facts" aria-label="Your sign-in">
       {isNarrow ? (
-        <Fold line={`${account.title || account.uid} · ${role}`}>
+        <Fold line={`${isolated(account.title) || account.uid} · ${role}`}>
           <Facts facts={[['Email', person.email], ...howAndWhere]} />
         </Fold>
       ) : (

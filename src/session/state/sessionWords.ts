@@ -1,4 +1,5 @@
 /** What the sign-in says when the device stands in its way. */
+import { isolated } from '../../kit/names.ts';
 
 /** What the screens run in, as far as these sentences differ. */
 export type SignInPlace = 'mac' | 'computer' | 'tablet' | 'browser';
@@ -25,7 +26,7 @@ const MESSAGE_ENDS_BY_ITSELF =
   'Signed out on this device. Ondraval could not be told just now, so the sign-in will end by itself after 30 days unused.';
 
 export function nowSignedInAs(name: string): string {
-  return `This browser is now signed in as ${name}, from another tab or window. Any page you had open has closed, and nothing more was sent as you.`;
+  return `This browser is now signed in as ${isolated(name)}, from another tab or window. Any page you had open has closed, and nothing more was sent as you.`;
 }
 
 /** What a sign-out came to: null when all of it worked. */

@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { ReportThis } from '../../kit/index.ts';
+import { ReportThis, isolated } from '../../kit/index.ts';
 import { lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
 import { lineTime } from './lineTimes.ts';
 import type { TranscriptProps } from './openTranscript.ts';
@@ -19,7 +19,7 @@ export function ReportTheLine(props: TranscriptProps): ReactElement {
         <ReportThis
           council={council}
           ask="Report the selected line"
-          shown={`The line at ${lineTime(line, playing.kept)}, ${speaker}: “${line.text}”`}
+          shown={`The line at ${lineTime(line, playing.kept)}, ${isolated(speaker)}: “${isolated(line.text)}”`}
           report={() => ({
             what: 'line',
             meeting: meetingId,

@@ -3,7 +3,7 @@
  * lays out only those in sight; and a part is drawn again only when something in it has changed.
  */
 import { memo, type ReactElement, type ReactNode, useDeferredValue, useId, useRef } from 'react';
-import { AskFirstButton, Button, OutcomeSaid } from '../../kit/index.ts';
+import { AskFirstButton, Button, OutcomeSaid, isolated } from '../../kit/index.ts';
 import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
 import { isLineChanged, lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
@@ -175,7 +175,7 @@ const Line = memo(function Line(props: LineProps): ReactElement {
       <textarea
         className="input line__text"
         rows={2}
-        aria-label={`What ${who} said at ${at}`}
+        aria-label={`What ${isolated(who)} said at ${at}`}
         aria-describedby={isCut ? cut : undefined}
         disabled={isDisabled}
         value={text}
@@ -221,7 +221,7 @@ function LineTools(props: LineToolsProps): ReactElement {
             askLabel={`Take out the line at ${at}`}
             isDisabled={working !== null && !isTakingOut}
             isPending={isTakingOut}
-            question={`Take out the line at ${at}, ${who}: “${line.text}”? ${TAKEN_OUT_FOR_GOOD}`}
+            question={`Take out the line at ${at}, ${isolated(who)}: “${isolated(line.text)}”? ${TAKEN_OUT_FOR_GOOD}`}
             yes="Take it out"
             no="Keep it"
             onYes={() => editor.takeOutTheLine(line.seq, at)}

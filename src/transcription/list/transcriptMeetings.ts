@@ -1,6 +1,7 @@
 /** The meetings that have a transcript, in the order and the words of their list. */
 import { countWord } from '../../broadcast/words/times.ts';
 import { longDateInWords } from '../../council/words.ts';
+import { isolated } from '../../kit/names.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 
 /** The latest first; those whose time can't be read last. */
@@ -13,7 +14,7 @@ export function latestFirst(meetings: readonly TranscriptMeeting[]): TranscriptM
 }
 
 export function titleInWords({ title, meetingId }: TranscriptMeeting): string {
-  return title ?? `Meeting ${meetingId}`;
+  return title === null ? `Meeting ${meetingId}` : isolated(title);
 }
 
 /** Such as "2 November 2026"; empty when it can't be read. */

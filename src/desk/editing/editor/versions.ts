@@ -1,4 +1,5 @@
 /** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
+import { isolated } from '../../../kit/names.ts';
 import { isAnswerLost, messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { versionName } from '../model/versionWords.ts';
@@ -180,7 +181,7 @@ async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
   if (failure !== null) return { text: failure, failed: true };
   if (secondEventId === null) return NEW_VERSION_IN_USE;
   const title = await readTheSecondMeetingTitle(editor, secondEventId);
-  const where = title ?? 'a meeting of its own';
+  const where = title === null ? 'a meeting of its own' : isolated(title);
   return {
     text: `The recording is split. This meeting keeps the first part. The second part is in ${where}.`,
     failed: false,

@@ -1,5 +1,6 @@
 /** A version of a recording in words, for the list of versions. */
 import { countWord } from '../../../broadcast/words/times.ts';
+import { isolated } from '../../../kit/names.ts';
 import { timeShown } from './editingTimes.ts';
 import type { KeptPieces, Stretch } from './keptPieces.ts';
 
@@ -29,7 +30,7 @@ export function versionMadeInWords(version: VersionToDescribe): string {
   const flags = [
     version.joined ? 'The whole broadcast, joined from the pieces a restart left.' : '',
     version.split ? 'The first part of a split.' : '',
-    title === undefined ? '' : `The second part is in ${title}.`,
+    title === undefined ? '' : `The second part is in ${isolated(title)}.`,
   ];
   const said = [...counts, ...flags].filter((sentence) => sentence !== '').join(' ');
   return said === '' ? '' : `. ${said}`;

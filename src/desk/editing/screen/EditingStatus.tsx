@@ -1,6 +1,6 @@
 /** What the editor is doing, and what became of it, below the buttons that began it. */
 import type { ReactElement } from 'react';
-import { Button, FormMessage } from '../../../kit/index.ts';
+import { Button, FormMessage, isolated } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
 import { londonNow } from '../../../vorbels/meetings/londonMoment.ts';
 import { MESSAGE_ON_AIR } from '../editor/editor.ts';
@@ -55,6 +55,6 @@ function lastFailureLine({
   by,
 }: NonNullable<AvailableRecording['lastFailure']>): string {
   const when = atMs === null ? '' : `, on ${meetingWhenInWords(londonNow(atMs))}`;
-  const who = by === null ? '' : ` (asked for by ${by})`;
+  const who = by === null ? '' : ` (asked for by ${isolated(by)})`;
   return `The last change to this recording did not go through${when}${who}. ${failure}`;
 }

@@ -1,6 +1,6 @@
 /** What is done to the whole recording: a split, an earlier version put back, a report. */
 import { useId, type ReactElement } from 'react';
-import { Button, ReportThis } from '../../../kit/index.ts';
+import { Button, ReportThis, isolated } from '../../../kit/index.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import { SplitDialog } from './SplitDialog.tsx';
@@ -22,7 +22,7 @@ export function OtherActions(props: OpenEditorProps): ReactElement {
         <ReportThis
           council={council}
           ask="Report this recording"
-          shown={`The recording of ${meeting.title}.`}
+          shown={`The recording of ${isolated(meeting.title)}.`}
           report={() => ({ what: 'recording', meeting: meeting.id })}
           onSessionProblem={(failure) => isSessionLost(failure) && props.onCheckSession(null)}
         />

@@ -6,6 +6,7 @@ import {
   FormMessage,
   ModalDialog,
   SelectField,
+  isolated,
 } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
@@ -72,10 +73,10 @@ function SecondMeeting({ editor, meeting, state }: DialogProps): ReactElement {
   const { checked, meetings, secondMeeting } = state.split;
   const offered = meetings.read === 'read' ? meetings.meetings : [];
   const choices = [
-    { id: A_NEW_MEETING, text: `A new meeting: ${secondPartTitle(meeting.title)}` },
+    { id: A_NEW_MEETING, text: `A new meeting: ${isolated(secondPartTitle(meeting.title))}` },
     ...offered.map((other) => ({
       id: String(other.id),
-      text: `${other.title}, ${meetingWhenInWords(other)}`,
+      text: `${isolated(other.title)}, ${meetingWhenInWords(other)}`,
     })),
   ];
   return (
@@ -136,6 +137,6 @@ function SplitButtons({ editor, meeting, state }: DialogProps): ReactElement {
 function questionOf({ checked, secondMeeting }: SplitToMake, meeting: Meeting): string {
   const first = `This meeting will keep the recording up to ${timeShown(checked?.atMs ?? 0)}, and if it is published the public sees only that first part at once. The rest goes to `;
   return secondMeeting === null
-    ? `${first}a new meeting, ${secondPartTitle(meeting.title)}, which is not published until someone publishes it.`
-    : `${first}${secondMeeting.title}, and the public sees it there if that meeting is published.`;
+    ? `${first}a new meeting, ${isolated(secondPartTitle(meeting.title))}, which is not published until someone publishes it.`
+    : `${first}${isolated(secondMeeting.title)}, and the public sees it there if that meeting is published.`;
 }

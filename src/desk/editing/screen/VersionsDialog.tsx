@@ -1,6 +1,6 @@
 /** Every version of the recording, each of which can be put back. */
 import type { ReactElement } from 'react';
-import { AskFirstButton, Button, FormMessage, ModalDialog } from '../../../kit/index.ts';
+import { AskFirstButton, Button, FormMessage, ModalDialog, isolated } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
 import { londonNow } from '../../../vorbels/meetings/londonMoment.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
@@ -68,7 +68,7 @@ function Version({
 
 function whenMade(version: RecordingVersion): string {
   const { madeAtMs, madeBy } = version;
-  const by = madeBy === null ? '' : ` by ${madeBy}`;
+  const by = madeBy === null ? '' : ` by ${isolated(madeBy)}`;
   const made =
     madeAtMs === null
       ? 'The recording as it was made'
