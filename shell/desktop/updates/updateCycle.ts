@@ -35,7 +35,7 @@ export type UpdatesParts = {
   /** Null, or why this copy cannot update itself. */
   readonly whyItCannotBeReplaced: (release: UpdateRelease) => Promise<string | null>;
   /** Gives the downloaded file. */
-  readonly download: (url: string, cut: AbortSignal) => Promise<string>;
+  readonly download: (release: UpdateRelease, cut: AbortSignal) => Promise<string>;
   /** Null when every check is passed. */
   readonly refusalOf: (file: string, release: UpdateRelease) => Promise<string | null>;
   readonly handOver: (file: string, release: UpdateRelease) => Promise<void>;
@@ -129,7 +129,7 @@ export function createUpdates(parts: UpdatesParts): Updates {
       return null;
     }
     log(`build ${build} (${version}) is out; downloading it`);
-    const file = await downloadUnlessCut(release.url, cut);
+    const file = await downloadUnlessCut(release, cut);
     if (file === null) return 'cut';
     const refusal = await parts.refusalOf(file, release);
     if (refusal !== null) {
@@ -140,9 +140,12 @@ export function createUpdates(parts: UpdatesParts): Updates {
     return { file, release };
   }
 
-  async function downloadUnlessCut(url: string, cut: AbortSignal): Promise<string | null> {
+  async function downloadUnlessCut(
+    release: UpdateRelease,
+    cut: AbortSignal,
+  ): Promise<string | null> {
     try {
-      return await parts.download(url, cut);
+      return await parts.download(release, cut);
     } catch (error) {
       // A download that is cut says only that it was, and not why.
       if (!(cut.reason instanceof CutForABroadcast)) throw cut.aborted ? cut.reason : error;

@@ -39,7 +39,7 @@ export async function startMacUpdates(parts: StartUpdatesParts): Promise<Updates
     whyItCannotBeReplaced: () =>
       whyItCannotBeReplaced(bundle, runtime.updates.isInAnApplicationsFolder()),
     readFeed: (feed, cut) => readFeed(runtime.fetch, feed, cut),
-    download: (url, cut) => downloadInto(runtime.fetch, folder, 'update.zip', url, cut),
+    download: (release, cut) => downloadInto(runtime.fetch, folder, 'update.zip', release, cut),
     digest: digestOf,
     bundleUpdaterName: bundleUpdater.name,
     handToTheBundleUpdater: (zip, release) =>

@@ -62,7 +62,7 @@ export async function startWindowsUpdates(
     whyItCannotBeReplaced: () =>
       whyItCannotBeInstalledOver(runtime.updates.program, environment['LOCALAPPDATA']),
     readFeed: (feed, cut) => readFeed(runtime.fetch, feed, cut),
-    download: (url, cut) => downloadInto(runtime.fetch, folder, 'update.exe', url, cut),
+    download: (release, cut) => downloadInto(runtime.fetch, folder, 'update.exe', release, cut),
     digest: digestOf,
     signedFacts: (file) => signedFactsOf(file, run, environment),
     async keep(file, { version, build }) {
