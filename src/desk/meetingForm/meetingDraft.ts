@@ -82,7 +82,7 @@ export function whatIsWrong(draft: MeetingDraft, formFor: FormFor): Problems {
   const storedTitle = formFor.is === 'edit' ? formFor.meeting.title : '';
   const wrong: Record<string, string | null> = {
     title: whatIsWrongWithTheTitle(draft.title.trim(), storedTitle.trim()),
-    day: isARealDay(readDay(draft.day)) ? null : 'Give the day, such as 2026-11-02.',
+    day: isARealDay(readDay(draft.day)) ? null : 'Give the day, such as 25/11/2026.',
     time: HOURS_AND_MINUTES.test(readTime(draft.time)) ? null : 'Give the time, such as 18:30.',
     venue: tooLong('The venue', LONGEST_VENUE, draft.venue.trim()),
   };
@@ -155,8 +155,8 @@ function readDay(text: string): string {
   return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : text.trim();
 }
 
-/** Without the seconds, if any. */
+/** Without the seconds, if any. Whatever else follows says another time, such as "7:30pm". */
 function readTime(text: string): string {
-  const time = text.trim();
-  return (/^\d:/.test(time) ? `0${time}` : time).slice(0, 5);
+  const time = text.trim().replace(/^(\d?\d:[0-5]\d):[0-5]\d$/, '$1');
+  return /^\d:/.test(time) ? `0${time}` : time;
 }

@@ -66,7 +66,7 @@ test.each<[string, Partial<MeetingDraft>, object]>([
     { title: ' ', day: '30/2/2026', time: '24:00', venue: 'x'.repeat(16_384) },
     {
       title: 'Give the meeting a title.',
-      day: 'Give the day, such as 2026-11-02.',
+      day: 'Give the day, such as 25/11/2026.',
       time: 'Give the time, such as 18:30.',
       venue: 'The venue can be at most 16383 characters long. It has 16384.',
     },
@@ -76,6 +76,13 @@ test.each<[string, Partial<MeetingDraft>, object]>([
     { title: '🌊'.repeat(256), time: '18:30:00' },
     { title: 'The title can be at most 255 characters long. It has 256.' },
   ],
+  ...['7:30pm', '12:305', '12:30:5', '12:30:60'].map(
+    (time): [string, Partial<MeetingDraft>, object] => [
+      `${time} is no time`,
+      { title: '🌊', time },
+      { time: 'Give the time, such as 18:30.' },
+    ],
+  ),
   [
     'an item that was added needs a name',
     { rows: [ADDED] },

@@ -9,7 +9,7 @@ import { useAction } from '../state/useAction.ts';
 import { useFocusFollowing } from '../state/useFocusFollowing.ts';
 import { FormMessage } from '../telling/FormMessage.tsx';
 import { Status } from '../telling/Status.tsx';
-import { useHoldTheUpdate } from '../updates/holdTheUpdate.ts';
+import { useUnsavedWork } from '../updates/holdTheUpdate.ts';
 
 export type ReportThisProps = {
   council: string;
@@ -43,7 +43,7 @@ export function ReportThis(props: ReportThisProps): ReactElement {
   const { askButton } = useFocusFollowing(isOpen);
   const label = useId();
   const isSending = running !== null;
-  useHoldTheUpdate(isOpen && name + note !== '');
+  useUnsavedWork(isOpen && name + note !== '');
 
   async function send(): Promise<void> {
     const [who, wrong] = [name.trim(), note.trim()];

@@ -30,6 +30,7 @@ import { HOME, createPageHistory } from './pageHistory.ts';
 
 const BROADCAST = 'broadcast';
 const MEETINGS = 'meetings';
+const COUNCIL = 'council';
 
 const BroadcastPage = onDemand<BroadcastPageProps>(
   'Broadcast',
@@ -89,7 +90,7 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const sections = deskSectionsFor(person.role);
   const pages = signedInPages(sections);
   const { question, mayLeave, sayWhy } = useLeaving();
-  const { open, openPage, goHome } = usePageHistory(pages, mayLeave);
+  const { open, openNow, openPage, goHome } = usePageHistory(pages, mayLeave);
   const isSettling = useSettling(open);
   const [askedFor, setAskedFor] = useState<WindowMeeting | null>(null);
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
@@ -177,11 +178,13 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
           onBack={goHome}
         />
       )}
-      {open === 'council' && (
+      {open === COUNCIL && (
         <CouncilScreen
           council={account}
           onBack={goHome}
           onImported={(recording) => {
+            // Copying takes minutes: whoever has gone on to another page stays there.
+            if (openNow() !== COUNCIL) return;
             broadcast.thisDevice.actions.showTheRecordings(recording);
             broadcast.thisDevice.actions.chooseItsMeeting(recording);
             openPage(BROADCAST);
@@ -218,7 +221,7 @@ function signedInPages(sections: readonly RailPage[]): RailPage[] {
     { name: HOME, label: 'Home' },
     { name: BROADCAST, label: 'Broadcast' },
     ...sections,
-    { name: 'council', label: 'Council', atTheFoot: true },
+    { name: COUNCIL, label: 'Council', atTheFoot: true },
     { name: 'about', label: 'About', atTheFoot: true },
   ];
 }
@@ -247,7 +250,15 @@ function usePageHistory(pages: readonly RailPage[], mayLeave: (leave: () => void
   useEffect(() => {
     if (!isThere) history.goHome();
   }, [isThere, history]);
-  return useMemo(() => ({ open, openPage: history.open, goHome: history.goHome }), [open, history]);
+  return useMemo(
+    () => ({
+      open,
+      openNow: history.state,
+      openPage: history.open,
+      goHome: history.goHome,
+    }),
+    [open, history],
+  );
 }
 
 /** Whatever needs the officer there brings the Broadcast page forward. */

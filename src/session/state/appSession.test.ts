@@ -122,6 +122,40 @@ test('a page that has gone, and hears only now that it was signed out, disturbs 
   expect([state().status, check.mock.calls]).toEqual(['joining', []]);
 });
 
+test.each([SIGNED_OUT, OUT_OF_REACH, { ...PRIYA, terms: { version: '2026-01-01' } as never }])(
+  'an answer that a newer one overtook changes nothing: %o',
+  async (late) => {
+    const { actions, check, begin, comeToTheFront, state } = newSession('priya');
+    begin();
+    await settle();
+    const overtaken = Promise.withResolvers<SessionDetails>();
+    check.mockReturnValueOnce(overtaken.promise);
+    const slow = actions.checkAgain();
+    await comeToTheFront();
+    const shown = state();
+    expect(shown).toMatchObject({ status: 'signedIn', details: PRIYA });
+    if (late instanceof Error) overtaken.reject(late);
+    else overtaken.resolve(late);
+    await slow;
+    expect(state()).toBe(shown);
+  },
+);
+
+test('whoever signs in while vorbels is still being told of a sign-out stays signed in', async () => {
+  const { actions, ended, kept, requests, state } = newSession('priya');
+  await actions.checkAgain();
+  const told = Promise.withResolvers<void>();
+  ended.mockReturnValueOnce(told.promise);
+  const signingOut = actions.signOut();
+  await settle();
+  requests.signInWithPassword = async () => ({ token: 'hannah', details: HANNAH });
+  await actions.signIn('ferncombe', 'hannah@ferncombe.gov.uk', 'x');
+  told.reject(OUT_OF_REACH);
+  await signingOut;
+  expect(state()).toMatchObject({ status: 'signedIn', details: HANNAH });
+  expect(kept.token).toBe('hannah');
+});
+
 test('somebody else in another tab is told of', async () => {
   const { actions, kept, state } = newSession('priya');
   await actions.checkAgain();

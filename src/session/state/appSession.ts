@@ -107,6 +107,8 @@ export function createAppSession(parts: AppSessionParts): AppSession {
   let quietCheck: { token: string | null; done: Promise<unknown> } | null = null;
   let microsoftTokenToChooseFor: string | null = null;
   let hasBegun = false;
+  let checksAsked = 0;
+  let newestYes = 0;
 
   const storedToken = () => tokens.read().catch(() => null);
 
@@ -145,6 +147,19 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     await toSignedOut({ notice: withNotice(MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN, notice) });
   }
 
+  /** Answers can overtake each other: an older one, or none, must not undo a newer yes. */
+  async function askVorbels(
+    token: string,
+  ): Promise<Result<SessionDetails> | 'tokenChanged' | 'overtaken'> {
+    checksAsked += 1;
+    const check = checksAsked;
+    const checked = await resultOf(requests.check(token));
+    if ((await storedToken()) !== token) return 'tokenChanged';
+    if (check < newestYes) return 'overtaken';
+    if (checked.ok) newestYes = check;
+    return checked;
+  }
+
   /** True when it is done, false when the token changed meanwhile. */
   async function checkOnce(notice: string | null, isQuiet: boolean): Promise<boolean> {
     const show = (state: SessionState) => {
@@ -162,8 +177,9 @@ export function createAppSession(parts: AppSessionParts): AppSession {
       await toSignedOut({ notice });
       return true;
     }
-    const checked = await resultOf(requests.check(token));
-    if ((await storedToken()) !== token) return false;
+    const checked = await askVorbels(token);
+    if (checked === 'tokenChanged') return false;
+    if (checked === 'overtaken') return true;
     if (checked.ok) {
       if (isQuiet) lastQuietCheck = { token, at: now() };
       toSignedIn(token, checked.value, notice);
@@ -207,8 +223,8 @@ export function createAppSession(parts: AppSessionParts): AppSession {
   async function backInFront(): Promise<void> {
     const token = await storedToken();
     if (token === null) return;
-    const checked = await resultOf(requests.check(token));
-    if ((await storedToken()) !== token) return;
+    const checked = await askVorbels(token);
+    if (checked === 'tokenChanged' || checked === 'overtaken') return;
     if (checked.ok) toSignedIn(token, checked.value);
     else if (isSignedOut(checked.failure)) await signOutALostSession();
   }
@@ -308,6 +324,12 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     const { ok: forgotten } = await resultOf(tokens.forget());
     const end = token === null ? null : await resultOf(requests.end(token));
     const ended = end !== null && (end.ok || isSignedOut(end.failure));
+    const tokenNow = await storedToken();
+    // Somebody has signed in while vorbels was being told.
+    if (tokenNow !== null && tokenNow !== token) {
+      await checkKeepingThePage();
+      return;
+    }
     const outcome = { hadToken: token !== null, unreadable: !read.ok, forgotten, ended };
     await toSignedOut({ notice: signOutOutcome({ place: parts.place, ...outcome }) });
   }

@@ -94,10 +94,14 @@ function whatIsWrongWithTheCut(
   if (from >= to) return `The cut ${cut} must start before it ends.`;
   if (to - from < SHORTEST_MILLISECONDS)
     return 'Each piece cut out must be at least a second long.';
-  if (from < start || to > end) return `The cut ${cut} is not between Starts at and Ends at.`;
-  if (from === start)
+  // A recording ends within a second, and who types the time shown means that end.
+  const startsWithIt = timeShown(from) === timeShown(start);
+  const endsWithIt = timeShown(to) === timeShown(end);
+  if ((from < start && !startsWithIt) || (to > end && !endsWithIt))
+    return `The cut ${cut} is not between Starts at and Ends at.`;
+  if (startsWithIt)
     return `The cut ${cut} starts at Starts at. Set Starts at to ${timeShown(to)} instead.`;
-  if (to === end)
+  if (endsWithIt)
     return `The cut ${cut} ends at Ends at. Set Ends at to ${timeShown(from)} instead.`;
   if (before !== null && before.to > from) {
     return `The cuts ${inWords(before)} and ${cut} overlap.`;

@@ -78,6 +78,12 @@ test.each([
   expect(whatIsWrongWithTheCuts(0, 60 * MINUTE, cuts, null)).toBe(wrong);
 });
 
+test('a cut to the time that Ends at shows is one to the end', () => {
+  expect(whatIsWrongWithTheCuts(0, 60 * MINUTE + 400, [minutes(50, 60)], null)).toBe(
+    'The cut from 0:50:00 to 1:00:00 ends at Ends at. Set Ends at to 0:50:00 instead.',
+  );
+});
+
 test('the lead-in of a version goes only as a whole', () => {
   const kept = [{ from: 0, to: 10 * MINUTE, at: 5000 }];
   const refused = 'The start of this version, before the recording begins, cannot be cut.';
