@@ -57,4 +57,9 @@ export { Notice } from './telling/Notice.tsx';
 export { OutcomeSaid, type Outcome } from './telling/OutcomeSaid.tsx';
 export { Photo } from './telling/Photo.tsx';
 export { Status } from './telling/Status.tsx';
-export { holdTheUpdate, useHoldTheUpdate, useUnsavedWork } from './updates/holdTheUpdate.ts';
+export {
+  holdTheUpdate,
+  useHoldTheUpdate,
+  useUnsavedWork,
+  useWorkUnsaved,
+} from './updates/holdTheUpdate.ts';

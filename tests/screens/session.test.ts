@@ -132,6 +132,19 @@ test('Back leads Home from every page, whose heading then has the focus', async 
   await shows(page, 'Signed in as Priya Nair');
 });
 
+test('a report to support that is not sent yet is asked about, also by the Back in the foot', async () => {
+  const page = await screens.open({ signedInAs: PRIYA });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await press('About');
+  await press('Report someone');
+  await page.getByLabel('What is wrong').fill('A long story');
+  await press('Back');
+  await press('Stay here');
+  await press('Home');
+  await press('Stay here');
+  expect(await page.getByLabel('What is wrong').inputValue()).toBe('A long story');
+});
+
 test('a page that holds something unsaved is left only by someone who says so', async () => {
   const page = await screens.open({ signedInAs: PRIYA });
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();

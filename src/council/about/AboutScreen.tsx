@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { APP_BUILD, APP_VERSION } from '../../../protocol/appVersion.ts';
 import { SETTINGS } from '../../../protocol/settings.ts';
 import {
-  Button,
+  BackAskingFirst,
   Facts,
   Notice,
   ReportThis,
@@ -30,7 +30,7 @@ export default function AboutScreen(props: AboutScreenProps): ReactElement {
   const client = reading.read === 'loaded' ? reading.value : null;
   const tenantNote = microsoftTenantNote();
   return (
-    <Screen title="About Ondraval" footer={<Button onPress={props.onBack}>Back</Button>}>
+    <Screen title="About Ondraval" footer={<BackAskingFirst onBack={props.onBack} />}>
       <div className="beside">
         <div className="stack">
           <Facts

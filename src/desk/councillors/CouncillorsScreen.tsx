@@ -53,7 +53,7 @@ function Councillors({
   return (
     <Screen
       title="Councillors and key terms"
-      footer={<BackAskingFirst asks={isUnsaved} isDisabled={changing !== null} onBack={onBack} />}
+      footer={<BackAskingFirst isDisabled={changing !== null} onBack={onBack} />}
     >
       <div className="stack">
         <p>

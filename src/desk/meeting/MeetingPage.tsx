@@ -7,6 +7,7 @@ import {
   settlingClass,
   useReading,
   useSettling,
+  useWorkUnsaved,
 } from '../../kit/index.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
@@ -55,7 +56,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   );
   const isOnAir = useIsOnAir(council, meeting.id, changes.done);
   const { tab, opened, openTab } = useOpenedTabs(props.openOn);
-  const { isUnsaved, onUnsavedChange } = useUnsaved();
+  const isUnsaved = useWorkUnsaved();
   const { playing, links } = usePlaying();
   const [transcriptChanges, setTranscriptChanges] = useState(0);
   const [recordingChanges, setRecordingChanges] = useState(0);
@@ -85,7 +86,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         <TranscriptTab
           {...open}
           {...{ session, playing }}
-          onUnsavedChange={onUnsavedChange.transcript}
           onTranscriptChanged={() => setTranscriptChanges((before) => before + 1)}
           onBack={props.onBack}
         />
@@ -99,7 +99,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
           meetingId={meeting.id}
           live={isOnAir === true}
           reads={transcriptChanges}
-          onUnsavedChange={onUnsavedChange.summary}
         />
       ) : (
         <p>This meeting has no summary.</p>
@@ -111,10 +110,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
       content: opened.includes(id) && contents[id],
     }));
     return (
-      <Screen
-        title={isolated(meeting.title)}
-        footer={<BackAskingFirst asks={isUnsaved} onBack={props.onBack} />}
-      >
+      <Screen title={isolated(meeting.title)} footer={<BackAskingFirst onBack={props.onBack} />}>
         <div ref={watchThePlayerAndTabs} className={settlingClass(isSettling)}>
           {player}
           <AboutMeeting
@@ -147,7 +143,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         editingShown: opened.includes('edit'),
         layout,
         agenda: items,
-        onUnsavedChange: onUnsavedChange.recording,
         ...links,
       }}
     />
@@ -167,21 +162,6 @@ function useOpenedTabs(openOn: MeetingTab) {
       const next = id as MeetingTab;
       setTab(next);
       if (!opened.includes(next)) setOpened([...opened, next]);
-    },
-  };
-}
-
-/** What was changed and would be lost with the page. */
-function useUnsaved() {
-  const [unsaved, setUnsaved] = useState({ recording: false, transcript: false, summary: false });
-  const tellOf = (part: keyof typeof unsaved) => (isUnsaved: boolean) =>
-    setUnsaved((before) => ({ ...before, [part]: isUnsaved }));
-  return {
-    isUnsaved: Object.values(unsaved).includes(true),
-    onUnsavedChange: {
-      recording: tellOf('recording'),
-      transcript: tellOf('transcript'),
-      summary: tellOf('summary'),
     },
   };
 }

@@ -8,7 +8,6 @@ import type { OpenMeetingProps, Playing } from './openMeeting.ts';
 export type TranscriptTabProps = OpenMeetingProps & {
   session: TranscriptSession;
   playing: Playing;
-  onUnsavedChange: (isUnsaved: boolean) => void;
   /** The summary may say something else now. */
   onTranscriptChanged: () => void;
   onBack: () => void;
@@ -70,7 +69,6 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
             hasRecording,
             playFrom: isOfTheRecording && isOnAir === false ? playing.fromOriginal : null,
             kept: isOfTheRecording ? playing.kept : null,
-            onUnsavedChange: props.onUnsavedChange,
             onChanged() {
               setChanges((before) => before + 1);
               onTranscriptChanged();

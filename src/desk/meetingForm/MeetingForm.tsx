@@ -167,12 +167,7 @@ function Foot({ formFor, draft, formId, saving, ...props }: FootProps): ReactEle
       {mayHaveBeenMade ? (
         <Button onPress={props.onBackToTheList}>Back to the list</Button>
       ) : (
-        <BackAskingFirst
-          ask="Cancel"
-          asks={isSaving || isUnsaved(draft, formFor)}
-          isDisabled={isSaving}
-          onBack={props.onCancel}
-        />
+        <BackAskingFirst ask="Cancel" isDisabled={isSaving} onBack={props.onCancel} />
       )}
     </>
   );

@@ -1,10 +1,9 @@
 import type { ReactElement } from 'react';
 import { AskFirstButton } from './AskFirstButton.tsx';
+import { useWorkUnsaved } from '../updates/holdTheUpdate.ts';
 import { Button } from './Button.tsx';
 
 export type BackAskingFirstProps = {
-  /** Something that was changed would be lost. */
-  asks: boolean;
   isDisabled?: boolean;
   onBack: () => void;
   /** What the button says. */
@@ -13,8 +12,8 @@ export type BackAskingFirstProps = {
 
 /** For the foot of a screen on which something can be changed. */
 export function BackAskingFirst(props: BackAskingFirstProps): ReactElement {
-  const { asks, isDisabled = false, onBack, ask = 'Back' } = props;
-  if (!asks) return <Button onPress={onBack}>{ask}</Button>;
+  const { isDisabled = false, onBack, ask = 'Back' } = props;
+  if (!useWorkUnsaved()) return <Button onPress={onBack}>{ask}</Button>;
   return (
     <AskFirstButton
       ask={ask}

@@ -12,7 +12,7 @@ type PageUpdate = { isReady: boolean; holds: number };
 
 const update = createStore<PageUpdate>({ isReady: false, holds: 0 });
 export const pageUpdate: Readable<PageUpdate> = update;
-let unsaved = 0;
+const unsaved = createStore(0);
 
 /** Gives the release, which counts once. */
 export function holdTheUpdate(): () => void {
@@ -39,17 +39,21 @@ export function useUnsavedWork(isUnsaved: boolean): void {
   useHoldTheUpdate(isUnsaved);
   useEffect(() => {
     if (!isUnsaved) return undefined;
-    unsaved += 1;
+    unsaved.set(unsaved.state() + 1);
     const stopAsking = isWebPage() ? askBeforeThePageIsLeft() : null;
     return () => {
-      unsaved -= 1;
+      unsaved.set(unsaved.state() - 1);
       stopAsking?.();
     };
   }, [isUnsaved]);
 }
 
 export function isWorkUnsaved(): boolean {
-  return unsaved > 0;
+  return unsaved.state() > 0;
+}
+
+export function useWorkUnsaved(): boolean {
+  return useStore(unsaved) > 0;
 }
 
 export function useUpdateReady(): boolean {

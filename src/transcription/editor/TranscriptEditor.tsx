@@ -5,7 +5,6 @@ import { useController, useStore } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 import * as transcripts from '../client/transcripts.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
-import { isUnsaved } from './editedTranscript.ts';
 import type { OpenTranscriptProps } from './openTranscript.ts';
 import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
 import { createTranscriptEditor, type TranscriptEditorState } from './transcriptEditor.ts';
@@ -13,7 +12,6 @@ import { TranscriptScreen } from './TranscriptScreen.tsx';
 
 /** How a meeting's page and the editor within it are tied together. */
 export type TranscriptInMeeting = {
-  onUnsavedChange: (isUnsaved: boolean) => void;
   /** A line or the names were saved, or a line was taken out. */
   onChanged: () => void;
   /** In seconds of the original; null while the page offers no playing. */
@@ -60,7 +58,7 @@ function WithinAPage(props: OpenTranscriptProps & { inMeeting: TranscriptInMeeti
   const { playFrom, hasRecording, kept } = inMeeting;
   const state = useStore(editor);
   const { read } = state;
-  useReports(state, inMeeting);
+  useTellOfChanges(state, inMeeting);
   if (read.is !== 'loaded') return <TranscriptNotLoaded read={read} editor={editor} />;
   return (
     <Transcript
@@ -76,14 +74,8 @@ function WithinAPage(props: OpenTranscriptProps & { inMeeting: TranscriptInMeeti
   );
 }
 
-function useReports({ read, done }: TranscriptEditorState, inMeeting: TranscriptInMeeting): void {
-  const hasUnsaved = read.is === 'loaded' && isUnsaved(read);
-  const tellOfUnsaved = useEffectEvent(inMeeting.onUnsavedChange);
+function useTellOfChanges({ done }: TranscriptEditorState, inMeeting: TranscriptInMeeting): void {
   const tellOfAChange = useEffectEvent(inMeeting.onChanged);
-  useEffect(() => {
-    tellOfUnsaved(hasUnsaved);
-    return () => tellOfUnsaved(false);
-  }, [hasUnsaved]);
   useEffect(() => {
     if (done > 0) tellOfAChange();
   }, [done]);

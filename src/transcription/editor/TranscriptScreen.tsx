@@ -1,9 +1,8 @@
-import { type ReactElement, useState } from 'react';
+import type { ReactElement } from 'react';
 import { BackAskingFirst, Screen, useStore } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 import { titleInWords, whenInWords } from '../list/transcriptMeetings.ts';
 import { SummaryEditor } from '../summary/SummaryEditor.tsx';
-import { isUnsaved } from './editedTranscript.ts';
 import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
 import type { OpenTranscriptProps } from './openTranscript.ts';
 import { useRecording } from './useRecording.tsx';
@@ -15,20 +14,13 @@ export function TranscriptScreen(
   const { council, meetingId, withToken, sessionProblem, editor, meeting, onBack } = props;
   const state = useStore(editor);
   const { read, working, reads } = state;
-  const [isSummaryUnsaved, setSummaryUnsaved] = useState(false);
   const isOver = read.is === 'loaded' && !read.transcript.live;
   const playing = useRecording(props, isOver, reads);
   const title = [`Transcript: ${titleInWords(meeting)}`, whenInWords(meeting)];
   return (
     <Screen
       title={title.filter(Boolean).join(', ')}
-      footer={
-        <BackAskingFirst
-          asks={isSummaryUnsaved || (read.is === 'loaded' && isUnsaved(read))}
-          isDisabled={working !== null}
-          onBack={onBack}
-        />
-      }
+      footer={<BackAskingFirst isDisabled={working !== null} onBack={onBack} />}
     >
       {read.is === 'loaded' ? (
         <Transcript
@@ -40,7 +32,6 @@ export function TranscriptScreen(
             <SummaryEditor
               {...{ council, meetingId, withToken, sessionProblem, reads }}
               live={read.transcript.live}
-              onUnsavedChange={setSummaryUnsaved}
             />
           }
         />

@@ -1,4 +1,4 @@
-import { type ReactElement, useEffect, useEffectEvent, useId } from 'react';
+import { type ReactElement, useEffect, useId } from 'react';
 import { pageTimers } from '../../device/timers.ts';
 import {
   AskFirstButton,
@@ -34,7 +34,6 @@ export type SummaryEditorProps = TranscriptSession & {
   live: boolean;
   /** Each new number has the summary read again. */
   reads: number;
-  onUnsavedChange?: (isUnsaved: boolean) => void;
 };
 
 /** The meeting's summary, which the public reads unless it is held back. */
@@ -61,7 +60,7 @@ function Summary(props: SummaryEditorProps & { editor: Editor }): ReactElement {
   const state = useStore(editor);
   const { read } = state;
   useFollowing(props);
-  useTellOfUnsaved(isSummaryUnsaved(state), props.onUnsavedChange);
+  useUnsavedWork(isSummaryUnsaved(state));
   return (
     <section className="stack" aria-labelledby={heading}>
       <h2 id={heading}>Summary</h2>
@@ -144,14 +143,4 @@ function WithASummary(props: WithASummaryProps): ReactElement {
 function useFollowing({ editor, live, reads }: SummaryEditorProps & { editor: Editor }): void {
   useEffect(() => editor.setLive(live), [editor, live]);
   useReadingAgain(editor.readAgain, reads);
-}
-
-/** A typed summary is lost as surely by a reload as by going back. */
-function useTellOfUnsaved(isUnsaved: boolean, tell: SummaryEditorProps['onUnsavedChange']): void {
-  useUnsavedWork(isUnsaved);
-  const tellNow = useEffectEvent((is: boolean) => tell?.(is));
-  useEffect(() => {
-    tellNow(isUnsaved);
-    return () => tellNow(false);
-  }, [isUnsaved]);
 }

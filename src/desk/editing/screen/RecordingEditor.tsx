@@ -50,7 +50,6 @@ export type InlineEditor = {
   layout: (player: ReactNode, tools: ReactNode) => ReactNode;
   /** Null until it was read. */
   agenda: readonly AgendaItem[] | null;
-  onUnsavedChange: (isUnsaved: boolean) => void;
   /** Given once the editor is open, and null when it closes. In seconds of the version in use. */
   setPlayFrom: (playFrom: PlayFrom | null) => void;
   /** In seconds of the original. */
@@ -129,15 +128,13 @@ function useLinks(
   inline: InlineEditor,
 ): void {
   const { editingShown } = inline;
-  const isUnsaved = state !== null && holdsUnsavedChanges(state);
   const kept = (state && recordingIn(state)?.current.kept) ?? null;
-  const tellOfUnsavedChanges = useEffectEvent(inline.onUnsavedChange);
   const tellOfTheKept = useEffectEvent(inline.onKeptInUse);
   const givePlayFrom = useEffectEvent((actions: Editor['actions'] | null) => {
     inline.setPlayFrom(actions?.playFrom ?? null);
     inline.setPlayFromOriginal(actions?.playFromOriginal ?? null);
   });
-  useUnsavedWork(isUnsaved);
+  useUnsavedWork(state !== null && holdsUnsavedChanges(state));
   // Until the new version has been read, too.
   useHoldTheUpdate(
     state !== null && state.changes.cuts.length + state.changes.pausesTicked.length > 0,
@@ -145,10 +142,6 @@ function useLinks(
   useEffect(() => {
     if (editor !== null && editingShown) editor.actions.showEditing();
   }, [editor, editingShown]);
-  useEffect(() => {
-    tellOfUnsavedChanges(isUnsaved);
-    return () => tellOfUnsavedChanges(false);
-  }, [isUnsaved]);
   useEffect(() => tellOfTheKept(kept), [kept]);
   useEffect(() => {
     if (editor === null) return undefined;
