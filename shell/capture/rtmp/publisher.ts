@@ -3,7 +3,7 @@
  * here are its sockets, straight or by the ways through the council's proxy, and its three clocks.
  */
 import { randomBytes } from 'node:crypto';
-import { connect, type Socket } from 'node:net';
+import { connect, type LookupFunction, type Socket } from 'node:net';
 import { connect as connectInsideTls, TLSSocket } from 'node:tls';
 import { messageOf } from '../../shared/errors.ts';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
@@ -14,6 +14,7 @@ import {
   type Way,
   type WaysToAHost,
 } from '../../shared/ways/proxyAnswer.ts';
+import { lastAddressFirst, learnTheAddress } from '../../shared/ways/lastAddresses.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
@@ -33,10 +34,11 @@ export function createPublisher(
   address: PublishAddress,
   credential: PublishCredential | null,
   listener: PublisherListener,
-  options: PublisherOptions & { timers?: Timers } = {},
+  options: PublisherOptions & { timers?: Timers; lookUp?: LookupFunction } = {},
 ): Publisher {
   const { host, port, insideTls } = address;
   const { ways, authorities, timers = realTimers } = options;
+  const lookup = lastAddressFirst(options.lookUp);
   const deadlineMilliseconds: Record<PublishDeadline, number> = {
     answer: options.answerDueMilliseconds ?? DEFAULT_ANSWER_DUE_MILLISECONDS,
     stopDrain: options.stopDrainMilliseconds ?? DEFAULT_STOP_DRAIN_MILLISECONDS,
@@ -74,7 +76,7 @@ export function createPublisher(
           return;
         }
         try {
-          use(insideTls ? startTls({ port }) : connect({ host, port }), null);
+          use(insideTls ? startTls({ port }) : connect({ host, port, lookup }), null);
         } catch (error) {
           session.connectionFailed(messageOf(error));
         }
@@ -103,6 +105,7 @@ export function createPublisher(
     opening = thisOpening;
     try {
       const { connection, way } = await openByTheWays(ways, host, port, {
+        lookup,
         connectionMade: (made) => (thisOpening.connection = made),
         cancelled: () => opening !== thisOpening,
         waysOpenWithinMilliseconds: deadlineMilliseconds.answer,
@@ -122,6 +125,7 @@ export function createPublisher(
     return connectInsideTls({
       ...over,
       ...alwaysVerified(host),
+      lookup,
       ...(authorities && { ca: authorities }),
     });
   }
@@ -140,6 +144,7 @@ export function createPublisher(
       }
       hasOpened = true;
       wayOfTheAttempt = way;
+      if (way?.kind !== 'proxy') learnTheAddress(connection, host);
       // Each frame leaves the moment it is written, however small it is.
       connection.setNoDelay(true);
       const words = [`${host}:${port}`, tlsInWords(connection), ...(way ? [wayInWords(way)] : [])];
