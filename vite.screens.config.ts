@@ -20,6 +20,8 @@ export default defineConfig({
     cssCodeSplit: false,
     // The scripts' preloading needs none of it from Chromium 66 on, and it fetches.
     modulePreload: { polyfill: false },
+    // What the first screen needs is a little more than Vite's 500.
+    chunkSizeWarningLimit: 600,
     rolldownOptions: {
       treeshake: {
         // Then what a lazy page alone takes from the kit is loaded with that page.

@@ -1,13 +1,16 @@
 /**
  * Builds the whole application with addresses that lead nowhere. Each run with a practice council of
- * its own starts a copy that has the council's in their place.
+ * its own starts a copy that has the council's in their place. The council's recordings are made here too:
+ * that takes every processor for a while, which nothing that runs by the clock would bear.
  */
 import { join } from 'node:path';
 import { build } from 'vite';
+import { makeRecordedFiles } from '../practice/archive/recordedFiles.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
 const BUILT = join(PROJECT, 'run', 'built-for-practice');
 
+const recordings = makeRecordedFiles();
 process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
 for (const [config, outDir] of [
   ['vite.config.ts', BUILT],
@@ -16,3 +19,4 @@ for (const [config, outDir] of [
 ] as const) {
   await build({ configFile: join(PROJECT, config), logLevel: 'warn', build: { outDir } });
 }
+await recordings;

@@ -70,16 +70,19 @@ function isOnThePath(name) {
   });
 }
 
+/** What installers remark on the way matters to nobody unless they fail. */
 function run(program, programArguments, settings = {}) {
-  const { status, error } = spawnSync(program, programArguments, {
+  const { status, error, stderr } = spawnSync(program, programArguments, {
     cwd: PROJECT,
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['ignore', 'ignore', 'pipe'],
+    encoding: 'utf8',
+    maxBuffer: Infinity,
     shell: process.platform === 'win32',
     env: { ...process.env, ...settings },
   });
   if (status === 0) return;
   console.error(
-    `${program} ${programArguments.join(' ')} failed${error ? `: ${error.message}` : '.'}`,
+    `${program} ${programArguments.join(' ')} failed${error ? `: ${error.message}` : `:\n${stderr}`}`,
   );
   process.exit(1);
 }

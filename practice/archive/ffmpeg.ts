@@ -1,7 +1,6 @@
 /** What ffmpeg does for the archive: it makes recordings, cuts them, and tells what is in them. */
 import { spawn } from 'node:child_process';
-import { mkdir, mkdtemp, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { rm, writeFile } from 'node:fs/promises';
 
 const FFMPEG = process.env['ONDRAVAL_FFMPEG'] ?? 'ffmpeg';
 
@@ -26,25 +25,6 @@ export async function runFfmpeg(
   });
   if (code !== 0) throw new Error(`ffmpeg gave up: ${said.slice(-500)}`);
   return { written: Buffer.concat(written), said };
-}
-
-/** Makes a file once, however many programs ask for it at a time: it appears whole. */
-export async function makeOnce(
-  path: string,
-  make: (unfinished: string) => Promise<unknown>,
-): Promise<string> {
-  const isThere = await stat(path).then(Boolean, () => false);
-  if (isThere) return path;
-  await mkdir(dirname(path), { recursive: true });
-  const own = await mkdtemp(join(dirname(path), 'making-'));
-  try {
-    const unfinished = join(own, basename(path));
-    await make(unfinished);
-    await rename(unfinished, path);
-  } finally {
-    await rm(own, { recursive: true, force: true });
-  }
-  return path;
 }
 
 /** Sound alone, one piece after the other as they are: they must have been encoded alike. */

@@ -1,7 +1,8 @@
 /** The recordings that the practice council has: made at its first start, and kept. */
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { PICTURE_CODING, joinSound, makeOnce, runFfmpeg } from './ffmpeg.ts';
+import { PICTURE_CODING, joinSound, runFfmpeg } from './ffmpeg.ts';
+import { makeOnce } from './makeOnce.ts';
 import { peaksFileOf } from './recordingTools.ts';
 
 export const SOUND_ONLY_SECONDS = 5828;
@@ -12,8 +13,9 @@ const SOUND_ONLY_PAUSES = [
   { from: 4302, to: 4391 },
 ] as const;
 
-/** Another name for what is kept makes it anew. */
-const KEPT_AS = 'recordings-1';
+const CACHE = join(import.meta.dirname, '..', '..', 'node_modules', '.cache', 'practice');
+/** Another name for it makes what is kept anew. */
+const KEPT_FOLDER = join(CACHE, 'recordings-1');
 const SPEECH_SECONDS = 300;
 
 const SOUND = ['-ac', '1', '-ar', '16000', '-c:a', 'aac', '-b:a', '16k'];
@@ -28,19 +30,22 @@ export type RecordedFiles = {
   withPicture: string;
 };
 
-export async function makeRecordedFiles(folder: string): Promise<RecordedFiles> {
-  const at = (name: string) => join(folder, KEPT_AS, name);
-  const speech = await makeOnce(at('speech.mp4'), (path) =>
+export async function makeRecordedFiles(): Promise<RecordedFiles> {
+  const speech = await makeOnce(keptAt('speech.mp4'), (path) =>
     runFfmpeg([...speechFor(SPEECH_SECONDS), ...SOUND, path]),
   );
   const [soundOnly, withPicture] = await Promise.all([
-    makeOnce(at('sound-only.mp4'), (path) => makeTheSoundOnlyOne(speech, path)),
-    makeOnce(at('with-picture.mp4'), makeTheOneWithPicture),
+    makeOnce(keptAt('sound-only.mp4'), (path) => makeTheSoundOnlyOne(speech, path)),
+    makeOnce(keptAt('with-picture.mp4'), makeTheOneWithPicture),
   ]);
-  const soundOnlyPeaks = await makeOnce(at('sound-only.peaks'), async (path) =>
+  const soundOnlyPeaks = await makeOnce(keptAt('sound-only.peaks'), async (path) =>
     writeFile(path, await peaksFileOf(soundOnly)),
   );
   return { soundOnly, soundOnlyPeaks, withPicture };
+}
+
+function keptAt(name: string): string {
+  return join(KEPT_FOLDER, name);
 }
 
 async function makeTheSoundOnlyOne(speech: string, path: string): Promise<void> {

@@ -59,8 +59,6 @@ const PUBLISHER = { user: 'practice', password: 'let-me-in' };
 const TEAMS_KEY = '0123456789abcdef0123456789abcdef';
 /** A Microsoft account that vorbels does not know. */
 const NOT_LINKED = 'someone.else@council.example';
-/** The recordings are made once for all runs. */
-const KEPT_FOLDER = join(import.meta.dirname, '..', '..', 'node_modules', '.cache', 'practice');
 /** The real one looks every five seconds; nobody who practises wants to wait for it. */
 const VORBELS_LOOKS_EVERY_MILLISECONDS = 1000;
 
@@ -87,7 +85,7 @@ export async function startPracticeCouncil({
   };
   const certificate = makeCertificate(folderFor('certificate'));
   const certificateFile = join(folder, 'certificate', 'cert.pem');
-  if (!given) fillTheArchive(store, await makeRecordedFiles(KEPT_FOLDER), Date.now());
+  if (!given) fillTheArchive(store, await makeRecordedFiles(), Date.now());
 
   const streaming = await startStreamingServer({
     certificate,
