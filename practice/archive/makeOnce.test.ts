@@ -22,8 +22,9 @@ test('those who ask at once get one file, whose maker before them was killed', a
 
 test('a file that could not be made is made by the next who asks', async () => {
   const path = join(temporaryFolder(), 'kept');
-  const failed = Promise.reject(new Error('no room'));
-  await expect(makeOnce(path, () => failed)).rejects.toThrow('no room');
+  await expect(makeOnce(path, () => Promise.reject(new Error('no room')))).rejects.toThrow(
+    'no room',
+  );
   await makeOnce(path, async (unfinished) => writeFileSync(unfinished, 'whole'));
   expect(readFileSync(path, 'utf8')).toBe('whole');
 });
