@@ -42,7 +42,9 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   if (recording) recordings.set(id, recording);
   await openTheMeeting('Harbour and quay forum', 'Not published (1)');
   await page.getByRole('tab', { name: 'Publishing' }).click();
-  vorbels.script('POST /event/publish', { delivery: { head: { afterMilliseconds: 300 } } });
+  vorbels.script('POST /event/publish', {
+    delivery: { head: { afterMilliseconds: 300 }, cutAfterBodyBytes: 5 },
+  });
   await press('Publish');
   // In a hurry: the second press of Back must not leave the lists too.
   await page.getByRole('button', { name: 'Back' }).dblclick();
@@ -68,10 +70,6 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   await press('Delete this meeting');
   vorbels.script('POST /event/delete', { delivery: { cutAfterBodyBytes: 5 } });
   await press('Delete the meeting');
-  await page.getByText('Ondraval cannot be reached.').waitFor();
-  await press('Delete the meeting');
-  await page.getByText('Ondraval does not list this meeting.').waitFor();
-  await press('Back');
   await shows('Meetings');
   expect(meetings.has(id)).toBe(false);
   expect(await page.getByRole('button', { name: /Harbour/ }).count()).toBe(0);

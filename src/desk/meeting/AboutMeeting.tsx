@@ -10,16 +10,15 @@ import {
   isolated,
   useNarrowScreen,
 } from '../../kit/index.ts';
-import { deleteMeeting } from '../../vorbels/meetings/meetingChanges.ts';
 import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
 import { EventIdLine } from './EventIdLine.tsx';
 import {
-  checkTheMeetingMayBeDeleted,
   hasARecording,
   ListIsBehind,
   meetingPermissions,
   MESSAGE_ASKED_TO_BE_TRANSCRIBED,
 } from './meetingPermissions.ts';
+import { deleteTheMeeting } from './meetingSaves.ts';
 import {
   MEETING_SOURCES_IN_WORDS,
   publishedInWords,
@@ -123,12 +122,11 @@ function DeleteMeeting(props: AboutMeetingProps): ReactElement {
   function deleteIt(): void {
     run(DELETE, async (token) => {
       try {
-        await checkTheMeetingMayBeDeleted(token, council, meeting.id);
+        await deleteTheMeeting(token, council, meeting.id);
       } catch (failure) {
         if (failure instanceof ListIsBehind) onReadListAgain();
         throw failure;
       }
-      await deleteMeeting(token, council, meeting.id);
       // The list must know it even if this page was left meanwhile.
       onDeleted();
     });

@@ -1,11 +1,13 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { CouldNotRead, FormMessage, type Reading, Status } from '../../kit/index.ts';
+import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { AGENDA_ITEM_GONE_TEXT, tagChapter } from '../../vorbels/meetings/meetingChanges.ts';
+import { AGENDA_ITEM_GONE_TEXT } from '../../vorbels/meetings/meetingChanges.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 import { AgendaRow } from './AgendaRow.tsx';
-import { meetingPermissions, refuseChangesWhileOnAir } from './meetingPermissions.ts';
+import { meetingPermissions } from './meetingPermissions.ts';
+import { saveTheStart } from './meetingSaves.ts';
 import type { OpenMeetingProps } from './openMeeting.ts';
 
 export type AgendaTabProps = OpenMeetingProps & {
@@ -49,7 +51,7 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
                 ? {
                     isSaving: changes.working === START + item.id,
                     refusal,
-                    onSave: (seconds) => save(item.id, seconds),
+                    onSave: (seconds) => save(item, seconds),
                     onCancel: () => close(item.id),
                   }
                 : null
@@ -84,18 +86,18 @@ function useStartEditor({ council, meeting, changes, agenda }: AgendaTabProps) {
     setEditing(null);
   }
 
-  function save(itemId: number, startSeconds: number | null): void {
+  function save(item: AgendaItem, startSeconds: number | null): void {
     const done = () => {
-      leave(itemId);
+      leave(item.id);
       readAgain();
     };
     run(
-      START + itemId,
+      START + item.id,
       async (token) => {
-        await refuseChangesWhileOnAir(council, meeting.id);
         try {
-          await tagChapter(token, council, meeting.id, itemId, startSeconds);
+          await saveTheStart(token, council, meeting.id, item, startSeconds);
         } catch (failure) {
+          if (failure instanceof ChangedByBoth) readAgain();
           if (messageOf(failure) === AGENDA_ITEM_GONE_TEXT) done();
           throw failure;
         }

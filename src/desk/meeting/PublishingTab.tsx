@@ -1,9 +1,9 @@
 import { type ReactElement, useId } from 'react';
 import { Button, FormMessage } from '../../kit/index.ts';
-import { publishMeeting } from '../../vorbels/meetings/meetingChanges.ts';
 import { MeetingYouTubeSection } from '../youtube/MeetingYouTubeSection.tsx';
 import { DownloadSection } from './DownloadSection.tsx';
 import type { OpenMeetingProps } from './openMeeting.ts';
+import { publishTheMeeting } from './meetingSaves.ts';
 import { publishedInWords } from './meetingWords.ts';
 
 const PUBLISH = 'publish';
@@ -34,7 +34,7 @@ function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
   const heading = useId();
   const publish = () =>
     run(PUBLISH, async (token) => {
-      await publishMeeting(token, council, id, !published);
+      await publishTheMeeting(token, council, id, !published);
       // The list must know it even if this page was left meanwhile.
       onChanged({ published: !published });
     });

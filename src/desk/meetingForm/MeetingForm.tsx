@@ -9,7 +9,7 @@ import {
   TextField,
   useUnsavedWork,
 } from '../../kit/index.ts';
-import { type MeetingDetails, updateMeeting } from '../../vorbels/meetings/meetingChanges.ts';
+import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
 import { refuseChangesWhileOnAir } from '../meeting/meetingPermissions.ts';
 import { AgendaRows } from './AgendaRows.tsx';
@@ -18,6 +18,7 @@ import {
   agendaIn,
   detailsIn,
   draftFor,
+  type EditFor,
   type FormFor,
   isAgendaChanged,
   isUnsaved,
@@ -25,6 +26,7 @@ import {
   type Problems,
   whatIsWrong,
 } from './meetingDraft.ts';
+import { saveTheMeeting } from './saveMeeting.ts';
 import './meetingForm.css';
 
 export type MeetingFormProps = {
@@ -38,13 +40,17 @@ export type MeetingFormProps = {
 };
 
 /** Makes a meeting by hand, or changes the details and agenda of one that was. */
-export function MeetingForm(props: MeetingFormProps): ReactElement {
-  const { formFor } = props;
+export function MeetingForm(given: MeetingFormProps): ReactElement {
+  const [formFor, setFormFor] = useState(given.formFor);
+  const props = { ...given, formFor };
   const [draft, setDraft] = useState(() => draftFor(formFor));
   const [problemsFound, setProblemsFound] = useState<Problems>({});
   const form = useRef<HTMLFormElement>(null);
   const formId = useId();
-  const saving = useSaving(props, draft);
+  const saving = useSaving(props, draft, (now, goingOn) => {
+    setFormFor(now);
+    setDraft(goingOn);
+  });
   const { isSaving, mayHaveBeenMade } = saving;
   useUnsavedWork(isUnsaved(draft, formFor));
 
@@ -98,26 +104,34 @@ export function MeetingForm(props: MeetingFormProps): ReactElement {
 
 type Saving = ReturnType<typeof useSaving>;
 
-function useSaving(props: MeetingFormProps, draft: MeetingDraft) {
+function useSaving(
+  props: MeetingFormProps,
+  draft: MeetingDraft,
+  goOnFrom: (now: EditFor, draft: MeetingDraft) => void,
+) {
   const { council, formFor, onDone } = props;
   const { working, refusal, run } = useChangeRunner(props.onCheckSession);
-  const details = detailsIn(draft);
-  const agenda = agendaIn(draft);
 
   function save(): void {
     if (formFor.is === 'edit') {
       const { id } = formFor.meeting;
-      const newAgenda = isAgendaChanged(draft, formFor) ? agenda : null;
+      let saved: MeetingDetails | null = null;
       run(
         'save',
         async (token) => {
           await refuseChangesWhileOnAir(council, id);
-          await updateMeeting(token, council, id, details, newAgenda);
+          const outcome = await saveTheMeeting(token, council, formFor, draft);
+          if (outcome.refusal !== null) {
+            goOnFrom(outcome.formFor, outcome.draft);
+            throw outcome.refusal;
+          }
+          saved = outcome.details;
         },
-        () => onDone(id, details),
+        () => onDone(id, saved),
       );
       return;
     }
+    const [details, agenda] = [detailsIn(draft), agendaIn(draft)];
     const { knownIds } = formFor;
     let made: MadeMeeting | null = null;
     run(

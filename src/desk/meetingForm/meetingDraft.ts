@@ -12,7 +12,10 @@ export type FormFor =
       /** The meetings listed when the form was opened; none where they weren't known. */
       knownIds: readonly number[];
     }
-  | { is: 'edit'; meeting: Meeting; agenda: readonly AgendaItem[] };
+  | EditFor;
+
+/** The meeting as it was when the form began, or as it was last seen to be. */
+export type EditFor = { is: 'edit'; meeting: Meeting; agenda: readonly AgendaItem[] };
 
 export type MeetingDraft = {
   title: string;

@@ -1,19 +1,12 @@
-/** How the transcription service fails. The message is a finished sentence. */
+/** How the transcription service fails: as vorbels does, with a finished sentence. */
 import {
   messageOf,
   NOT_ACCEPTED_MESSAGE,
   VorbelsError,
 } from '../../vorbels/client/vorbelsError.ts';
 
-export class TranscriptionError extends Error {
-  override readonly name: string = 'TranscriptionError';
-  /** Null when no answer came. */
-  readonly status: number | null;
-
-  constructor(status: number | null, message: string) {
-    super(message);
-    this.status = status;
-  }
+export class TranscriptionError extends VorbelsError {
+  override readonly name = 'TranscriptionError';
 }
 
 const SESSION_OVER = 401;
@@ -26,12 +19,10 @@ export function isRunChanged(failure: unknown): boolean {
 
 /** Either server would not take the session token. */
 export function isNotAccepted(failure: unknown): boolean {
-  const isOfAServer = failure instanceof TranscriptionError || failure instanceof VorbelsError;
-  return isOfAServer && failure.status === SESSION_OVER;
+  return failure instanceof VorbelsError && failure.status === SESSION_OVER;
 }
 
 /** What a screen says of a failure. */
 export function failureInWords(failure: unknown): string {
-  if (isNotAccepted(failure)) return NOT_ACCEPTED_MESSAGE;
-  return failure instanceof TranscriptionError ? failure.message : messageOf(failure);
+  return isNotAccepted(failure) ? NOT_ACCEPTED_MESSAGE : messageOf(failure);
 }

@@ -193,7 +193,7 @@ test('a save keeps the milliseconds of the end, and is followed through fourteen
 
 test('a session lost while an edit is followed is checked once', async () => {
   const busy = { editId: 5, kind: 'trim', state: 'running' };
-  const { checkSession, pass, state } = await open(
+  const { checkSession, editor, pass, service, state } = await open(
     { ...versions(ORIGINAL), busy } as VersionsRecord,
     { readTheEdit: () => Promise.reject(new VorbelsError(401, 'Signed out')) },
   );
@@ -202,6 +202,11 @@ test('a session lost while an edit is followed is checked once', async () => {
   await pass(2000);
   expect(checkSession).toHaveBeenCalledOnce();
   expect(state().outcome?.text).toMatch(/^This page could not keep watching the new version\./);
+
+  service.readTheVersions.mockResolvedValue(versions(ORIGINAL, SECOND));
+  editor.actions.readTheVersionsAgain();
+  await settle();
+  expect(state().outcome).toBeNull();
 });
 
 test('a preview of the original says the sentence once, in place of the pause', async () => {

@@ -1,6 +1,7 @@
 /** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
 import { isolated } from '../../../kit/names.ts';
-import { isAnswerLost, messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
+import { messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
+import { orWasItDone } from '../../../kit/state/changedByMany.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { versionName } from '../model/versionWords.ts';
 import { RECORDING_HAS_CHANGED_TEXT } from '../service/editingService.ts';
@@ -52,27 +53,27 @@ export async function askForAVersion(editor: Editor, asked: Promise<EditRecord>)
   const inUse = () => recordingIn(editor.state())?.current.assetId;
   const before = inUse();
   const isMadeAlready = () => inUse() !== before;
-  const edit = await orWasItDone(editor, asked, () => editor.state().isMaking || isMadeAlready());
+  const edit = await askedOfTheVersions(
+    editor,
+    asked,
+    () => editor.state().isMaking || isMadeAlready(),
+  );
   editor.set({ successNote: null, outcome: isMadeAlready() ? NEW_VERSION_IN_USE : null });
   if (edit !== null) void watchTheEdit(editor, edit.id);
 }
 
-/**
- * Gives what vorbels answers to a change of the versions. Where its answer was lost, the versions tell
- * whether it was done all the same: then it has not failed, and there is no answer.
- */
-async function orWasItDone<Answer>(
+/** Gives what vorbels answers to a change of the versions; null where they tell that it was done. */
+async function askedOfTheVersions<Answer>(
   editor: Editor,
   change: Promise<Answer>,
   isDone: () => boolean,
 ): Promise<Answer | null> {
   try {
-    return await change;
-  } catch (failure) {
-    if (isAnswerLost(failure)) {
+    return await orWasItDone(change, async () => {
       await readTheVersionsAgain(editor);
-      if (isDone()) return null;
-    }
+      return isDone();
+    });
+  } catch (failure) {
     if (messageOf(failure) === RECORDING_HAS_CHANGED_TEXT) void readTheVersionsAgain(editor);
     throw failure;
   }
@@ -117,7 +118,7 @@ export function putTheVersionBack(editor: Editor, version: RecordingVersion, pla
     const { assetId } = version;
     const asked = parts.service.putAVersionBack(token, assetId, current.assetId);
     const isInUse = () => recordingIn(editor.state())?.current.assetId === assetId;
-    await orWasItDone(editor, asked, isInUse);
+    await askedOfTheVersions(editor, asked, isInUse);
   };
   editor.versionsRunner.run(putBackChange(version), putBack, () => {
     stopThePreview(editor, null);
@@ -138,6 +139,7 @@ export function putBackChange({ assetId }: RecordingVersion): string {
 
 function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
   const { memory, parts, playing } = editor;
+  const { outcome } = editor.state();
   const before = recordingIn(editor.state());
   if (versions.available) {
     const { keyframes } = versions.original;
@@ -155,6 +157,8 @@ function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
     readAgainProblem: null,
     changesAreSaved: false,
     ...(isAnother && { changes: NO_CHANGES, split: NO_SPLIT, versionLengthMs: null }),
+    // It told to look whether there is another version, and here it is.
+    ...(isAnother && outcome?.text === MESSAGE_NO_LONGER_WATCHED && { outcome: null }),
   });
   if (!isAnother) return;
   // Whoever made it or put it back.

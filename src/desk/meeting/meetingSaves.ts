@@ -1,0 +1,72 @@
+/** What is changed on a meeting's page, while others may be changing it too. */
+import { ChangedByBoth, orWasItDone, saveAmongMany } from '../../kit/state/changedByMany.ts';
+import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
+import {
+  AGENDA_ITEM_GONE_TEXT,
+  deleteMeeting,
+  publishMeeting,
+  tagChapter,
+} from '../../vorbels/meetings/meetingChanges.ts';
+import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { hoursMinutesSeconds } from '../editing/model/editingTimes.ts';
+import { checkTheMeetingMayBeDeleted, refuseChangesWhileOnAir } from './meetingPermissions.ts';
+
+/** Where an item starts in the recording; `item` is as the page shows it. */
+export async function saveTheStart(
+  token: string,
+  council: string,
+  meetingId: number,
+  { id, storedStartSeconds }: Pick<AgendaItem, 'id' | 'storedStartSeconds'>,
+  startSeconds: number | null,
+): Promise<void> {
+  await refuseChangesWhileOnAir(council, meetingId);
+  const { now, changedByBoth } = await saveAmongMany({
+    seen: new Map([[id, storedStartSeconds]]),
+    wanted: new Map([[id, startSeconds]]),
+    async read() {
+      const items = await readAgendaItems(council, meetingId);
+      const item = items.find((other) => other.id === id);
+      if (item === undefined) throw new VorbelsError(200, AGENDA_ITEM_GONE_TEXT);
+      return new Map([[id, item.storedStartSeconds]]);
+    },
+    send: () => tagChapter(token, council, meetingId, id, startSeconds),
+  });
+  if (changedByBoth.length === 0) return;
+  const start = now.get(id) ?? null;
+  throw new ChangedByBoth(
+    start === null ? 'It has no start now.' : `It now starts at ${hoursMinutesSeconds(start)}.`,
+  );
+}
+
+export async function publishTheMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+  publish: boolean,
+): Promise<void> {
+  await orWasItDone(publishMeeting(token, council, meetingId, publish), async () => {
+    const meeting = await findTheMeeting(token, council, meetingId);
+    return meeting?.published === publish;
+  });
+}
+
+export async function deleteTheMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<void> {
+  await checkTheMeetingMayBeDeleted(token, council, meetingId);
+  await orWasItDone(deleteMeeting(token, council, meetingId), async () => {
+    return (await findTheMeeting(token, council, meetingId)) === null;
+  });
+}
+
+async function findTheMeeting(
+  token: string,
+  council: string,
+  meetingId: number,
+): Promise<Meeting | null> {
+  const meetings = await readAllMeetings(token, council);
+  return meetings.find(({ id }) => id === meetingId) ?? null;
+}
