@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { type ListedDevice, microphoneInUse, offeredMicrophones } from './microphones.ts';
 import { createRoomSound } from './roomSound.ts';
@@ -50,28 +50,53 @@ test('silence is as low as the meter goes', () => {
 
 const node = () => ({ gain: { setValueAtTime() {} }, connect() {}, disconnect() {} });
 
-test('sound that the browser halts in mid-meeting is set going again, until it is finished', async () => {
-  const context = Object.assign(new EventTarget(), {
+test('sound that the browser halts is tried every second until it runs, and silent meanwhile', async () => {
+  const timers = createHandTimers();
+  const tried: string[] = [];
+  const context = {
     state: 'running',
-    resume: vi.fn(async () => {}),
-    close: async () => void context.dispatchEvent(new Event('statechange')),
-    createAnalyser: node,
+    suspend: async () => void tried.push('suspend'),
+    resume: async () => void tried.push('resume'),
+    close: async () => {},
+    createAnalyser: () => ({
+      ...node(),
+      getFloatTimeDomainData: (all: Float32Array) => all.fill(1),
+    }),
     createGain: node,
     createMediaStreamDestination: node,
     createMediaStreamSource: node,
-  });
+  };
+  const microphone = { readyState: 'live', muted: false, stop() {} };
   const sound = createRoomSound({
-    devices: { getUserMedia: async () => ({ getTracks: () => [] }) } as unknown as MediaDevices,
+    devices: {
+      getUserMedia: async () => ({ getTracks: () => [microphone] }),
+    } as unknown as MediaDevices,
     createContext: () => context as unknown as AudioContext,
     createRecorder: () => expect.fail('nothing is recorded'),
     fetchTheAdjournmentSound: () => expect.fail('nothing is played'),
-    timers: createHandTimers(),
+    timers,
   });
+  async function pass(milliseconds: number): Promise<string[]> {
+    tried.length = 0;
+    timers.pass(milliseconds);
+    for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
+    return [...tried];
+  }
   await sound.open(null);
-  context.resume.mockClear();
+  expect(await pass(1000)).toEqual([]);
   context.state = 'suspended';
-  context.dispatchEvent(new Event('statechange'));
-  expect(context.resume).toHaveBeenCalledOnce();
+  expect([sound.microphone(), sound.level().peak]).toEqual(['silent', -100]);
+  expect(await pass(1000)).toEqual(['suspend', 'resume']);
+  // The next one is never answered.
+  context.resume = () => new Promise(() => void tried.push('resume'));
+  expect(await pass(1000)).toEqual(['suspend', 'resume']);
+  expect(await pass(1000)).toEqual([]);
+  expect(await pass(2000)).toEqual([]);
+  expect(await pass(1000)).toEqual(['suspend', 'resume']);
+  context.state = 'running';
+  expect([sound.microphone(), sound.level().peak]).toEqual(['open', 0]);
+  await pass(3000);
+  context.state = 'suspended';
   await sound.finish();
-  expect(context.resume).toHaveBeenCalledOnce();
+  expect(await pass(1000)).toEqual([]);
 });

@@ -1,7 +1,7 @@
 /** The room's sound in a browser: taken from a microphone, metered, and recorded chunk by chunk. */
 import type { StopListening } from '../../../protocol/bridge.ts';
 import type { CaptureLevel } from '../../../protocol/captureProtocol.ts';
-import { type Timers, settledWithin } from '../../device/timers.ts';
+import { type Timers, every, settledWithin } from '../../device/timers.ts';
 import { type Microphone, microphoneInUse, offeredMicrophones } from './microphones.ts';
 import { type PassedOn, SILENCE, type SoundGraph, createSoundGraph } from './soundGraph.ts';
 
@@ -38,12 +38,16 @@ export const MICROPHONE_NOT_TAKEN = 'MicrophoneNotTaken';
 
 const RECORDED_EVERY_MILLISECONDS = 1000;
 const STARTED_WITHIN_MILLISECONDS = 3000;
+const SUSPENDED_WITHIN_MILLISECONDS = 500;
+const LOOKED_AT_EVERY_MILLISECONDS = 1000;
 /** A chamber's mixer has done all this already. */
 const AS_IT_COMES = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
 
 export function createRoomSound(parts: RoomSoundParts): RoomSound {
   const { devices, timers } = parts;
   let graph: SoundGraph | null = null;
+  let stopLooking: StopListening | null = null;
+  let isStartingAgain = false;
   let microphone: MediaStream | null = null;
   let passedOn: PassedOn = { gateOpen: false, adjournmentSound: false };
   let loading: Promise<boolean> | null = null;
@@ -57,11 +61,20 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
     return devices.getUserMedia({ audio: { ...AS_IT_COMES, ...which } });
   }
 
-  /** A browser can halt the sound, as when the computer sleeps: the rest of the meeting would be silent. */
-  function keepRunning(context: AudioContext): void {
-    context.addEventListener('statechange', () => {
-      if (graph !== null && context.state !== 'running') void context.resume().catch(() => {});
-    });
+  const isRunning = () => graph?.context.state === 'running';
+
+  /**
+   * A browser can halt the sound, as when the computer sleeps or its sound service fails: the rest of the
+   * meeting would be silent. A try comes to nothing while the service is away, and a context that failed
+   * once only starts from a suspension that was asked for.
+   */
+  async function startAgain(): Promise<void> {
+    if (graph === null || isStartingAgain || isRunning()) return;
+    const { context } = graph;
+    isStartingAgain = true;
+    await settledWithin(timers, SUSPENDED_WITHIN_MILLISECONDS, context.suspend());
+    await settledWithin(timers, STARTED_WITHIN_MILLISECONDS, context.resume());
+    isStartingAgain = false;
   }
 
   async function changeTheMicrophone(deviceId: string | null): Promise<void> {
@@ -109,6 +122,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
       });
     }
     await delivered;
+    stopLooking?.();
     letGoOf(microphone);
     microphone = null;
     const { context } = graph ?? {};
@@ -130,7 +144,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
         }
         graph = built;
         microphone = taken;
-        keepRunning(context);
+        stopLooking = every(timers, LOOKED_AT_EVERY_MILLISECONDS, () => void startAgain());
       } catch (failure) {
         letGoOf(taken);
         await context?.close().catch(() => {});
@@ -166,7 +180,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
     microphone() {
       const track = trackOf(microphone);
       if (!track || track.readyState === 'ended') return 'ended';
-      return track.muted ? 'silent' : 'open';
+      return track.muted || !isRunning() ? 'silent' : 'open';
     },
     async inputInUse() {
       const settings = trackOf(microphone)?.getSettings();
@@ -176,7 +190,8 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
       devices.addEventListener('devicechange', listener);
       return () => devices.removeEventListener('devicechange', listener);
     },
-    level: () => graph?.level() ?? SILENCE,
+    // A halted meter would stand still at the last level.
+    level: () => (graph !== null && isRunning() ? graph.level() : SILENCE),
     finish: () => (finished ??= finish()),
   };
 }
