@@ -265,6 +265,29 @@ test('a page loaded again carries a paused meeting on, as its next recorder', as
   expect(tab.kept.size).toBe(0);
 });
 
+test.each([
+  ['noAnswer', ['hello', 3]],
+  ['vorbelsNotAnswering', ['hello', 3]],
+  ['anotherBroadcast', null],
+])('a page loaded again that is refused with %s', async (refuses, triedAgain) => {
+  const { loadPage, pass, did, relay, tab } = openBrowser();
+  await loadPage().goLive();
+  relay.refuses = refuses;
+  const { capture, now } = loadPage();
+  await capture.rejoin?.('token', 'abc');
+  expect(tab.kept.size).toBe(triedAgain ? 1 : 0);
+  relay.refuses = null;
+  did.length = 0;
+  await pass(9999);
+  expect(did).toEqual([]);
+  await pass(1);
+  expect(did[1] ?? null).toEqual(triedAgain);
+  expect(now()?.phase).toBe(triedAgain ? 'live' : undefined);
+  did.length = 0;
+  await pass(10_000);
+  expect(did).toEqual([]);
+});
+
 test('what is stopped while it is taken up again is not put on air any more', async () => {
   const { loadPage, pass, did, room } = openBrowser();
   const before = loadPage();

@@ -148,6 +148,21 @@ test('no welcome in time is no answer, however often it was tried', async () => 
   expect(sockets).toHaveLength(tried);
 });
 
+test.each([
+  ['wants the oldest that is held', 10, true],
+  ['forgot what it had', 0, false],
+])('the sound is taken by a relay that %s: %i', (_, next, soundTaken) => {
+  const { welcome, last, say, timers, told, sendChunks } = openLink();
+  welcome();
+  sendChunks(20);
+  say({ type: 'ack', recorder: RECORDER, next: 10 });
+  last().closed();
+  timers.pass(0);
+  welcome(next);
+  say({ type: 'status', onAir: 'onAir' });
+  expect(told.at(-1)).toMatchObject({ soundTaken });
+});
+
 test('a connection that died without a word is given up', () => {
   const { welcome, sendChunks, timers, sockets, told } = openLink();
   welcome();

@@ -67,6 +67,11 @@ const QUEUE_SENT_WITHIN_MILLISECONDS = 10_000;
 const STOP_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 /** The relay asks vorbels about each connection: that it got no answer says nothing of the broadcast. */
 const REFUSALS_THAT_ONLY_CLOSE: readonly string[] = ['vorbelsNotAnswering'];
+/** Why a link did not open that may well open later. */
+export const RELAY_ANSWERS_LATER: readonly string[] = [
+  RELAY_NO_ANSWER,
+  ...REFUSALS_THAT_ONLY_CLOSE,
+];
 
 type Connection = { socket: RelaySocket; isWelcomed: boolean; stopListening: (() => void) | null };
 type Opening = { welcomed(): void; failed(why: string): void };
@@ -88,6 +93,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   let isPaused = false;
   let isStopping = false;
   let takesPause = false;
+  let isForgotten = false;
   let queueIsEmpty: (() => void) | null = null;
   let stopIsAnswered: ((kept: number | null) => void) | null = null;
 
@@ -161,6 +167,8 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
         wasWelcomed = true;
         attempts = 0;
         takesPause = message.takesPause;
+        // It wants chunks that it once had, and takes none after them: only a new recorder begins anew.
+        isForgotten = message.next < (queue[0]?.number ?? numbered);
         nextToSend = message.next;
         acknowledge(message.next);
         listener.connectedChanged(true);
@@ -171,7 +179,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
         if (message.recorder === hello.recorder) acknowledge(message.next);
         return;
       case 'status':
-        listener.status(message);
+        listener.status({ ...message, soundTaken: message.soundTaken && !isForgotten });
         return;
       case 'link':
         listener.wowzaLink(message.state);
