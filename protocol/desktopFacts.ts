@@ -2,7 +2,7 @@
  * What the main process knows of the computer that it runs on and of the server that it talks to.
  * Nothing here touches the platform, so the bridge's script in the window can read it too.
  */
-import { LIVE_VORBELS_URL } from './settings.ts';
+import { LIVE_VORBELS_URL, SETTINGS } from './settings.ts';
 
 /** What the window's page is told of this computer. */
 export type DesktopFacts = {
@@ -16,12 +16,6 @@ export type DesktopPlatform = 'mac' | 'windows';
 
 /** Before the facts in the window's extra argument. */
 export const BRIDGE_ARGUMENT = '--ondraval-desktop=';
-
-/**
- * The installer gives it to the application's shortcuts: Windows shows no notification from an
- * application without one.
- */
-export const WINDOWS_APP_ID = 'example.ondraval.desktop';
 
 const TOKEN_FILE_NAME = 'session-token';
 
@@ -85,5 +79,5 @@ export function bridgeArgument(facts: DesktopFacts): string {
 
 /** Null where there is none to set: Windows gives a Store package its own, and refuses another. */
 export function windowsAppIdToSet(system: string, isAStorePackage: boolean): string | null {
-  return system === 'win32' && !isAStorePackage ? WINDOWS_APP_ID : null;
+  return system === 'win32' && !isAStorePackage ? SETTINGS.desktopAppId : null;
 }

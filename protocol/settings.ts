@@ -41,7 +41,11 @@ const RELEASE = {
   publisherCountry: 'GB',
   /** The object identifier that the signing service gave the publisher's own certificate profile. */
   artifactSigningProfile: '1.3.6.1.4.1.311.97.0.0.0.0.0',
-  macAppId: 'example.ondraval.desktop',
+  /**
+   * What the desktop application is to its system: a Mac's bundle has it, and on Windows the installer
+   * gives it to the shortcuts, without which Windows shows no notification.
+   */
+  desktopAppId: 'example.ondraval.desktop',
   appleTeam: 'XXXXXXXXXX',
 };
 

@@ -1,17 +1,24 @@
-/**
- * For Vite's `define`: the version that package.json names, and the settings that a build takes from the
- * JSON file ONDRAVAL_SETTINGS names.
- */
+/** What a build is given: its version, and the settings in the JSON file that ONDRAVAL_SETTINGS names. */
 import { readFileSync } from 'node:fs';
 import packageFile from '../package.json' with { type: 'json' };
 import { isARecord } from '../protocol/records.ts';
-import { SETTINGS } from '../protocol/settings.ts';
+import { SETTINGS, type Settings } from '../protocol/settings.ts';
 
+/** For Vite's `define`. */
 export function builtInSettings(): Record<string, string> {
   const { version, buildNumber } = packageFile;
   const BUILT_IN_VERSION = JSON.stringify({ version, buildNumber });
+  return { BUILT_IN_VERSION, BUILT_IN_SETTINGS: JSON.stringify(settingsGiven()) };
+}
+
+/** The same as the programs then have. */
+export function settingsOfTheBuild(): Settings {
+  return { ...SETTINGS, ...settingsGiven() };
+}
+
+function settingsGiven(): Partial<Settings> {
   const file = process.env.ONDRAVAL_SETTINGS;
-  if (!file) return { BUILT_IN_VERSION };
+  if (!file) return {};
   const settings: unknown = JSON.parse(readFileSync(file, 'utf8'));
   if (!isARecord(settings)) throw new Error(`${file} does not hold a record of settings`);
   // A misspelt one would leave the release's own in force.
@@ -20,5 +27,5 @@ export function builtInSettings(): Record<string, string> {
       throw new Error(`${file}: ${name} is no setting, or not text`);
     }
   }
-  return { BUILT_IN_VERSION, BUILT_IN_SETTINGS: JSON.stringify(settings) };
+  return settings;
 }

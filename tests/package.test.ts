@@ -1,99 +1,218 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import { extractFile, listPackage } from '@electron/asar';
-import { expect, test } from 'vitest';
+import { getCurrentFuseWire } from '@electron/fuses';
+import { build, Platform, type Configuration } from 'electron-builder';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import packageFile from '../package.json' with { type: 'json' };
-import { packedFfmpegPath } from '../shell/shared/programs/appFfmpeg.ts';
+import { windowsAppIdToSet } from '../protocol/desktopFacts.ts';
+import type { MessageFromTheFinishing } from '../protocol/finishProtocol.ts';
+import { SETTINGS } from '../protocol/settings.ts';
+import { layoutFor } from '../scripts/package/layout.ts';
+import { missingFromTheRelease } from '../scripts/package/missing.ts';
+import type { System } from '../scripts/package/systems.ts';
+import { writeUpdateFeed } from '../scripts/package/updateFeed.ts';
+import { placesOf, type Places } from '../shell/desktop/places.ts';
+import { digestOf, digestRefusal } from '../shell/desktop/updates/digest.ts';
+import { readUpdateRelease } from '../shell/desktop/updates/updateRelease.ts';
+import { macUpdatesSwitch, windowsUpdatesSwitch } from '../shell/desktop/updates/updatesSwitch.ts';
+import { installerRefusal } from '../shell/desktop/updates/windows/signedFacts.ts';
+import { FFMPEG } from '../testing/decodedSound.ts';
+import { forkTheFinishing } from '../testing/forkedFinishing.ts';
+import { standInElectron } from '../testing/standInElectron.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
+import { until } from '../testing/until.ts';
+import { howTheStreamsEnded, startCapture, startServers } from './capture/captureUnderTest.ts';
 
-const require = createRequire(import.meta.url);
 const PACKAGE = join(import.meta.dirname, '..', 'scripts', 'package', 'main.ts');
-const HELPERS = ['', ' (GPU)', ' (Plugin)', ' (Renderer)'].map((of) => `Electron Helper${of}`);
+const { version, buildNumber } = packageFile;
 
-/** The files of Electron that are renamed or filled in. */
-function standInElectron(): string {
-  const folder = temporaryFolder();
-  writeFileSync(join(folder, 'electron.exe'), emptyWindowsProgram());
-  const contents = join(folder, 'Electron.app', 'Contents');
-  mkdirSync(join(contents, 'Resources'), { recursive: true });
-  makeABundle(contents, 'Electron');
-  for (const helper of HELPERS) {
-    makeABundle(join(contents, 'Frameworks', `${helper}.app`, 'Contents'), helper);
-  }
-  return folder;
+/** As a staging build has them, and unlike the release's own. */
+const STAGING = {
+  downloadUrl: 'https://staging.ondraval.example/download',
+  desktopAppId: 'example.ondraval.staging',
+};
+
+/** Gives the folder that the system's copy is in. */
+function pack(system: System): string {
+  const output = temporaryFolder();
+  const ffmpegs = temporaryFolder();
+  mkdirSync(join(ffmpegs, system));
+  const ffmpeg = join(ffmpegs, system, system === 'windows' ? 'ffmpeg.exe' : 'ffmpeg');
+  writeFileSync(ffmpeg, `#!/bin/sh\nexec '${FFMPEG}' "$@"\n`, { mode: 0o755 });
+  const settings = join(ffmpegs, 'settings.json');
+  writeFileSync(settings, JSON.stringify(STAGING));
+  const folders = { electron: standInElectron(), ffmpeg: ffmpegs, output };
+  const options = Object.entries(folders).map(([name, path]) => `--${name}=${path}`);
+  execFileSync(process.execPath, [PACKAGE, system, ...options], {
+    stdio: 'pipe',
+    env: { ...process.env, ONDRAVAL_SETTINGS: settings },
+  });
+  return join(output, system);
 }
 
-/** One whose facts can be changed. */
-function emptyWindowsProgram(): Buffer {
-  // Their types bring in a browser's, and with them other ones for all tests.
-  const { NtExecutable, NtExecutableResource, Resource } = require('resedit');
-  const program = NtExecutable.createEmpty(false, false);
-  const resources = NtExecutableResource.from(program);
-  const facts = Resource.VersionInfo.createEmpty();
-  facts.setStringValues({ lang: 1033, codepage: 1200 }, { ProductName: 'Electron' });
-  facts.outputToResourceEntries(resources.entries);
-  resources.outputResource(program);
-  return Buffer.from(program.generate());
+/** As the application finds them once it is installed there. */
+function placesIn(resourcesFolder: string, platform: string): Places {
+  const applicationFolder = join(resourcesFolder, 'app');
+  const computer = {
+    platform,
+    name: 'council-laptop',
+    environment: {},
+    commandLine: [],
+    isInstalled: true,
+    isAWindowsStorePackage: false,
+    version,
+    applicationDataFolder: temporaryFolder(),
+    applicationFolder,
+    resourcesFolder,
+  };
+  const { main } = JSON.parse(readFileSync(join(applicationFolder, 'package.json'), 'utf8'));
+  return placesOf(computer, 'Ondraval', dirname(join(applicationFolder, main)));
 }
 
-function makeABundle(contents: string, name: string): void {
-  mkdirSync(join(contents, 'MacOS'), { recursive: true });
-  writeFileSync(join(contents, 'MacOS', name), 'electron');
-  const keys = `<key>CFBundleExecutable</key><string>${name}</string>`;
-  writeFileSync(join(contents, 'Info.plist'), `<plist version="1.0"><dict>${keys}</dict></plist>`);
+async function broadcastsASecond(places: Places): Promise<void> {
+  const { runFolder, captureProcess, captureArguments } = places;
+  mkdirSync(runFolder, { recursive: true });
+  const servers = await startServers();
+  const capture = await startCapture(runFolder, {}, captureProcess, captureArguments);
+  await capture.goesLive(servers.meeting);
+  servers.startTheMeeting();
+  await capture.records(1);
+  await capture.stops();
+  expect(await howTheStreamsEnded(servers)).toEqual(['stopped']);
+  expect(servers.streaming.published[0]?.frames.length).toBeGreaterThan(48_000 / 1024);
+  expect(await capture.close()).toBe(0);
+  expect(capture.messages).toContainEqual(
+    expect.objectContaining({
+      kind: 'ready',
+      ffmpeg: expect.stringContaining('packed with the app'),
+    }),
+  );
+}
+
+async function finishesWithItsOwnFfmpeg(places: Places): Promise<void> {
+  const { runFolder, finishProcess, ffmpegArguments } = places;
+  const messages: MessageFromTheFinishing[] = [];
+  const finishing = forkTheFinishing(
+    finishProcess,
+    [`--run-folder=${runFolder}`, ...ffmpegArguments],
+    {},
+    (message) => void messages.push(message),
+  );
+  onTestFinished(() => void finishing.child.kill('SIGKILL'));
+  await until('the finishing to be ready', () => messages.some(({ kind }) => kind === 'ready'));
+  expect(messages).toContainEqual(
+    expect.objectContaining({
+      kind: 'ready',
+      ffmpeg: expect.stringContaining('packed with the app'),
+    }),
+  );
+  expect(await finishing.close()).toBe(0);
 }
 
 test.each([
-  [
-    'windows',
-    'windows/win-unpacked/resources',
-    { windowsUpdates: { build: packageFile.buildNumber } },
-  ],
-  ['mac', 'mac/mac/Ondraval.app/Contents/Resources', { macUpdates: {} }],
-])('the copy for %s has everything where it looks for it', (system, resources, updates) => {
-  const output = temporaryFolder();
-  const ffmpegs = temporaryFolder();
-  const ffmpeg = join(system, system === 'windows' ? 'ffmpeg.exe' : 'ffmpeg');
-  mkdirSync(join(ffmpegs, system));
-  writeFileSync(join(ffmpegs, ffmpeg), 'ffmpeg');
-  const folders = { electron: standInElectron(), ffmpeg: ffmpegs, output };
-  const options = Object.entries(folders).map(([name, path]) => `--${name}=${path}`);
-  execFileSync(process.execPath, [PACKAGE, system, ...options], { stdio: 'pipe' });
-  const folder = join(output, resources);
-  expect(existsSync(join(folder, 'sounds', 'adjournment48.wav'))).toBe(true);
-  const platform = system === 'windows' ? 'win32' : 'darwin';
-  expect(readFileSync(packedFfmpegPath(platform, folder), 'utf8')).toBe('ffmpeg');
+  ['windows', 'win32', 'win-unpacked/resources', 'win-unpacked/Ondraval.exe'],
+  ['mac', 'darwin', 'mac/Ondraval.app/Contents/Resources', 'mac/Ondraval.app'],
+] as const)(
+  'the copy for %s broadcasts from where it is, updates itself, and runs nothing else',
+  async (system, platform, resources, program) => {
+    const output = pack(system);
+    const places = placesIn(join(output, resources), platform);
+    await broadcastsASecond(places);
+    await finishesWithItsOwnFfmpeg(places);
+    expect(existsSync(join(places.screensFolder, 'index.html'))).toBe(true);
+    expect(existsSync(join(output, resources, 'sounds', 'adjournment48.wav'))).toBe(true);
 
-  const archive = join(folder, 'app.asar');
-  const manifest = JSON.parse(extractFile(archive, 'package.json').toString());
-  const feed = `https://www.ondraval.example/download/${system}/update.json`;
-  const [[name, facts] = ['']] = Object.entries(updates);
-  expect(manifest).toMatchObject({
-    main: 'out/main.js',
-    version: packageFile.version,
-    [name]: { ...facts, feed },
+    const manifest = JSON.parse(readFileSync(places.manifestFile, 'utf8'));
+    expect(manifest.devDependencies).toBeUndefined();
+    const facts = { platform, isInstalled: true, isFromAStore: false };
+    const feed = `${STAGING.downloadUrl}/${system}/update.json`;
+    if (system === 'windows') {
+      expect(windowsUpdatesSwitch(manifest, facts)).toEqual({ feed, build: buildNumber });
+    } else {
+      expect(macUpdatesSwitch(manifest, facts)).toEqual({ feed });
+      const bundle = readFileSync(join(output, program, 'Contents', 'Info.plist'), 'utf8');
+      const inTheBundle = Object.fromEntries(
+        [...bundle.matchAll(/<key>(.*)<\/key>\s*<string>(.*)<\/string>/g)].map(
+          ([, ...pair]) => pair,
+        ),
+      );
+      expect(inTheBundle).toMatchObject({
+        CFBundleVersion: String(buildNumber),
+        CFBundleShortVersionString: version,
+        CFBundleIdentifier: STAGING.desktopAppId,
+      });
+    }
+
+    // Running as Node.js, its options in the environment, and a debugger; 48 is off, 49 on.
+    expect(await getCurrentFuseWire(join(output, program))).toMatchObject({ 0: 48, 2: 48, 3: 48 });
+  },
+);
+
+/** What electron-builder would give the program that makes installers, which can't be had here. */
+async function installerMade(config: Configuration): Promise<{
+  defines: Record<string, string>;
+  commands: { OutFile: string; VIProductVersion: string; VIAddVersionKey: string[] };
+}> {
+  const packer = join(temporaryFolder(), '7za');
+  const makesAnEmptyOne = 'for name in "$@"; do case $name in *.7z) : > "$name";; esac; done';
+  writeFileSync(packer, `#!/bin/sh\n${makesAnEmptyOne}\n`, { mode: 0o755 });
+  vi.stubEnv('ELECTRON_BUILDER_7ZIP_PATH', packer);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const given: unknown[] = [];
+  await build({
+    targets: Platform.WINDOWS.createTarget(),
+    prepackaged: standInElectron(),
+    effectiveOptionComputed: async (options) => given.push(...options) > 0,
+    config,
   });
-  expect(manifest.devDependencies).toBeUndefined();
-  expect(listPackage(archive, { isPack: false })).toEqual(
-    expect.arrayContaining(
-      [
-        'main.js',
-        'bridge.cjs',
-        'capture.js',
-        'sendingThread.js',
-        'finish.js',
-        'screens/index.html',
-      ].map((file) => `/out/${file}`),
-    ),
-  );
-  if (system === 'mac') {
-    const facts = readFileSync(join(dirname(folder), 'Info.plist'), 'utf8');
-    expect(facts).toContain(
-      `<key>CFBundleVersion</key>\n    <string>${packageFile.buildNumber}</string>`,
-    );
-  }
+  const [defines, commands] = given as [never, never];
+  return { defines, commands };
+}
+
+test('installed copies take the installer that is made, and its shortcuts may notify', async () => {
+  const config = layoutFor('windows', {
+    settings: SETTINGS,
+    environment: {
+      ARTIFACT_SIGNING_ENDPOINT: 'https://neu.codesigning.azure.net',
+      ARTIFACT_SIGNING_ACCOUNT: 'account',
+      ARTIFACT_SIGNING_PROFILE: 'profile',
+    },
+    electronFolder: null,
+    isRelease: true,
+    output: temporaryFolder(),
+  });
+  expect(config.win?.azureSignOptions).toEqual({
+    publisherName: SETTINGS.publisher,
+    endpoint: 'https://neu.codesigning.azure.net',
+    codeSigningAccountName: 'account',
+    certificateProfileName: 'profile',
+  });
+  const { defines, commands } = await installerMade(config);
+  expect(defines).toMatchObject({
+    APP_ID: windowsAppIdToSet('win32', false),
+    PRODUCT_FILENAME: 'Ondraval',
+  });
+
+  const installer = JSON.parse(commands.OutFile);
+  writeFileSync(installer, 'an installer');
+  const feedFile = await writeUpdateFeed('windows', SETTINGS, [`${installer}.blockmap`, installer]);
+  const folder = `${SETTINGS.downloadUrl}/windows`;
+  const given = JSON.parse(readFileSync(feedFile, 'utf8'));
+  const release = readUpdateRelease(given, `${folder}/update.json`, '.exe');
+  if (typeof release === 'string') throw new Error(release);
+  expect(release.url).toBe(`${folder}/Ondraval-${version}-${buildNumber}.exe`);
+  expect(digestRefusal('installer', await digestOf(installer), release)).toBeNull();
+  const [, product = ''] = /ProductName "(.*?)"/.exec(commands.VIAddVersionKey.join()) ?? [];
+  const { publisher, publisherCountry, artifactSigningProfile } = SETTINGS;
+  const signed = {
+    status: 'Valid',
+    subject: `CN=${publisher}, O=${publisher}, C=${publisherCountry}`,
+    usages: ['1.3.6.1.4.1.311.97.1.0', artifactSigningProfile],
+    timeStamped: true,
+  };
+  const facts = { ...signed, product, fileVersion: commands.VIProductVersion };
+  expect(installerRefusal(facts, release)).toBeNull();
 });
 
 test('a release is refused in plain sentences while something is missing', () => {
@@ -105,4 +224,46 @@ test('a release is refused in plain sentences while something is missing', () =>
     'This can be no release yet.\nprotocol/settings.ts has no real vorbelsUrl,',
   );
   expect(stderr).toContain('The ffmpeg for mac is not at ');
+});
+
+/** The head of a Mac's program: how many processors it is for, and of which kinds. */
+function programFor(...kinds: number[]): Buffer {
+  const words = [0xcafebabe, kinds.length, ...kinds.flatMap((kind) => [kind, 0, 0, 0, 0])];
+  const program = Buffer.alloc(words.length * 4);
+  for (const [place, word] of words.entries()) program.writeUInt32BE(word, place * 4);
+  return program;
+}
+
+const INTEL = 0x01000007;
+const APPLE_SILICON = 0x0100000c;
+
+test.each([
+  [{}, []],
+  [{ program: programFor(INTEL) }, [/ffmpeg is not for both Intel and Apple silicon: /]],
+  [{ program: 'for no Mac', mode: 0o644 }, [/ is not for both /, / may not be run: /]],
+  [{ platform: 'linux' }, ['The release for mac has to be made on mac.']],
+  [{ downloadUrl: 'http://ondraval.test' }, [/^The copy for mac would take no updates from http:/]],
+  [{ APPLE_API_KEY: '' }, ['To sign for mac, set APPLE_API_KEY.']],
+])('with %j, a Mac release lacks %j', (changed, sentences) => {
+  const has = {
+    program: programFor(INTEL, APPLE_SILICON),
+    mode: 0o755,
+    platform: 'darwin',
+    downloadUrl: 'https://ondraval.test',
+    CSC_LINK: 'certificate',
+    CSC_KEY_PASSWORD: 'password',
+    APPLE_API_KEY: 'key',
+    APPLE_API_KEY_ID: 'id',
+    APPLE_API_ISSUER: 'issuer',
+    ...changed,
+  };
+  const { program, mode, platform, downloadUrl, ...environment } = has;
+  const ffmpegFolder = temporaryFolder();
+  mkdirSync(join(ffmpegFolder, 'mac'));
+  writeFileSync(join(ffmpegFolder, 'mac', 'ffmpeg'), program, { mode });
+  const settings = { ...SETTINGS, downloadUrl };
+  const parts = { settings, environment, platform, ffmpegFolder };
+  const whatever = missingFromTheRelease({ ...parts, systems: [] });
+  const lacking = missingFromTheRelease({ ...parts, systems: ['mac'] }).slice(whatever.length);
+  expect(lacking).toEqual(sentences.map((sentence) => expect.stringMatching(sentence)));
 });

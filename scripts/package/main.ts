@@ -9,10 +9,12 @@
  * --output= name other folders than packaging/ffmpeg/ and run/packages/.
  */
 import { parseArgs } from 'node:util';
-import { Platform, build } from 'electron-builder';
-import { SETTINGS } from '../../protocol/settings.ts';
-import { layoutFor, type System } from './layout.ts';
+import { Arch, Platform, build } from 'electron-builder';
+import { settingsOfTheBuild } from '../builtInSettings.ts';
+import { layoutFor } from './layout.ts';
 import { missingFromTheRelease } from './missing.ts';
+import type { System } from './systems.ts';
+import { writeUpdateFeed } from './updateFeed.ts';
 
 const PLATFORMS: Readonly<Record<System, Platform>> = {
   windows: Platform.WINDOWS,
@@ -31,20 +33,27 @@ const { values, positionals } = parseArgs({
 const all = Object.keys(PLATFORMS) as System[];
 const systems = all.filter((system) => positionals.length === 0 || positionals.includes(system));
 
-const missing = missingFromTheRelease(SETTINGS, systems);
+const settings = settingsOfTheBuild();
+const { env: environment, platform } = process;
+const { ffmpeg: ffmpegFolder, output } = values;
+const missing = missingFromTheRelease({ settings, systems, environment, platform, ffmpegFolder });
 if (values.release && missing.length > 0) {
   console.error(['This can be no release yet.', ...missing].join('\n'));
   process.exit(1);
 }
 for (const system of systems) {
-  await build({
-    targets: PLATFORMS[system].createTarget(values.release ? undefined : 'dir'),
+  const trial = PLATFORMS[system].createTarget('dir', ...(system === 'windows' ? [Arch.x64] : []));
+  const filesMade = await build({
+    targets: values.release ? PLATFORMS[system].createTarget() : trial,
     config: layoutFor(system, {
+      settings,
+      environment,
       electronFolder: values.electron ?? null,
       isRelease: values.release,
-      ffmpegFolder: values.ffmpeg,
-      output: values.output,
+      ffmpegFolder,
+      output,
     }),
   });
+  if (values.release) console.log(await writeUpdateFeed(system, settings, filesMade));
 }
 if (missing.length > 0) console.log(['Before a release:', ...missing].join('\n'));

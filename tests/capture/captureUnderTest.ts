@@ -41,17 +41,18 @@ export async function startCapture(
   runFolder: string,
   environment: Record<string, string> = {},
   program = CAPTURE,
+  programArguments: readonly string[] = [
+    `--run-folder=${runFolder}`,
+    `--resources-folder=${PROJECT}`,
+    `--sounds-folder=${join(PROJECT, 'sounds')}`,
+  ],
 ) {
   const messages: MessageFromTheCapture[] = [];
   const told: CaptureStatus[] = [];
   const lines: string[] = [];
   const capture = forkTheCapture(
     program,
-    [
-      `--run-folder=${runFolder}`,
-      `--resources-folder=${PROJECT}`,
-      `--sounds-folder=${join(PROJECT, 'sounds')}`,
-    ],
+    programArguments,
     { ONDRAVAL_INPUT: 'testTone', ...environment },
     (message) => {
       messages.push(message);

@@ -51,7 +51,7 @@ async function aMac(inside: Record<string, string> = {}, spctl = 'Notarized Deve
   const packed = temporaryFolder();
   bundleIn(join(packed, APP), {
     CFBundleVersion: '12',
-    CFBundleIdentifier: SETTINGS.macAppId,
+    CFBundleIdentifier: SETTINGS.desktopAppId,
     CFBundleShortVersionString: '1.0.4',
     ...inside,
   });

@@ -30,12 +30,12 @@ export function createMacUpdates(parts: MacUpdatesParts): Updates {
     if (ofTheZip !== null) return ofTheZip;
     const app = await bundles.unpack(zip, parts.unpackInto);
     const { identifier, build } = await bundles.factsOf(app);
-    const { macAppId, appleTeam } = SETTINGS;
-    if (identifier !== macAppId) return `the app inside is ${identifier}, not ${macAppId}`;
+    const { desktopAppId, appleTeam } = SETTINGS;
+    if (identifier !== desktopAppId) return `the app inside is ${identifier}, not ${desktopAppId}`;
     if (build !== release.build) {
       return `the app inside is build ${build}, and update.json says ${release.build}`;
     }
-    const requirement = developerIdRequirement(macAppId, appleTeam);
+    const requirement = developerIdRequirement(desktopAppId, appleTeam);
     const ofItsSignature = await bundles.signatureRefusalOf(app, requirement);
     if (ofItsSignature !== null) {
       return `its signature is not Kestrine's Developer ID: ${ofItsSignature}`;
