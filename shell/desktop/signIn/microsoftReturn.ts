@@ -4,7 +4,7 @@
  */
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { codeOf } from '../../shared/errors.ts';
-import { closeAtOnce, listenOn } from '../loopbackServer.ts';
+import { closeAtOnce, listenOn } from './loopbackServer.ts';
 import { realTimers, type Timers } from '../../shared/timers.ts';
 import { plainPage } from '../window/plainPage.ts';
 

@@ -8,7 +8,7 @@ import { createReadStream } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream';
 import { realTimers, type Timers } from '../../../shared/timers.ts';
-import { closeAtOnce, listenOn } from '../../loopbackServer.ts';
+import { closeAtOnce, listenOn } from '../../signIn/loopbackServer.ts';
 import type { BundleUpdater } from '../../runtime/desktopRuntime.ts';
 import type { UpdateRelease } from '../updateRelease.ts';
 
