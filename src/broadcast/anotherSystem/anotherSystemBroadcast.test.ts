@@ -157,6 +157,23 @@ test('an answer that comes after a later one, or after the meeting was let go, c
   expect(said.filter((what) => what.startsWith('stopped'))).toHaveLength(1);
 });
 
+test('what vorbels had before a meeting was got ready again does not undo it', async () => {
+  const { broadcast, vorbels, pass } = await startAnother('anotherSystem', { meetingId: 7 });
+  vorbels.row = OFFLINE;
+  await pass(5000);
+  expect(broadcast.state().noLongerPrepared).toBe(true);
+  const { readCtrlState } = vorbels;
+  const older = Promise.withResolvers<CtrlState>();
+  vorbels.readCtrlState = () => older.promise;
+  await pass(5000);
+  vorbels.readCtrlState = readCtrlState;
+  broadcast.actions.prepareAgain();
+  await pass(0);
+  older.resolve(OFFLINE);
+  await pass(0);
+  expect(broadcast.state()).toMatchObject({ phase: 'prepared', noLongerPrepared: false });
+});
+
 test('nothing is begun for somebody who has left', async () => {
   const { broadcast, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   broadcast.actions.start();

@@ -11,7 +11,7 @@ import {
 } from '../../vorbels/broadcast/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
-import { isNoAnswer, isNotAnswering, messageOf, OfficerRefusal } from '../controller/failures.ts';
+import { isNoAnswer, isNotAnswering, OfficerRefusal } from '../controller/failures.ts';
 import {
   MESSAGE_NOT_GOT_READY,
   MESSAGE_READINESS_NOT_KNOWN,
@@ -88,30 +88,4 @@ export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
       }
     },
   };
-}
-
-export type StepHolder<Step> = {
-  readonly held: { ended: boolean; step: Step | null; problem: string | null };
-  changed(): void;
-  checkSession(): void;
-};
-
-/** One at a time: a step that is asked for while another runs is dropped. */
-export async function runOneStep<Step>(
-  { held, changed, checkSession }: StepHolder<Step>,
-  step: Step,
-  body: () => Promise<void>,
-): Promise<void> {
-  if (held.step !== null || held.ended) return;
-  held.step = step;
-  held.problem = null;
-  changed();
-  try {
-    await body();
-  } catch (failure) {
-    if (isSessionLost(failure)) checkSession();
-    else held.problem = messageOf(failure);
-  }
-  held.step = null;
-  changed();
 }

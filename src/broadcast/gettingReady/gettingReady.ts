@@ -1,9 +1,7 @@
 /** What the getting-ready screen makes of the broadcast it shows: this device's, or another system's. */
 import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
-import type {
-  AnotherSystemBroadcastState,
-  AnotherSystemStep,
-} from '../anotherSystem/anotherSystemBroadcast.ts';
+import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
+import type { StreamedMeetingStep } from '../anotherSystem/streamedMeeting.ts';
 import type { ShownCheck } from '../checks/ChecksList.tsx';
 import type { BroadcastControllerState, BroadcastStep } from '../controller/controllerState.ts';
 import { isSendingATest } from '../test/testBroadcast.ts';
@@ -24,7 +22,7 @@ import { meetingName } from '../words/times.ts';
 export type GettingReady = {
   meetingId: number;
   meeting: string;
-  busy: BroadcastStep | AnotherSystemStep | null;
+  busy: BroadcastStep | StreamedMeetingStep | null;
   isConnected: boolean;
   isAnswering: boolean;
   isTestUnderWay: boolean;

@@ -180,7 +180,7 @@ test('a broadcast under way is judged at once, and one begun elsewhere later is 
   await pass(5000);
   expect(state().onAir).toBe('notReaching');
   vorbels.stream = null;
-  await pass(5000);
+  await pass(16_000);
   expect(state()).toMatchObject({ stream: null, onAir: 'notConfirmed' });
 
   const idle = await openTheTab();

@@ -1,7 +1,7 @@
 /** What the pages of a broadcast in Teams share. */
 import type { Account } from '../../session/state/sessionDetails.ts';
-import type { TeamsBroadcastActions } from './teamsBroadcast.ts';
-import type { TeamsBroadcastState, TeamsStep } from './teamsBroadcastState.ts';
+import type { StreamedMeetingStep } from '../../broadcast/anotherSystem/streamedMeeting.ts';
+import type { TeamsBroadcastActions, TeamsBroadcastState } from './teamsBroadcast.ts';
 
 export type TeamsPageProps = {
   council: Account;
@@ -12,6 +12,6 @@ export type TeamsPageProps = {
 };
 
 /** For a button that begins a step: pending while that one runs, and off while another does. */
-export function stepButton(busy: TeamsStep | null, step: TeamsStep) {
+export function stepButton(busy: StreamedMeetingStep | null, step: StreamedMeetingStep) {
   return { isPending: busy === step, isDisabled: busy !== null && busy !== step };
 }
