@@ -1,6 +1,5 @@
 /** The capture status, worked out afresh each time from the broadcast and the core's own status. */
 import {
-  NOT_CAPTURING,
   NO_INPUT,
   SILENCE_DECIBELS,
   type BroadcastEnded,
@@ -34,7 +33,6 @@ export function statusOf(host: Host, broadcast: BroadcastUnderWay): CaptureStatu
   const coreStatus = broadcast.lastOfTheCore ?? host.core.status();
   const { phase, recording } = broadcast;
   return {
-    ...NOT_CAPTURING,
     phase,
     link: broadcast.link,
     onAir: phase === 'live' ? broadcast.onAir : null,
@@ -42,6 +40,7 @@ export function statusOf(host: Host, broadcast: BroadcastUnderWay): CaptureStatu
     meetingId: broadcast.meeting.meetingId,
     meetingTitle: broadcast.meeting.meetingTitle,
     forSeconds: broadcast.ticksAsItIs,
+    ended: null,
     recording: recording?.id ?? null,
     stoppedAt: broadcast.stoppedAtClock,
     beganAgainAt: broadcast.beganAgainAtClock,
@@ -52,8 +51,10 @@ export function statusOf(host: Host, broadcast: BroadcastUnderWay): CaptureStatu
     answerWanted: recording?.notes.answerWanted ? { ...recording.notes.answerWanted } : null,
     sendingToWowza: sendsToWowza(coreStatus.link),
     ...broadcast.battery,
-    ...(phase === 'live' || phase === 'resuming' ? replacingTheRoom(host, broadcast) : {}),
-    ...(phase === 'live' ? lossOf(broadcast, coreStatus) : {}),
+    ...(phase === 'live' || phase === 'resuming'
+      ? replacingTheRoom(host, broadcast)
+      : NOTHING_REPLACES_THE_ROOM),
+    ...(phase === 'live' ? lossOf(broadcast, coreStatus) : NO_LOSS),
     recordedSeconds: recordedSecondsOf(broadcast, coreStatus),
     test: phase === 'prepared' ? coreStatus.test : null,
   };

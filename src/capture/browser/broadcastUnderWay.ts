@@ -1,8 +1,8 @@
 /** A broadcast that this browser makes, and what is told of it. */
 import {
+  type CaptureStatus,
   type CaptureWarning,
   type LinkAsTold,
-  NOT_CAPTURING,
   NO_INPUT,
   ON_AIR_JUDGEMENTS,
   type OnAirJudgement,
@@ -42,6 +42,22 @@ export type Clocks = { now(): number; monotonicNow(): number };
 
 /** A page wakes within a minute even in the background: whoever slept longer had the device asleep. */
 const SLEPT_AFTER_MILLISECONDS = 65_000;
+
+/** A browser keeps no recording, reads no battery and sends no test; its relay tries again. */
+const NOT_TOLD_BY_A_BROWSER = {
+  recording: null,
+  stoppedAt: 0,
+  beganAgainAt: 0,
+  unconfirmedSince: 0,
+  answerWanted: null,
+  sendingToWowza: false,
+  onBattery: null,
+  batteryPercent: null,
+  lostAt: 0,
+  attempt: 0,
+  recordedSeconds: 0,
+  test: null,
+} satisfies Partial<CaptureStatus>;
 
 export function newBroadcastUnderWay(
   begun: Pick<BroadcastUnderWay, 'kept' | 'sound' | 'microphone' | 'link'>,
@@ -89,7 +105,7 @@ export function tellOf(
   const numbered = (deviceId: string | null) => (deviceId === null ? NO_INPUT : numberOf(deviceId));
   const { link, onAir } = judged;
   return {
-    ...NOT_CAPTURING,
+    ...NOT_TOLD_BY_A_BROWSER,
     phase: liveAt === null ? 'prepared' : 'live',
     link,
     onAir,
@@ -97,6 +113,7 @@ export function tellOf(
     meetingId: kept.meetingId,
     meetingTitle: kept.meetingTitle,
     forSeconds: wholeSeconds(clocks.monotonicNow() - judged.since),
+    ended: null,
     inputs: offered.map(({ deviceId, name }) => ({ id: numberOf(deviceId), kind: 'other', name })),
     inputChosen: numbered(chosen),
     inputInUse: numbered(inUse),
@@ -106,11 +123,9 @@ export function tellOf(
     muted: broadcast.isMuted,
     adjournmentSound: broadcast.adjournmentSound,
     warnings: warningsOf(broadcast),
-    ...(slept && {
-      sleptAt: slept.at,
-      backOnAirAt: slept.backAt,
-      lostForSeconds: slept.lostForSeconds,
-    }),
+    ...(slept && { sleptAt: slept.at }),
+    backOnAirAt: slept?.backAt ?? 0,
+    lostForSeconds: slept?.lostForSeconds ?? 0,
     soundNotTaken: liveAt !== null && isConnected && !relay.soundTaken,
     soundTakenNothingArriving: link === 'connected' && onAir === 'notReaching' && relay.soundTaken,
   };
