@@ -2,7 +2,7 @@
  * Starts the whole application as it was last built (`npm run build`), with its window in a headless
  * browser, and works the computer around it:
  *
- *     const ondraval = await startOndraval({ vorbelsUrl: council.settings.vorbelsUrl });
+ *     const ondraval = await startOndraval({ vorbelsUrl: council.vorbels.address });
  *     const page = await ondraval.page();                  // a Playwright page, at 1200 by 760
  *     await page.getByRole('button', { name: 'Go live' }).click();
  *     ondraval.act({ do: 'quit' });                        // or sleep, wake, closeTheWindow, …

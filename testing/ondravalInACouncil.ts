@@ -12,8 +12,6 @@ import { startOndraval, type Ondraval, type OndravalSettings } from './ondraval.
 
 export type OndravalInACouncil = Ondraval & {
   readonly council: PracticeCouncil;
-  /** As they were built, with the council's addresses. */
-  readonly screensFolder: string;
   /** As after a power cut. Only what this gives is then of use. */
   startAgain(): Promise<Ondraval>;
 };
@@ -31,13 +29,13 @@ export async function startOndravalInACouncil({
   const applicationFolder = join(folder, 'application');
   const programsFolder = join(applicationFolder, 'out');
   const council = await startPracticeCouncil({ folder, browsersBelieveIt });
-  applicationForTheCouncil(applicationFolder, council.settings);
+  applicationForTheCouncil(applicationFolder, council.applicationSettings);
   const start = () =>
     startOndraval({
       ...settings,
       programsFolder,
       dataFolder: join(folder, 'data'),
-      vorbelsUrl: council.settings.vorbelsUrl ?? '',
+      vorbelsUrl: council.vorbels.address,
       environment: council.environment,
       browserArguments: council.browserArguments,
     });
@@ -45,7 +43,6 @@ export async function startOndravalInACouncil({
   return {
     ...running,
     council,
-    screensFolder: join(programsFolder, 'screens'),
     async startAgain() {
       await running.end();
       running = await start();

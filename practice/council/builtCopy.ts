@@ -18,6 +18,11 @@ export function applicationForTheCouncil(folder: string, settings: Partial<Setti
   copyForTheCouncil(BUILT, join(folder, 'out'), settings);
 }
 
+/** Its screens alone, for a browser. */
+export function screensForTheCouncil(folder: string, settings: Partial<Settings>): void {
+  copyForTheCouncil(join(BUILT, 'screens'), folder, settings);
+}
+
 export function copyForTheCouncil(built: string, copy: string, settings: Partial<Settings>): void {
   cpSync(built, copy, { recursive: true, filter: (path) => extname(path) !== '.map' });
   for (const entry of readdirSync(copy, { recursive: true, encoding: 'utf8' })) {

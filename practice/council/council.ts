@@ -2,7 +2,7 @@
  * The whole practice council: every server that Ondraval talks to, on free ports of this computer.
  *
  *     const council = await startPracticeCouncil({ folder });
- *     copyForTheCouncil('out', join(folder, 'out'), council.settings);
+ *     applicationForTheCouncil(join(folder, 'application'), council.applicationSettings);
  *
  * A build for practice takes its settings from settings.json beside this file (ONDRAVAL_SETTINGS
  * names it at the build), whose addresses lead nowhere. The copy has the council's in their place, so
@@ -40,7 +40,10 @@ import { fillTheArchive } from './exampleArchive.ts';
 import { type Store, councilIn } from './store.ts';
 
 export type PracticeCouncil = {
+  /** For screens in a browser. */
   readonly settings: Partial<Settings>;
+  /** For the application, which tests the network over HTTPS alone. */
+  readonly applicationSettings: Partial<Settings>;
   readonly environment: Readonly<Record<string, string>>;
   readonly browserArguments: readonly string[];
   readonly store: Store;
@@ -113,6 +116,7 @@ export async function startPracticeCouncil({
   });
   const uploads = await startUploadService({
     folder: folderFor('uploads'),
+    certificate,
     personOf: (token) => store.signedIn.get(token)?.id ?? null,
     arrived: (upload) => showWhatWasSent(store, upload),
   });
@@ -138,15 +142,17 @@ export async function startPracticeCouncil({
     teams: { url: `rtmps://localhost:${streaming.port}/live`, key: TEAMS_KEY },
   });
 
+  const settings = {
+    vorbelsUrl: vorbels.plainAddress,
+    uploadUrl: uploads.address,
+    archiveUrl: store.archiveAddress,
+    transcriptionUrl: `${addressOf(transcription)}/api`,
+    livePictureUrl: vorbels.address,
+    microsoftLoginUrl: microsoft.address,
+  };
   return {
-    settings: {
-      vorbelsUrl: vorbels.plainAddress,
-      uploadUrl: uploads.address,
-      archiveUrl: store.archiveAddress,
-      transcriptionUrl: `${addressOf(transcription)}/api`,
-      livePictureUrl: vorbels.address,
-      microsoftLoginUrl: microsoft.address,
-    },
+    settings,
+    applicationSettings: { ...settings, vorbelsUrl: vorbels.address },
     environment: { NODE_EXTRA_CA_CERTS: certificateFile },
     browserArguments: [`--ignore-certificate-errors-spki-list=${keyHash(certificate.certificate)}`],
     store,

@@ -6,16 +6,20 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createTlsServer } from 'node:https';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { FileStore } from '@tus/file-store';
 import { Server, type Upload } from '@tus/server';
+import type { OwnCertificate } from '../http/certificate.ts';
 import { listenOnThisComputer, THIS_COMPUTER } from '../http/listen.ts';
 
 export type UploadServiceOptions = {
   /** Keeps the uploads, also for a service started again. */
   folder: string;
   port?: number;
+  /** With one the service speaks HTTPS. */
+  certificate?: OwnCertificate;
   /** Who is signed in with a session token, or null. By default any token is person 1's. */
   personOf?: (sessionToken: string) => number | null;
   /** Told of each upload that has come whole. */
@@ -81,9 +85,11 @@ const WRONG_SHA256 = { status_code: 460, body: 'not the bytes that were announce
 export async function startUploadService({
   folder,
   port = 0,
+  certificate,
   personOf = () => 1,
   arrived = () => {},
 }: UploadServiceOptions): Promise<UploadService> {
+  const scheme = certificate ? 'https' : 'http';
   const store = new FileStore({ directory: folder });
   const toDo: { kind: RequestKind; conduct: Conduct }[] = [];
   const requests: RequestSeen[] = [];
@@ -104,6 +110,8 @@ export async function startUploadService({
   const tus = new Server({
     path: FILES,
     datastore: store,
+    // By itself it takes every request for one over HTTP.
+    generateUrl: (_request, { host, path, id }) => `${scheme}://${host}${path}/${id}`,
     async onUploadCreate(request, { metadata }) {
       return { metadata: { ...metadata, person: personAsking(request) } };
     },
@@ -125,7 +133,7 @@ export async function startUploadService({
     },
   });
 
-  const server = createServer((request, answer) => {
+  const take = (request: IncomingMessage, answer: ServerResponse): void => {
     const kind = KINDS[request.method ?? ''] ?? 'other';
     const offset = request.headers['upload-offset'];
     const seen: RequestSeen = {
@@ -146,11 +154,14 @@ export async function startUploadService({
     }
     if (conduct) dropAfter(request, conduct.dropAfterBytes);
     void tus.handle(request, answer);
-  });
+  };
+  const server = certificate
+    ? createTlsServer({ key: certificate.key, cert: certificate.certificate }, take)
+    : createServer(take);
   const portTaken = await listenOnThisComputer(server, port);
 
   const service: UploadService = {
-    address: `http://${THIS_COMPUTER}:${portTaken}`,
+    address: `${scheme}://${THIS_COMPUTER}:${portTaken}`,
     requests,
     passingOn: false,
     doNext: (kind, conduct) => void toDo.push({ kind, conduct }),

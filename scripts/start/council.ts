@@ -1,4 +1,6 @@
 /** What a person at the terminal must know of the practice council, and a browser for it. */
+import { join } from 'node:path';
+import { screensForTheCouncil } from '../../practice/council/builtCopy.ts';
 import { serveTheScreens } from '../../testing/screens/screensServer.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { ADMIN } from '../../practice/council/example.ts';
@@ -7,8 +9,10 @@ import { tellOfEmails } from '../../practice/council/emails.ts';
 /** Gives what ends it all. */
 export async function showTheCouncil(
   council: PracticeCouncil,
-  screensFolder: string,
+  folder: string,
 ): Promise<() => Promise<void>> {
+  const screensFolder = join(folder, 'screens');
+  screensForTheCouncil(screensFolder, council.settings);
   const server = await serveTheScreens(screensFolder, council.settings);
   const stopTelling = tellOfEmails(council);
   console.log(

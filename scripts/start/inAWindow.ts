@@ -9,8 +9,8 @@ import { showTheCouncil } from './council.ts';
 export async function practiseInAWindow(folder: string): Promise<void> {
   const council = await startPracticeCouncil({ folder, browsersBelieveIt: false });
   const applicationFolder = join(folder, 'application');
-  applicationForTheCouncil(applicationFolder, council.settings);
-  const end = await showTheCouncil(council, join(applicationFolder, 'out', 'screens'));
+  applicationForTheCouncil(applicationFolder, council.applicationSettings);
+  const end = await showTheCouncil(council, folder);
   const logFile = join(folder, 'ondraval.log');
   console.log(`Ondraval opens, and logs into ${logFile}. Ctrl-C ends it, and the council with it.`);
 

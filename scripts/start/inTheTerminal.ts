@@ -30,7 +30,7 @@ export async function broadcastInTheTerminal(folder: string): Promise<void> {
     process.once(signal, () => stopAsked.resolve());
   }
   const ondraval = await startOndravalInACouncil({ folder, browsersBelieveIt: false });
-  const end = await showTheCouncil(ondraval.council, ondraval.screensFolder);
+  const end = await showTheCouncil(ondraval.council, folder);
   try {
     await broadcastUntil(stopAsked.promise, ondraval);
     await tellOfTheRecordings(ondraval);

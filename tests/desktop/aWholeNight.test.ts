@@ -35,6 +35,7 @@ test('a meeting is broadcast through every trouble, and is cut, transcribed and 
   const meeting = ferncombe.meetings.get(MEETING_DUE_NOW);
   const page = await ondraval.page();
   await signIn(page);
+  await testTheNetwork(page);
   await getTheMeetingReady(page);
   await press(page, 'Test broadcast');
   await page.getByText('Every step to listeners worked.').waitFor(TESTED_WITHIN);
@@ -66,6 +67,18 @@ test('a meeting is broadcast through every trouble, and is cut, transcribed and 
   await finishTheMeeting(await morning.page());
   expect(meeting?.published).toBe(true);
 });
+
+async function testTheNetwork(page: Page): Promise<void> {
+  await press(page, 'Broadcast');
+  await press(page, 'Test the network');
+  const found = page.getByRole('list', { name: 'What the network test found' });
+  expect((await found.innerText()).split('\n')).toEqual([
+    expect.stringContaining('Ondraval was reached'),
+    expect.stringContaining('The upload service was reached'),
+    expect.stringContaining('A secure connection to the broadcast server was made'),
+    expect.stringContaining('The broadcast server accepted a test broadcast'),
+  ]);
+}
 
 async function holdTheMeeting(page: Page, { council, seen }: OndravalInACouncil): Promise<void> {
   const frames = () =>
