@@ -172,6 +172,8 @@ export type MessageToTheFinishing =
       vorbelsAddress: string;
       developmentRun: boolean;
       quitting: boolean;
+      /** A run that a process before this one did not live to end is to come back. */
+      runToComeBackFor: boolean;
     } & AsTheMainProcessHasIt)
   /** How each host is reached: the whole table each time. */
   | { kind: 'ways'; ways: WaysTable }

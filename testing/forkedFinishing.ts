@@ -59,7 +59,8 @@ export function forkTheFinishing(
     setUp(vorbelsAddress, ofThePerson) {
       token = ofThePerson;
       const server = { vorbelsAddress, developmentRun: true };
-      finishing.post({ kind: 'setUp', token, ...server, quitting: false, ...has });
+      const newlyStarted = { quitting: false, runToComeBackFor: false };
+      finishing.post({ kind: 'setUp', token, ...server, ...newlyStarted, ...has });
     },
     captureHolds(held) {
       has.held = held;

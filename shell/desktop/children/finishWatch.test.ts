@@ -52,8 +52,9 @@ function aBench() {
 test('what must outlive a finishing process reaches the next one, before any call', async () => {
   const bench = aBench();
   const { watch, children, lines } = bench;
-  const sending: boolean[] = [];
-  watch.onSendingChanged((isGoing) => void sending.push(isGoing));
+  const followed: string[] = [];
+  watch.onSendingChanged((isGoing) => void followed.push(`sending ${isGoing}`));
+  watch.onRunToComeBackForChanged((isOwed) => void followed.push(`a run owed ${isOwed}`));
   watch.ways({ 'a:443': 'DIRECT' });
   watch.tokenChanged('a token');
   const first = bench.aReadyProcess();
@@ -65,7 +66,8 @@ test('what must outlive a finishing process reaches the next one, before any cal
   const asked = watch.recordings();
   first.exits(1);
   expect(await asked).toEqual(refused(MESSAGE_FINISHING_ENDED));
-  expect(sending).toEqual([true, false]);
+  // An application kept open by a closed window alone would quit between the two.
+  expect(followed).toEqual(['sending true', 'a run owed true', 'sending false']);
   expect(bench.changesTold).toBe(1);
   expect(lines).toContain(
     'the finishing process ended while it was joining two: that join is not tried again until the app is next started',
@@ -83,7 +85,14 @@ test('what must outlive a finishing process reaches the next one, before any cal
   const server = { vorbelsAddress: 'https://vorbels.example', developmentRun: false };
   expect(next.told()).toEqual([
     { kind: 'ways', ways: { 'a:443': 'DIRECT' } },
-    { kind: 'setUp', token: 'a token', ...server, quitting: true, ...has },
+    {
+      kind: 'setUp',
+      token: 'a token',
+      ...server,
+      quitting: true,
+      runToComeBackFor: true,
+      ...has,
+    },
     { kind: 'token', token: 'another' },
   ]);
   void watch.recordings();

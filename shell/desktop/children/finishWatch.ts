@@ -143,6 +143,7 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
         vorbelsAddress,
         developmentRun,
         quitting: isQuitting,
+        runToComeBackFor: runToComeBackFor.isSo(),
         ...asTheMainProcessHasIt(),
       });
       stops.giveThemAll();
@@ -160,8 +161,9 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
         joinsUnderWay.clear();
         recordingsChanged();
       }
+      // The next process carries on, which a closed window waits for: it is told before the send's end.
+      runToComeBackFor.is(!isQuitting && (sending.isSo() || runToComeBackFor.isSo()));
       sending.is(false);
-      runToComeBackFor.is(false);
     },
     log,
     timers,
@@ -305,6 +307,7 @@ function createToldFact() {
   const listeners: ((isSo: boolean) => void)[] = [];
   let isSo = false;
   return {
+    isSo: () => isSo,
     is(now: boolean): void {
       if (now === isSo) return;
       isSo = now;

@@ -36,7 +36,11 @@ export type FinishHost = {
   readonly heldChanged: (held: HeldByTheCapture) => void;
   readonly tokenChanged: (token: string | null) => void;
   /** Only the first counts. The runs begin with it, unless the application quits. */
-  readonly setUp: (vorbelsAddress: string, developmentRun: boolean) => void;
+  readonly setUp: (
+    vorbelsAddress: string,
+    developmentRun: boolean,
+    runToComeBackFor: boolean,
+  ) => void;
   readonly run: (because: RunAskedBecause) => void;
   /** The send in hand, for a quit or for a wake. */
   readonly cut: (asTheAppQuits: boolean) => void;
@@ -158,10 +162,10 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
     },
     heldChanged,
     tokenChanged: (now) => void (token = now),
-    setUp(vorbelsAddress, developmentRun) {
+    setUp(vorbelsAddress, developmentRun, runToComeBackFor) {
       if (server !== null) return;
       server = { address: vorbelsAddress, developmentRun };
-      runs.begin();
+      runs.begin(runToComeBackFor);
     },
     run: runs.ask,
     cut(asTheAppQuits) {

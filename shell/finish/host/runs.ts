@@ -9,8 +9,8 @@ import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';
 
 export type Runs = {
-  /** Once the main process has said what a run needs. */
-  readonly begin: () => void;
+  /** Once the main process has said what a run needs, and whether it knows of one to come back for. */
+  readonly begin: (runToComeBackFor: boolean) => void;
   readonly ask: (because: RunAskedBecause) => void;
   /** Also ends the run at work at its next step, whatever it is sending. */
   readonly askForAStop: (because: RunAskedBecause) => void;
@@ -127,8 +127,9 @@ export function createRuns(parts: RunsParts): Runs {
   }
 
   return {
-    begin() {
+    begin(runToComeBackFor) {
       hasBegun = true;
+      runIsOwed = runToComeBackFor;
       if (!isQuitting) queue.begin();
     },
     ask: (because) => queue.ask(because),

@@ -70,7 +70,7 @@ export function startTheFinishingSide(parts: FinishingSideParts): FinishingSide 
         host.takeIn(message);
         // First, so that a process started during a quit begins no run.
         if (message.quitting) host.cut(true);
-        host.setUp(message.vorbelsAddress, message.developmentRun);
+        host.setUp(message.vorbelsAddress, message.developmentRun, message.runToComeBackFor);
         break;
       case 'held':
         host.heldChanged(message.held);

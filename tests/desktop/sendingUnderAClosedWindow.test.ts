@@ -1,0 +1,31 @@
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { signIn } from '../../testing/officer.ts';
+import { startOndravalInACouncil } from '../../testing/ondravalInACouncil.ts';
+import { writeARecording } from '../../testing/recordingOnDisk.ts';
+import { until } from '../../testing/until.ts';
+
+test('on Windows a recording goes on being sent though its process is killed, and then the application quits', async () => {
+  const ondraval = await startOndravalInACouncil({ system: 'win32' });
+  onTestFinished(ondraval.end);
+  const { uploads } = ondraval.council;
+  uploads.doNext('send', 'stall');
+  writeARecording(join(ondraval.dataFolder, 'capture'), Date.now() - 60_000, {
+    council: COUNCIL,
+    meetingId: MEETING_DUE_NOW,
+    // Nothing shows that the meeting went well.
+    evidence: null,
+  });
+  await signIn(await ondraval.page());
+  await until('the send', () => uploads.requests.some(({ kind }) => kind === 'send'));
+  ondraval.act({ do: 'closeTheWindow' });
+  await ondraval.shows('the window hidden', ({ window }) => window?.isVisible === false);
+
+  const { processId } =
+    ondraval.seen().processes.find(({ name }) => name === 'Ondraval finishing') ?? {};
+  process.kill(processId ?? NaN, 'SIGKILL');
+  expect(await ondraval.ended).toBe(0);
+  const sends = uploads.requests.filter(({ kind }) => kind === 'send');
+  expect(sends.map(({ status }) => status)).toEqual([null, 204]);
+});
