@@ -21,6 +21,7 @@ import type {
   Recording,
   WhoDecided,
 } from './finishProtocol.ts';
+import { PRESS_CHANNELS, type Press } from './presses.ts';
 
 /** What the window's page finds as `ondravalDesktop`. A refused request throws "Refused: …". */
 export type OndravalDesktop = DesktopFacts & {
@@ -36,10 +37,8 @@ export type OndravalDesktop = DesktopFacts & {
   capture: DesktopCapture;
 };
 
-export type DesktopCapture = {
+export type DesktopCapture = Record<Press, () => Promise<CaptureAnswer>> & {
   prepare(broadcast: BroadcastToPrepare): Promise<CaptureAnswer>;
-  startAsked(): Promise<CaptureAnswer>;
-  goLive(): Promise<CaptureAnswer>;
   stop(leavingOutTheUnconfirmed: boolean, askedFrom: StopAskedFrom): Promise<CaptureAnswer>;
   status(): Promise<StatusAsKept>;
   stopNotWanted(): Promise<void>;
@@ -50,7 +49,6 @@ export type DesktopCapture = {
   resume(recording: string, vorbelsAddress: string): Promise<CaptureAnswer>;
   connect(to: PublishTo): Promise<CaptureAnswer>;
   carryOnAfterTheQuestion(to: PublishTo): Promise<CaptureAnswer>;
-  giveUp(): Promise<CaptureAnswer>;
   recordings(): Promise<RecordingsAnswer>;
   finish(recording: string, because: OverBecause | null): Promise<PlainAnswer>;
   onRecordingsChanged(listener: () => void): StopListening;
@@ -61,12 +59,7 @@ export type DesktopCapture = {
   chooseInput(input: number): Promise<CaptureAnswer>;
   testTheNetwork(what: NetworkTestRequest): Promise<CaptureAnswer>;
   tellTheBattery(percent: number | null): Promise<void>;
-  pause(): Promise<CaptureAnswer>;
   endThePause(startedAgain: boolean): Promise<CaptureAnswer>;
-  holdMute(): Promise<CaptureAnswer>;
-  letGoOfMute(): Promise<CaptureAnswer>;
-  adjournmentSoundOn(): Promise<CaptureAnswer>;
-  adjournmentSoundOff(): Promise<CaptureAnswer>;
   broadcastPressed(): Promise<PlainAnswer>;
   recordOnly(council: string): Promise<CaptureAnswer>;
   release(recording: string, by: WhoDecided): Promise<PlainAnswer>;
@@ -82,7 +75,6 @@ export type DesktopCapture = {
   sendTheLog(): Promise<PlainAnswer>;
   logToSupport(): Promise<LogToSupportAnswer>;
   sendATest(seconds: number): Promise<CaptureAnswer>;
-  endTheTest(): Promise<CaptureAnswer>;
 };
 
 export type StopListening = () => void;
@@ -113,9 +105,8 @@ type Listener = 'onStatus' | 'onLevel' | 'onStopAsked' | 'onRecordingsChanged' |
 export type CaptureOperation = Exclude<keyof DesktopCapture, Listener>;
 
 export const CAPTURE_CHANNELS: Readonly<Record<CaptureOperation, string>> = {
+  ...PRESS_CHANNELS,
   prepare: 'capture:prepare',
-  startAsked: 'capture:start-asked',
-  goLive: 'capture:go-live',
   stop: 'capture:stop',
   status: 'capture:status',
   stopNotWanted: 'capture:stop-not-wanted',
@@ -123,7 +114,6 @@ export const CAPTURE_CHANNELS: Readonly<Record<CaptureOperation, string>> = {
   resume: 'capture:resume',
   connect: 'capture:connect',
   carryOnAfterTheQuestion: 'capture:carry-on-after-the-question',
-  giveUp: 'capture:give-up',
   recordings: 'capture:recordings',
   finish: 'capture:finish',
   startTheCaptureAgain: 'capture:start-again',
@@ -132,12 +122,7 @@ export const CAPTURE_CHANNELS: Readonly<Record<CaptureOperation, string>> = {
   chooseInput: 'capture:choose-input',
   testTheNetwork: 'capture:test-the-network',
   tellTheBattery: 'capture:battery',
-  pause: 'capture:pause',
   endThePause: 'capture:end-the-pause',
-  holdMute: 'capture:hold-mute',
-  letGoOfMute: 'capture:let-go-of-mute',
-  adjournmentSoundOn: 'capture:adjournment-sound-on',
-  adjournmentSoundOff: 'capture:adjournment-sound-off',
   broadcastPressed: 'capture:broadcast-pressed',
   recordOnly: 'capture:record-only',
   release: 'capture:release',
@@ -148,7 +133,6 @@ export const CAPTURE_CHANNELS: Readonly<Record<CaptureOperation, string>> = {
   sendTheLog: 'capture:send-the-log',
   logToSupport: 'capture:log-to-support',
   sendATest: 'capture:send-a-test',
-  endTheTest: 'capture:end-the-test',
 };
 
 /** Asked when a page begins to listen for a Stop: one raised while it was loading is told again. */

@@ -14,6 +14,7 @@ import type {
   PublishTo,
   StopAskedFrom,
 } from './captureProtocol.ts';
+import type { Press } from './presses.ts';
 
 export type MessageToTheCapture =
   /** A line that the main process wants in the capture's log. */
@@ -40,20 +41,7 @@ export type MessageFromTheCapture =
 export type CaptureCall = { kind: 'call'; id: number } & WhatACallAsks;
 
 export type WhatACallAsks =
-  | {
-      call:
-        | 'startAsked'
-        | 'goLive'
-        | 'status'
-        | 'giveUp'
-        | 'letTheRecordingGo'
-        | 'pause'
-        | 'holdMute'
-        | 'letGoOfMute'
-        | 'adjournmentSoundOn'
-        | 'adjournmentSoundOff'
-        | 'endTheTest';
-    }
+  | { call: Press | 'status' | 'letTheRecordingGo' }
   | { call: 'prepare'; broadcast: BroadcastToPrepare }
   | { call: 'stop'; leavingOutTheUnconfirmed: boolean; askedFrom: StopAskedFrom }
   | { call: 'resume'; recording: string; vorbelsAddress: string }

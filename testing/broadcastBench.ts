@@ -4,6 +4,7 @@
  */
 import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
 import type { Recording } from '../protocol/finishProtocol.ts';
+import { everyPress } from '../protocol/presses.ts';
 import {
   createBroadcastController,
   type BroadcastController,
@@ -97,11 +98,11 @@ export async function startBroadcastBench(
     refusalsAreForTheOfficer: true,
     asksToStopBeforeStart: true,
     sendsATest: true,
+    ...everyPress((press) => asked(`capture ${press}`)),
     prepare: ({ meetingId, meetingTitle, council }) =>
       asked('capture prepare', () =>
         is({ phase: 'prepared', ended: null, council, meetingId, meetingTitle }),
       ),
-    startAsked: () => asked('capture startAsked'),
     goLive: () =>
       asked('capture goLive', () => is({ phase: 'live', recording, onAir: 'starting' })),
     stop: (leavingOut, from) =>
@@ -145,16 +146,11 @@ export async function startBroadcastBench(
     pause: () => asked('capture pause', () => is({ paused: true })),
     endThePause: (startedAgain) =>
       asked(`capture endThePause ${startedAgain}`, () => is({ paused: false })),
-    holdMute: () => asked('capture holdMute'),
-    letGoOfMute: () => asked('capture letGoOfMute'),
-    adjournmentSoundOn: () => asked('capture adjournmentSoundOn'),
-    adjournmentSoundOff: () => asked('capture adjournmentSoundOff'),
     testTheNetwork: ({ publishAddress }) => {
       said.push(`capture testTheNetwork ${publishAddress}`);
       return Promise.resolve([]);
     },
     sendATest: () => asked('capture sendATest'),
-    endTheTest: () => asked('capture endTheTest'),
     recordOnly: () => asked('capture recordOnly', () => is({ phase: 'recordingOnly' })),
     release: (id) => asked(`capture release ${id}`),
     setAside: (id) => asked(`capture setAside ${id}`),

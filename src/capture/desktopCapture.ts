@@ -7,6 +7,7 @@ import {
   type PublishTo,
 } from '../../protocol/captureProtocol.ts';
 import type { Recording, WhoDecided } from '../../protocol/finishProtocol.ts';
+import { everyPress } from '../../protocol/presses.ts';
 import { type DeviceCapture, wholeTestSeconds } from './deviceCapture.ts';
 
 export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
@@ -17,9 +18,8 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
     asksToStopBeforeStart: true,
     sendsATest: true,
 
+    ...everyPress((press) => done(capture[press]())),
     prepare: (broadcast) => done(capture.prepare(broadcast)),
-    startAsked: () => done(capture.startAsked()),
-    goLive: () => done(capture.goLive()),
     stop: (leaveOut = false, askedFrom = 'broadcastPage') =>
       done(capture.stop(leaveOut, askedFrom)),
     status: async () => desktopCaptureStatus((await capture.status()).status),
@@ -45,7 +45,6 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
     resume: (recording, vorbelsAddress) => done(capture.resume(recording, vorbelsAddress)),
     connect: (to) => done(capture.connect(publishTo(to))),
     carryOnAfterTheQuestion: (to) => done(capture.carryOnAfterTheQuestion(publishTo(to))),
-    giveUp: () => done(capture.giveUp()),
     finish: (recording, because) => done(capture.finish(recording, because)),
     onRecordingsChanged: async (listener) => capture.onRecordingsChanged(() => listener()),
     onWaking: async (listener) => capture.onWaking(() => listener()),
@@ -56,12 +55,7 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
     broadcastPressed: () => done(capture.broadcastPressed()),
 
     chooseInput: (input) => done(capture.chooseInput(input)),
-    pause: () => done(capture.pause()),
     endThePause: (startedAgain) => done(capture.endThePause(startedAgain)),
-    holdMute: () => done(capture.holdMute()),
-    letGoOfMute: () => done(capture.letGoOfMute()),
-    adjournmentSoundOn: () => done(capture.adjournmentSoundOn()),
-    adjournmentSoundOff: () => done(capture.adjournmentSoundOff()),
     async testTheNetwork(what) {
       const { vorbelsAddress, uploadAddress, council } = what;
       const asked = { vorbelsAddress, uploadAddress, council, ...publishTo(what) };
@@ -70,7 +64,6 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
     },
     tellTheBattery: (percent) => capture.tellTheBattery(percent),
     sendATest: (seconds) => done(capture.sendATest(wholeTestSeconds(seconds))),
-    endTheTest: () => done(capture.endTheTest()),
     recordOnly: (council) => done(capture.recordOnly(council)),
 
     release: (recording, by) => done(capture.release(recording, whoDecided(by))),

@@ -23,70 +23,63 @@ import type {
   Recording,
   WhoDecided,
 } from '../../protocol/finishProtocol.ts';
+import type { Press } from '../../protocol/presses.ts';
 
-export type DeviceCapture = DeviceCaptureFacts & {
-  prepare(broadcast: BroadcastToPrepare & Partial<CaptureFormat>): Promise<void>;
-  startAsked(): Promise<void>;
-  goLive(): Promise<void>;
-  stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
-  status(): Promise<DeviceCaptureStatus>;
-  /** With its age by the monotonic clock. */
-  statusAndAge?(): Promise<{ status: DeviceCaptureStatus; ageMilliseconds: number }>;
-  onStatus(listener: (status: DeviceCaptureStatus) => void): Promise<StopListening>;
-  onLevel(listener: (level: DeviceCaptureLevel) => void): Promise<StopListening>;
-  /** A Stop asked outside the page: by a notification, the tray or a quit. */
-  onStopAsked(listener: () => void): Promise<StopListening>;
-  stopNotWanted?(): Promise<void>;
-  stopFinished?(): Promise<void>;
+export type DeviceCapture = DeviceCaptureFacts &
+  Record<Press, () => Promise<void>> & {
+    prepare(broadcast: BroadcastToPrepare & Partial<CaptureFormat>): Promise<void>;
+    stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
+    status(): Promise<DeviceCaptureStatus>;
+    /** With its age by the monotonic clock. */
+    statusAndAge?(): Promise<{ status: DeviceCaptureStatus; ageMilliseconds: number }>;
+    onStatus(listener: (status: DeviceCaptureStatus) => void): Promise<StopListening>;
+    onLevel(listener: (level: DeviceCaptureLevel) => void): Promise<StopListening>;
+    /** A Stop asked outside the page: by a notification, the tray or a quit. */
+    onStopAsked(listener: () => void): Promise<StopListening>;
+    stopNotWanted?(): Promise<void>;
+    stopFinished?(): Promise<void>;
 
-  recordings(): Promise<Recording[]>;
-  resume(recording: string, vorbelsAddress: string): Promise<void>;
-  connect(to: PublishTo): Promise<void>;
-  carryOnAfterTheQuestion?(to: PublishTo): Promise<void>;
-  giveUp(): Promise<void>;
-  finish(recording: string, because: OverBecause | null): Promise<void>;
-  onRecordingsChanged(listener: () => void): Promise<StopListening>;
-  onWaking?(listener: () => void): Promise<StopListening>;
-  startTheCaptureAgain?(): Promise<void>;
-  finishWith(addresses: FinishWithAddresses): Promise<void>;
-  vorbelsHasTheStop(recording: string): Promise<void>;
-  broadcastPressed(): Promise<void>;
+    recordings(): Promise<Recording[]>;
+    resume(recording: string, vorbelsAddress: string): Promise<void>;
+    connect(to: PublishTo): Promise<void>;
+    carryOnAfterTheQuestion?(to: PublishTo): Promise<void>;
+    finish(recording: string, because: OverBecause | null): Promise<void>;
+    onRecordingsChanged(listener: () => void): Promise<StopListening>;
+    onWaking?(listener: () => void): Promise<StopListening>;
+    startTheCaptureAgain?(): Promise<void>;
+    finishWith(addresses: FinishWithAddresses): Promise<void>;
+    vorbelsHasTheStop(recording: string): Promise<void>;
+    broadcastPressed(): Promise<void>;
 
-  /** NO_INPUT for none. */
-  chooseInput(input: number): Promise<void>;
-  pause(): Promise<void>;
-  endThePause(startedAgain: boolean): Promise<void>;
-  holdMute(): Promise<void>;
-  letGoOfMute(): Promise<void>;
-  adjournmentSoundOn(): Promise<void>;
-  adjournmentSoundOff(): Promise<void>;
-  testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
-  tellTheBattery?(percent: number | null): Promise<void>;
-  sendATest(seconds: number): Promise<void>;
-  endTheTest(): Promise<void>;
-  recordOnly(council: string): Promise<void>;
+    /** NO_INPUT for none. */
+    chooseInput(input: number): Promise<void>;
+    endThePause(startedAgain: boolean): Promise<void>;
+    testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
+    tellTheBattery?(percent: number | null): Promise<void>;
+    sendATest(seconds: number): Promise<void>;
+    recordOnly(council: string): Promise<void>;
 
-  release(recording: string, by: WhoDecided): Promise<void>;
-  setAside(recording: string, by: WhoDecided): Promise<void>;
-  chooseMeeting(
-    recording: string,
-    meeting: MeetingChosen,
-    by: WhoDecided,
-    release: boolean,
-  ): Promise<void>;
-  chooseCouncil(recording: string, council: string, by: WhoDecided): Promise<void>;
-  importRecording(council: string): Promise<Imported>;
-  sendTheLog(): Promise<void>;
-  logToSupport(): Promise<LogToSupport>;
+    release(recording: string, by: WhoDecided): Promise<void>;
+    setAside(recording: string, by: WhoDecided): Promise<void>;
+    chooseMeeting(
+      recording: string,
+      meeting: MeetingChosen,
+      by: WhoDecided,
+      release: boolean,
+    ): Promise<void>;
+    chooseCouncil(recording: string, council: string, by: WhoDecided): Promise<void>;
+    importRecording(council: string): Promise<Imported>;
+    sendTheLog(): Promise<void>;
+    logToSupport(): Promise<LogToSupport>;
 
-  /** The browser's own capture alone, which speaks to the relay as the person signed in. */
-  useSession?(token: string): void;
-  rejoin?(token: string, council: string): Promise<void>;
-  letAReloadThrough?(): void;
-  /** Null while nothing is known of it. */
-  stopKeptByTheRelay?(): boolean | null;
-  relayCopyStopped?(): boolean;
-};
+    /** The browser's own capture alone, which speaks to the relay as the person signed in. */
+    useSession?(token: string): void;
+    rejoin?(token: string, council: string): Promise<void>;
+    letAReloadThrough?(): void;
+    /** Null while nothing is known of it. */
+    stopKeptByTheRelay?(): boolean | null;
+    relayCopyStopped?(): boolean;
+  };
 
 /** One that is left out is false, except `testsTheNetwork`. */
 export type DeviceCaptureFacts = {

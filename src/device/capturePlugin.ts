@@ -2,6 +2,8 @@
  * The tablet's own capture, as its app offers it to the page. Each call takes one record or nothing.
  * What it answers and tells is read where it is used: the app can be older or newer than the page.
  */
+import type { Press } from '../../protocol/presses.ts';
+
 export type CapturePlugin = Readonly<
   Record<CapturePluginCall, (given?: Readonly<Record<string, unknown>>) => Promise<unknown>>
 > & {
@@ -12,23 +14,16 @@ export type CapturePlugin = Readonly<
 };
 
 export type CapturePluginCall =
+  | Press
   | 'prepare'
-  | 'startAsked'
-  | 'goLive'
   | 'stop'
   | 'status'
   | 'chooseInput'
-  | 'pause'
   | 'endThePause'
-  | 'holdMute'
-  | 'letGoOfMute'
-  | 'adjournmentSoundOn'
-  | 'adjournmentSoundOff'
   | 'networkTest'
   | 'recordings'
   | 'resume'
   | 'connect'
-  | 'giveUp'
   | 'finish'
   | 'finishWith'
   | 'vorbelsHasTheStop'
@@ -40,7 +35,6 @@ export type CapturePluginCall =
   | 'setAside'
   | 'importRecording'
   | 'sendATest'
-  | 'endTheTest'
   | 'sendTheLog'
   | 'logToSupport'
   | 'screenReaderOn';

@@ -12,6 +12,7 @@ import type {
   PublishTo,
   StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
+import type { Press } from '../../../protocol/presses.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import type { Programs } from '../core/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
@@ -85,12 +86,8 @@ export type LastWoke = number | 'cannotTell';
 export type Answered = CaptureAnswer | Promise<CaptureAnswer>;
 
 /** The table in `operations.ts` says in which phase each of them acts. */
-export type CaptureHost = {
+export type CaptureHost = Record<Press, () => CaptureAnswer> & {
   prepare(asked: BroadcastToPrepare): Answered;
-  /** The screens are asking vorbels to start the meeting. */
-  startAsked(): CaptureAnswer;
-  /** vorbels has started the meeting, the screens say. */
-  goLive(): CaptureAnswer;
   stop(leavingOutTheUnconfirmed: boolean, askedFrom: StopAskedFrom): CaptureAnswer;
   status(): CaptureStatus;
   /** Takes up the recording of a meeting that a capture was lost in. Nothing is sent yet. */
@@ -99,8 +96,6 @@ export type CaptureHost = {
   connect(to: PublishTo): Answered;
   /** The officer's answer to the question whether the meeting is still going on. */
   carryOnAfterTheQuestion(to: PublishTo): Answered;
-  /** The meeting that is being carried on is over. */
-  giveUp(): CaptureAnswer;
   /** The question has waited twelve hours. */
   letTheRecordingGo(): CaptureAnswer;
   chooseInput(input: number): CaptureAnswer;
@@ -110,14 +105,7 @@ export type CaptureHost = {
   testTheNetwork(what: NetworkTestRequest): Answered;
   /** The room alone, for a council whose vorbels does not answer. */
   recordOnly(council: string): Answered;
-  pause(): CaptureAnswer;
   /** `startedAgain`: vorbels began the meeting again as a broadcast of its own. */
   endThePause(startedAgain: boolean): CaptureAnswer;
-  /** Asked every half second for as long as the button is held. */
-  holdMute(): CaptureAnswer;
-  letGoOfMute(): CaptureAnswer;
-  adjournmentSoundOn(): CaptureAnswer;
-  adjournmentSoundOff(): CaptureAnswer;
   sendATest(seconds: unknown): Answered;
-  endTheTest(): CaptureAnswer;
 };

@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/errors.ts';
 import type { LineToTheMainProcess } from '../../shared/programs/childProcess.ts';
 import type { CaptureCall, MessageFromTheCapture } from '../../../protocol/captureMessages.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
+import { isAPress } from '../../../protocol/presses.ts';
 import type { Redactor } from '../../shared/redaction.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { MESSAGE_NOT_CARRIED_ON_NOW, MESSAGE_NOT_PREPARED } from '../host/answers.ts';
@@ -28,6 +29,7 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
 
   // oxlint-disable-next-line typescript/switch-exhaustiveness-check -- the default is for other versions' calls
   function answerTo(call: CaptureCall): Answered {
+    if (isAPress(call.call)) return host[call.call]();
     switch (call.call) {
       case 'status':
         return { ok: true, status: host.status() };
@@ -50,17 +52,8 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
         return host.chooseInput(call.input);
       case 'testTheNetwork':
         return host.testTheNetwork(call.what);
-      case 'startAsked':
-      case 'goLive':
-      case 'giveUp':
       case 'letTheRecordingGo':
-      case 'pause':
-      case 'holdMute':
-      case 'letGoOfMute':
-      case 'adjournmentSoundOn':
-      case 'adjournmentSoundOff':
-      case 'endTheTest':
-        return host[call.call]();
+        return host.letTheRecordingGo();
       default:
         return notUnderstood(call);
     }

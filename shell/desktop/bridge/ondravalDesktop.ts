@@ -8,8 +8,10 @@ import {
   type OndravalDesktop,
   type StopListening,
 } from '../../../protocol/bridge.ts';
+import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import { BRIDGE_ARGUMENT, type DesktopFacts } from '../../../protocol/desktopFacts.ts';
 import type { MeetingChosen, WhoDecided } from '../../../protocol/finishProtocol.ts';
+import { everyPress } from '../../../protocol/presses.ts';
 
 export type BridgeParts = {
   /** Those of the page's process. */
@@ -50,9 +52,8 @@ export function createOndravalDesktop({
     postToMicrosoft: (address, form) => ask(DESKTOP_CHANNELS.postToMicrosoft, address, form),
     screenReaderOn: () => ask(DESKTOP_CHANNELS.screenReaderOn),
     capture: {
+      ...everyPress((press) => ask<CaptureAnswer>(CAPTURE_CHANNELS[press])),
       prepare: (broadcast) => ask(CAPTURE_CHANNELS.prepare, broadcast),
-      startAsked: () => ask(CAPTURE_CHANNELS.startAsked),
-      goLive: () => ask(CAPTURE_CHANNELS.goLive),
       stop: (leavingOutTheUnconfirmed, askedFrom) =>
         ask(CAPTURE_CHANNELS.stop, leavingOutTheUnconfirmed, askedFrom),
       status: () => ask(CAPTURE_CHANNELS.status),
@@ -70,7 +71,6 @@ export function createOndravalDesktop({
         ask(CAPTURE_CHANNELS.resume, recording, vorbelsAddress),
       connect: (to) => ask(CAPTURE_CHANNELS.connect, to),
       carryOnAfterTheQuestion: (to) => ask(CAPTURE_CHANNELS.carryOnAfterTheQuestion, to),
-      giveUp: () => ask(CAPTURE_CHANNELS.giveUp),
       recordings: () => ask(CAPTURE_CHANNELS.recordings),
       finish: (recording, because) => ask(CAPTURE_CHANNELS.finish, recording, because),
       onRecordingsChanged: (listener) => listen(PUSHES.onRecordingsChanged, () => listener()),
@@ -90,12 +90,7 @@ export function createOndravalDesktop({
           publishPassword: what.publishPassword,
         }),
       tellTheBattery: (percent) => ask(CAPTURE_CHANNELS.tellTheBattery, percent),
-      pause: () => ask(CAPTURE_CHANNELS.pause),
       endThePause: (startedAgain) => ask(CAPTURE_CHANNELS.endThePause, startedAgain),
-      holdMute: () => ask(CAPTURE_CHANNELS.holdMute),
-      letGoOfMute: () => ask(CAPTURE_CHANNELS.letGoOfMute),
-      adjournmentSoundOn: () => ask(CAPTURE_CHANNELS.adjournmentSoundOn),
-      adjournmentSoundOff: () => ask(CAPTURE_CHANNELS.adjournmentSoundOff),
       broadcastPressed: () => ask(CAPTURE_CHANNELS.broadcastPressed),
       recordOnly: (council) => ask(CAPTURE_CHANNELS.recordOnly, council),
       release: (recording, by) => ask(CAPTURE_CHANNELS.release, recording, person(by)),
@@ -108,7 +103,6 @@ export function createOndravalDesktop({
       sendTheLog: () => ask(CAPTURE_CHANNELS.sendTheLog),
       logToSupport: () => ask(CAPTURE_CHANNELS.logToSupport),
       sendATest: (seconds) => ask(CAPTURE_CHANNELS.sendATest, seconds),
-      endTheTest: () => ask(CAPTURE_CHANNELS.endTheTest),
     },
   };
 }

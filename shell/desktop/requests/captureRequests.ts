@@ -2,6 +2,7 @@
 import { LISTENING_FOR_STOP_CHANNEL, PUSHES } from '../../../protocol/bridge.ts';
 import type { WhatACallAsks } from '../../../protocol/captureMessages.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
+import { everyPress } from '../../../protocol/presses.ts';
 import type { CaptureWatch } from '../children/captureWatch.ts';
 import type { ConditionFollower } from '../children/computerCondition.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
@@ -47,14 +48,7 @@ export function answerCaptureRequests(
   }
 
   answerEach(answer, {
-    startAsked: () => watch.ask({ call: 'startAsked' }),
-    goLive: () => watch.ask({ call: 'goLive' }),
-    pause: () => watch.ask({ call: 'pause' }),
-    holdMute: () => watch.ask({ call: 'holdMute' }),
-    letGoOfMute: () => watch.ask({ call: 'letGoOfMute' }),
-    adjournmentSoundOn: () => watch.ask({ call: 'adjournmentSoundOn' }),
-    adjournmentSoundOff: () => watch.ask({ call: 'adjournmentSoundOff' }),
-    endTheTest: () => watch.ask({ call: 'endTheTest' }),
+    ...everyPress((press) => watch.ask({ call: press })),
     prepare: async (given) =>
       askOnceTheMicrophoneIsAllowed({ call: 'prepare', broadcast: broadcastToPrepare(given) }),
     recordOnly: async (given) =>

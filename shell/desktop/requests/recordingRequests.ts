@@ -53,7 +53,6 @@ export function answerRecordingRequests(
     connect: (to) => watch.ask({ call: 'connect', to: publishToGiven(to) }),
     carryOnAfterTheQuestion: (to) =>
       watch.ask({ call: 'carryOnAfterTheQuestion', to: publishToGiven(to) }),
-    giveUp: () => watch.ask({ call: 'giveUp' }),
     startTheCaptureAgain: () => restart.startTheCaptureAgain(),
 
     recordings: () => finishing.recordings(),

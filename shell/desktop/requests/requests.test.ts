@@ -106,6 +106,7 @@ test.each<[CaptureOperation, unknown[], unknown]>([
     [{ ...MEETING, ...extra }],
     { call: 'prepare', broadcast: { ...MEETING, meetingTitle: '' } },
   ],
+  ['holdMute', [1], { call: 'holdMute' }],
   ['connect', [{ ...TO, ...extra }], { call: 'connect', to: TO }],
   ['endThePause', [1], { call: 'endThePause', startedAgain: false }],
   ['chooseInput', [0], { call: 'chooseInput', input: 0 }],

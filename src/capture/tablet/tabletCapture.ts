@@ -1,5 +1,6 @@
 /** The tablet app's native capture as this device's capture: a thin layer over its plugin. */
 import type { NetworkTestResult } from '../../../protocol/captureProtocol.ts';
+import { everyPress } from '../../../protocol/presses.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
 import { type DeviceCapture, wholeTestSeconds } from '../deviceCapture.ts';
@@ -27,9 +28,8 @@ export function createTabletCapture(
     sendsATest: true,
     ...facts,
 
+    ...everyPress((press) => done(press)),
     prepare: (broadcast) => done('prepare', broadcast),
-    startAsked: () => done('startAsked'),
-    goLive: () => done('goLive'),
     stop: (leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage') =>
       done('stop', { leaveOutTheUnconfirmed, askedFrom }),
     status: async () => readTabletStatus(await plugin.status()),
@@ -41,7 +41,6 @@ export function createTabletCapture(
       listOf('recordings', await plugin.recordings()).map(readTabletRecording),
     resume: (recording, vorbelsAddress) => done('resume', { recording, vorbelsAddress }),
     connect: (to) => done('connect', to),
-    giveUp: () => done('giveUp'),
     finish: (recording, why) => done('finish', { recording, why }),
     onRecordingsChanged: (listener) => listen('recordings', () => listener()),
     finishWith: ({ vorbelsAddress, uploadAddress }) =>
@@ -50,12 +49,7 @@ export function createTabletCapture(
     broadcastPressed: () => done('broadcastPressed'),
 
     chooseInput: (input) => done('chooseInput', { input }),
-    pause: () => done('pause'),
     endThePause: (startedAgain) => done('endThePause', { startedAgain }),
-    holdMute: () => done('holdMute'),
-    letGoOfMute: () => done('letGoOfMute'),
-    adjournmentSoundOn: () => done('adjournmentSoundOn'),
-    adjournmentSoundOff: () => done('adjournmentSoundOff'),
     async testTheNetwork(what) {
       const { vorbelsAddress, uploadAddress, council } = what;
       const { publishAddress, publishUser, publishPassword } = what;
@@ -64,7 +58,6 @@ export function createTabletCapture(
       return listOf('results', await plugin.networkTest(asked)) as NetworkTestResult[];
     },
     sendATest: (seconds) => done('sendATest', { seconds: wholeTestSeconds(seconds) }),
-    endTheTest: () => done('endTheTest'),
     recordOnly: (council) => done('recordOnly', { council }),
 
     release: (recording, { person, name }) => done('release', { recording, person, name }),
