@@ -136,9 +136,10 @@ test(
     });
     const { press, isSaid, goTo, position } = onThe(page);
     await isSaid('Ends 1:37:10');
-    await page
-      .getByRole('checkbox', { name: 'Cut the pause from 0:45:11 to 0:47:26' })
-      .check(WITHIN);
+    const pause = page.getByRole('checkbox', { name: 'Cut the pause from 0:45:11 to 0:47:26' });
+    await pause.check(WITHIN);
+    // That saves no new version: none could be previewed now.
+    await pause.press('Enter');
     await press('Preview');
     await isSaid('Playing the preview. It stops at the end mark.');
     await goTo(45 * 60 + 10.8);

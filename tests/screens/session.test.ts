@@ -28,6 +28,8 @@ test('signs in with a password, as it is typed, and out again', async () => {
 
 test('joins with the code of an email, as it is copied, and accepts the terms of use', async () => {
   const page = await screens.open();
+  // Nothing that is said of a field may move what is being pressed.
+  await page.getByLabel('Email').fill('tom.ashdown');
   await page.getByRole('button', { name: 'I have a code' }).click();
   await page
     .getByRole('textbox', { name: 'Code from your email' })

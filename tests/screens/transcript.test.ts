@@ -97,6 +97,18 @@ test(
     const before = await position();
     await expect.poll(position, WITHIN).toBeGreaterThan(before);
 
+    await lineAt(page, '0:10:12').fill('As it was said.');
+    const next = lineAt(page, '0:10:24');
+    const place = await next.boundingBox();
+    await page.getByRole('button', { name: 'Save the line at 0:10:12' }).click();
+    await page.getByText('Saved the line at 0:10:12.').waitFor(WITHIN);
+    expect(await next.boundingBox()).toEqual(place);
+
+    const speaker = page.getByRole('combobox', { name: 'Speaker 1' });
+    await speaker.click();
+    await page.keyboard.type('Helen');
+    expect(await speaker.inputValue()).toBe('Helen');
+
     await page.getByLabel("The meeting's summary").fill('They chose the second drawing.');
     await page.getByRole('button', { name: 'Back' }).click();
     await page.getByText('Go back without saving? What you have changed here').waitFor(WITHIN);

@@ -34,7 +34,7 @@ export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | '
 
 export function TextField(props: TextFieldProps): ReactElement {
   const { label, description, plainText, monospace, errorMessage, rows, button, ...field } = props;
-  const entry = useMendedAtOnce();
+  const entry = useErrorsOnceSent();
   const plain = plainText ? { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } : {};
   const inputProps = { ...plain, className: monospace ? 'input input--code' : 'input' };
   const input =
@@ -65,15 +65,27 @@ export function TextField(props: TextFieldProps): ReactElement {
 }
 
 /**
- * Takes an error away as soon as what is typed is right. It would else go when the field is left: under
- * the press of the button below, which so would miss it.
+ * A field's error comes when the form is sent, and goes as soon as what is typed is right. Either would
+ * else happen when the field is left: under the press of the button below, which so would miss it.
  */
-function useMendedAtOnce(): Ref<HTMLInputElement & HTMLTextAreaElement> {
+function useErrorsOnceSent(): Ref<HTMLInputElement & HTMLTextAreaElement> {
   const entry = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   useEffect(() => {
     const field = entry.current;
-    const isMended = field?.getAttribute('aria-invalid') === 'true' && field.validity.valid;
-    if (isMended) field.dispatchEvent(new Event('change'));
+    // Before the field's own listener, which would mark it.
+    const whenLeft = (event: Event) => {
+      if (event.isTrusted && !isMarked(field)) event.stopImmediatePropagation();
+    };
+    field?.addEventListener('change', whenLeft, { capture: true });
+    return () => field?.removeEventListener('change', whenLeft, { capture: true });
+  }, []);
+  useEffect(() => {
+    const field = entry.current;
+    if (isMarked(field) && field?.validity.valid) field.dispatchEvent(new Event('change'));
   });
   return entry;
+}
+
+function isMarked(field: Element | null): boolean {
+  return field?.getAttribute('aria-invalid') === 'true';
 }

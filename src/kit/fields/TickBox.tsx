@@ -25,6 +25,8 @@ export function TickBox({
         checked={isSelected}
         disabled={isDisabled}
         onChange={(event) => onChange(event.currentTarget.checked)}
+        // It would send the form that the box stands in.
+        onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       />
       {children}
     </label>

@@ -5,13 +5,26 @@ import { Notice } from './Notice.tsx';
 export type Outcome = { text: string; isRefusal: boolean };
 
 /** What became of a change. The focus goes there, as the button that was pressed may be gone. */
-export function OutcomeSaid({ outcome }: { outcome: Outcome }): ReactElement {
+export function OutcomeSaid({
+  outcome,
+  asALine = false,
+}: {
+  outcome: Outcome;
+  /** Small, for a place that is kept for it. */
+  asALine?: boolean;
+}): ReactElement {
   const said = useRef<HTMLDivElement>(null);
   useEffect(() => said.current?.focus(), [outcome]);
   const { text, isRefusal } = outcome;
   return (
     <div ref={said} tabIndex={-1}>
-      {isRefusal ? <FormMessage message={text} /> : <Notice role="status">{text}</Notice>}
+      {isRefusal && <FormMessage message={text} />}
+      {!isRefusal && asALine && (
+        <p className="small" role="status">
+          {text}
+        </p>
+      )}
+      {!isRefusal && !asALine && <Notice role="status">{text}</Notice>}
     </div>
   );
 }

@@ -26,7 +26,7 @@ export type TranscriptCalls = typeof import('./transcripts.ts');
 
 export const MESSAGE_BROADCAST_AGAIN =
   'This meeting was broadcast again after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows the new broadcast.';
-const MESSAGE_LINE_TAKEN_OUT = 'This line was taken out, so it cannot be corrected.';
+export const MESSAGE_LINE_TAKEN_OUT = 'This line was taken out, so it cannot be corrected.';
 
 export async function listTranscriptMeetings(
   token: string,

@@ -38,7 +38,12 @@ export function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
       <Label className="field__label">{`Speaker ${speaker + 1}`}</Label>
       <div ref={field} className="speaker">
         <Photo address={chosen?.photo ?? null} />
-        <Input className="input" placeholder="Not named" />
+        <Input
+          className="input"
+          placeholder="Not named"
+          // What is typed next takes the name's place.
+          onFocus={({ currentTarget }) => currentTarget.select()}
+        />
       </div>
       <Popover className="options speaker__options" triggerRef={field} offset={4}>
         <ListBox<TranscriptionRosterMember>>

@@ -123,11 +123,15 @@ function belowTheLine(line: TranscriptLine, atWork: AtWork): ReactNode {
   const { selected, spokenOf, state, loaded } = atWork;
   const [isSelected, isChanged] = [line === selected, isLineChanged(line, loaded)];
   const outcome = line === spokenOf ? state.outcome : null;
+  const isSaved = outcome?.isRefusal === false && outcome.about === line.seq;
   if (!isSelected && !isChanged && outcome === null) return null;
   return (
     <>
       {(isSelected || isChanged) && <LineTools {...atWork} {...{ line, isSelected, isChanged }} />}
-      {outcome && <OutcomeSaid outcome={outcome} />}
+      {(isSelected || isSaved) && (
+        <div className="line__saved">{isSaved && <OutcomeSaid outcome={outcome} asALine />}</div>
+      )}
+      {outcome && !isSaved && <OutcomeSaid outcome={outcome} />}
     </>
   );
 }
@@ -175,6 +179,8 @@ const Line = memo(function Line(props: LineProps): ReactElement {
       <textarea
         className="input line__text"
         rows={2}
+        // The browser would look through all the page's fields at each key.
+        autoComplete="off"
         aria-label={`What ${isolated(who)} said at ${at}`}
         aria-describedby={isCut ? cut : undefined}
         disabled={isDisabled}

@@ -125,6 +125,16 @@ test.each([
   ]);
 });
 
+test('a line that a colleague has taken out is not said to be still here', async () => {
+  const { editor, loaded, said, transcript } = await open();
+  editor.typeInALine(1, 'Helen ran the survey.');
+  transcript.lines = transcript.lines.filter(({ seq }) => seq !== 1);
+  editor.saveTheLine(1, '0:00:12');
+  expect((await said()).text).toBe('This line was taken out, so it cannot be corrected.');
+  await vi.waitFor(() => expect(loaded().transcript.lines).toHaveLength(4));
+  expect(isUnsaved(loaded())).toBe(false);
+});
+
 test("a name that is a councillor's is sent as theirs, and one that was cleared not at all", async () => {
   const { editor, loaded, said, sent, store, transcript } = await open();
   store.councils.get(COUNCIL)?.roster.push({

@@ -12,7 +12,11 @@ import type {
   TranscriptionRosterMember,
 } from '../client/records.ts';
 import { failureInWords, isRunChanged } from '../client/transcriptionError.ts';
-import { MESSAGE_BROADCAST_AGAIN, type TranscriptCalls } from '../client/transcripts.ts';
+import {
+  MESSAGE_BROADCAST_AGAIN,
+  MESSAGE_LINE_TAKEN_OUT,
+  type TranscriptCalls,
+} from '../client/transcripts.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
 import {
   type EditedTranscript,
@@ -211,7 +215,10 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
       changeLoaded(() => NOTHING_TYPED);
       change({ outcome: BROADCAST_AGAIN });
     } else {
-      change({ outcome: { text: failureInWords(failure) + notMade, isRefusal: true, about } });
+      const why = failureInWords(failure);
+      // What was typed went with the line.
+      const text = why === MESSAGE_LINE_TAKEN_OUT ? why : why + notMade;
+      change({ outcome: { text, isRefusal: true, about } });
     }
     if (working.what === 'takeOut' && !isRunChanged(failure)) followWhileLive();
     else readAgain();
