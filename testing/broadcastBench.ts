@@ -45,6 +45,7 @@ export type BroadcastBench = {
   said: string[];
   memory: BroadcastMemory;
   sessionChecks: (string | null)[];
+  given: GivenByTheShell;
   /** What vorbels has of the council. */
   row: CtrlState;
   recordings: Recording[];
@@ -208,10 +209,17 @@ export async function startBroadcastBench(
     sendSilenceAlert: () => asked('POST alert'),
   };
 
+  const given: GivenByTheShell = {
+    checkSession: (notice) => void sessionChecks.push(notice),
+    stopAsked: { asked: false, forget: () => {} },
+    person: { person: 3, name: 'Ann' },
+    ...settings.given,
+  };
   const bench: BroadcastBench = {
     said,
     memory,
     sessionChecks,
+    given,
     row: { ...OFFLINE, ...settings.row },
     recordings: settings.recordings ?? [],
     capture,
@@ -245,12 +253,6 @@ export async function startBroadcastBench(
     },
     settled,
     controller: null as unknown as BroadcastController,
-  };
-  const given: GivenByTheShell = {
-    checkSession: (notice) => void sessionChecks.push(notice),
-    stopAsked: { asked: false, forget: () => {} },
-    person: { person: 3, name: 'Ann' },
-    ...settings.given,
   };
   const newController = () =>
     createBroadcastController(

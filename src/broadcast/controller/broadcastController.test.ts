@@ -54,6 +54,25 @@ test('a whole meeting: each is told what it needs, once, in order', async () => 
   });
 });
 
+test('a Stop asked outside the page during the start gives the start up', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, said, capture } = bench;
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  const answer = Promise.withResolvers<void>();
+  capture.startAsked = () => answer.promise;
+  controller.actions.start();
+  await bench.settled();
+  said.length = 0;
+  controller.take({ ...bench.given, stopAsked: { asked: true, forget() {} } });
+  await bench.settled();
+  expect(said).toEqual(['capture stop notification']);
+  answer.resolve();
+  await bench.settled();
+  expect(said).toEqual(['capture stop notification', 'POST unprepare', 'capture stopFinished']);
+  expect(controller.state()).toMatchObject({ busy: null, problem: null, after: null });
+});
+
 test('a Stop during a slow start ends the sound at once, and vorbels gets one stop afterwards', async () => {
   const bench = await startBroadcastBench();
   const { controller, said, vorbels } = bench;
@@ -84,14 +103,10 @@ test('a Stop during a slow start ends the sound at once, and vorbels gets one st
   });
 });
 
-test.each<[string, (bench: BroadcastBench) => unknown, string[]]>([
-  [
-    'ended by itself',
-    (bench) => bench.status({ phase: 'idle', ended: 'refused' }),
-    ['POST unprepare'],
-  ],
-  ['is being stopped', ({ controller }) => controller.actions.stop(), []],
-])('vorbels starts nothing that this device %s', async (_, happens, then) => {
+test.each<[string, (bench: BroadcastBench) => unknown]>([
+  ['ended by itself', (bench) => bench.status({ phase: 'idle', ended: 'refused' })],
+  ['is being stopped', ({ controller }) => controller.actions.stop()],
+])('vorbels starts nothing that this device %s', async (_, happens) => {
   const bench = await startBroadcastBench();
   const { controller, said, capture } = bench;
   controller.actions.broadcast(PLANNING);
@@ -102,10 +117,10 @@ test.each<[string, (bench: BroadcastBench) => unknown, string[]]>([
   capture.stop = () => bench.status({});
   controller.actions.start();
   await bench.pass(1000);
-  expect(said.filter((what) => what.startsWith('POST'))).toEqual(then);
+  expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
   controller.actions.start();
   await bench.settled();
-  expect(said.filter((what) => what.startsWith('POST'))).toEqual(then);
+  expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
 });
 
 test('a stop that vorbels does not take is said, and never shown as confirmed', async () => {

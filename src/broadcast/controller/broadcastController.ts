@@ -336,6 +336,12 @@ function watchesOf(controller: Controller): Watch[] {
 
   return [
     {
+      // Asked to quit, for one: the meeting must not go on air first.
+      key: () =>
+        whileSo(held.given.stopAsked.asked && held.step?.name === 'starting' && isOurs('prepared')),
+      begin: () => void stop(controller, false),
+    },
+    {
       key: () => betweenSteps(held.stopAfterTheStep !== null),
       begin: () => finishTheStop(controller),
     },

@@ -135,6 +135,8 @@ export type StopToShow = {
   meetingTitle: string | null;
   council: string | null;
   recording: string | null;
+  /** The meeting had not gone live, and need not have begun at vorbels either. */
+  beforeTheStart: boolean;
 };
 
 export type Held = {

@@ -13,7 +13,7 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
   const { broadcast, soundFrom } = props;
   const { actions } = broadcast.thisDevice;
   const { cancelAsked, busy, capture } = useStore(broadcast.thisDevice);
-  if (soundFrom === 'thisDevice' && cancelAsked && busy !== 'starting') {
+  if (soundFrom === 'thisDevice' && cancelAsked && busy !== 'starting' && busy !== 'stopping') {
     return (
       <Console heading={meetingName(capture.meetingTitle, capture.meetingId)}>
         <div className="scroll">

@@ -33,7 +33,8 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   if (held.stopPressed || step?.stopping || held.status.phase === 'idle') return;
   held.pauseToTell = false;
   const { meetingId, meetingTitle, council, recording, phase } = held.status;
-  const stopped: StopToShow = { meetingId, meetingTitle, council, recording };
+  const beforeTheStart = phase === 'prepared';
+  const stopped: StopToShow = { meetingId, meetingTitle, council, recording, beforeTheStart };
   const askedFrom = stopAskedFrom(controller);
 
   if (phase === 'recordingOnly') {
@@ -163,14 +164,19 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
   const { held, parts } = controller;
   held.listenersCannotHear = false;
   if (stopped.council !== parts.council) return;
+  let wasLive: boolean;
   try {
-    if (await stopAtVorbelsIfLive(controller, stopped.meetingId)) {
-      tellVorbelsHasTheStop(controller, stopped.recording);
-    }
+    wasLive = await stopAtVorbelsIfLive(controller, stopped.meetingId);
   } catch (failure) {
     const isSignedOut = failure instanceof StopNotToldError && isSessionLost(failure.cause);
     if (!isSignedOut) showIfOurs(controller, stopped, { stopTaken: 'notConfirmed' });
     throw failure;
+  }
+  if (wasLive) {
+    tellVorbelsHasTheStop(controller, stopped.recording);
+  } else if (stopped.beforeTheStart) {
+    await unprepareIfPrepared(controller, stopped.meetingId);
+    return;
   }
   showIfOurs(controller, stopped, { stopTaken: 'confirmed' });
 }
