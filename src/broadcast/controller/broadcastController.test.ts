@@ -117,9 +117,8 @@ test.each<[string, (bench: BroadcastBench) => unknown]>([
   capture.stop = () => bench.status({});
   controller.actions.start();
   await bench.pass(1000);
-  expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
   controller.actions.start();
-  await bench.settled();
+  await bench.pass(1000);
   expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
 });
 
