@@ -62,6 +62,8 @@ export type Ondraval = {
   says(text: string, times?: number): Promise<void>;
   /** Everything that all its processes wrote. */
   output(): string;
+  /** Whoever reads what they write goes away, as a terminal does that is closed. */
+  stopReading(): void;
   readonly processId: number;
   /** Its exit code, once it has ended by itself. */
   readonly ended: Promise<number | null>;
@@ -150,6 +152,10 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     act: (act) => void child.send(act),
     says: (text, times = 1) => until(`"${text}"`, () => output.split(text).length > times),
     output: () => output,
+    stopReading() {
+      child.stdout?.destroy();
+      child.stderr?.destroy();
+    },
     processId: child.pid ?? NaN,
     ended,
     dataFolder,

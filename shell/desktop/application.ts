@@ -37,6 +37,8 @@ const OPEN_IT_AGAIN =
  */
 export function startTheApplication(runtime: DesktopRuntime, programsFolder: string): void {
   const { application } = runtime;
+  // Whoever reads them may go away, as a terminal does that is closed: a meeting must not end with it.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
   /** Left running, it would hold the lock without a window, and so every later start too. */
   async function giveUp(error: unknown): Promise<void> {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { launchOndraval } from '../../testing/ondraval.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
-import { startUnderTest } from './ondravalUnderTest.ts';
+import { captureIs, startUnderTest } from './ondravalUnderTest.ts';
 
 const NO_SERVER = 'http://127.0.0.1:9';
 const TOKEN = 'a+token/that is known=';
@@ -20,6 +20,17 @@ test('a start that fails says so in one box, and leaves no copy behind', async (
   });
   ondraval.act({ press: 'OK' });
   expect(await ondraval.ended).toBe(0);
+});
+
+test('the application outlives whoever read its output', async () => {
+  const ondraval = await startUnderTest({ vorbelsUrl: NO_SERVER });
+  await ondraval.says('the capture process is ready');
+  ondraval.stopReading();
+  // Each step from here on is logged.
+  await ondraval.ask((desktop) => desktop.capture.recordOnly('practice'));
+  await captureIs(ondraval, { phase: 'recordingOnly' });
+  ondraval.act({ do: 'quit' });
+  await ondraval.shows('a question', ({ questions }) => questions.length > 0);
 });
 
 test('two starts at once leave one copy, with its window', async () => {

@@ -254,6 +254,8 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
         serviceName: name,
         stdio: 'inherit',
       });
+      // The exit follows. An error that nobody listens for would put up a box in the middle of a meeting.
+      child.on('error', (type, location) => console.error(`${name}: ${type} at ${location}`));
       const listenFor: ListenFor<ChildProcessEvents> = {
         spawned: (listener) => child.on('spawn', listener),
         message: (listener) => child.on('message', listener),
