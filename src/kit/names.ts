@@ -12,3 +12,9 @@ export function isolated(name: string): string {
   if (!TURNS_THE_DIRECTION.test(name)) return name;
   return `\u2068${name.replaceAll(ISOLATING_MARKS, '')}\u2069`;
 }
+
+/** Ends a sentence with what somebody wrote, which may end with a stop of its own. */
+export function quotedLast(text: string): string {
+  const stop = /[.!?…]$/.test(text) ? '' : '.';
+  return `“${isolated(text)}”${stop}`;
+}

@@ -25,15 +25,15 @@ function desk(
 
 /** A meeting's page: the forum's, unless it is another's. */
 function meeting(
-  goOn: (page: Page) => Promise<void> = async () => {},
+  goOn: (page: Page, council: PracticeCouncil) => Promise<void> = async () => {},
   { title = 'Town centre forum', list = 'Past', tab = 'Agenda', ...before }: MeetingShown = {},
 ): Picture {
   return {
     ...AN_OFFICER,
     ...before,
-    async goThere(page) {
+    async goThere(page, practiceCouncil) {
       await openAMeeting(page, list, title, tab);
-      await goOn(page);
+      await goOn(page, practiceCouncil);
     },
   };
 }
@@ -138,9 +138,13 @@ export const pictures: Pictures = {
   'meeting-list-not-read-again': meeting(async (page) => {
     await openTheFacts(page);
     await press(page, 'Edit details');
-    await page.route('**/info/event/all/*', (route) =>
-      route.fulfill({ status: 503, headers: { 'access-control-allow-origin': '*' } }),
-    );
+    // The form reads it too, before it saves.
+    let isSaving = true;
+    await page.route('**/info/event/all/*', async (route) => {
+      if (isSaving) await route.continue();
+      else await route.fulfill({ status: 503, headers: { 'access-control-allow-origin': '*' } });
+      isSaving = false;
+    });
     await press(page, 'Save');
     await page.getByRole('tab', { name: 'Agenda (6)' }).waitFor();
     await openTheFacts(page);
@@ -159,5 +163,16 @@ export const pictures: Pictures = {
     await press(page, 'Move item 5 up');
     await press(page, 'Add an item');
     await press(page, 'Save');
+  }),
+  'meeting-form-changed-too': meeting(async (page, { store }) => {
+    await openTheFacts(page);
+    await press(page, 'Edit details');
+    await page.getByLabel('Venue').fill('The Guildhall');
+    const forum = councilIn(store, COUNCIL).meetings.get(FORUM) as Meeting;
+    const { venue } = forum;
+    forum.venue = 'The Corn Exchange, Market Square';
+    await press(page, 'Save');
+    await page.getByRole('alert').waitFor();
+    forum.venue = venue;
   }),
 };

@@ -56,4 +56,19 @@ export const pictures: Pictures = {
       await page.getByRole('button', { name: 'Publish this summary' }).click();
     },
   },
+  'summary-changed-too': {
+    ...AN_OFFICER,
+    async goThere(page, { store }) {
+      await openTheForum(page, 'Summary');
+      const save = page.getByRole('button', { name: 'Save the summary' });
+      await page.getByLabel("The meeting's summary").fill('The forum heard what people said.');
+      const summary = councilIn(store, COUNCIL).transcripts.get(FORUM)?.summary;
+      if (!summary) return;
+      const { text } = summary;
+      summary.text = 'The forum heard what the survey said about Market Square.';
+      await save.click();
+      await page.getByText(/^Someone else has changed this too/).waitFor();
+      summary.text = text;
+    },
+  },
 };

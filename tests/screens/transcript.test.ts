@@ -115,3 +115,43 @@ test(
     expect(await faultsOf(page)).toEqual([]);
   },
 );
+
+test(
+  'a summary that a colleague has put right is not published in its old text',
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const { summary } = councilIn(screens.council.store, COUNCIL).transcripts.get(FORUM) ?? {};
+    if (!summary) throw new Error('no summary');
+    summary.held = true;
+    const page = await open();
+    await openAMeeting(page, 'Past', 'Town centre forum', 'Summary');
+    const field = page.getByLabel("The meeting's summary");
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+    const putRight = 'They heard what the survey said.';
+    await field.waitFor();
+    Object.assign(summary, { text: putRight, held: true });
+    await press('Publish this summary');
+    await press('Publish it');
+    await page.getByText('read it as it is now. The summary has not been published.').waitFor();
+    expect([await field.inputValue(), summary.held]).toEqual([putRight, true]);
+
+    await field.fill('They heard the survey.');
+    Object.assign(summary, { text: 'They talked about the survey.' });
+    // The second click must not save what the first has found to be changed.
+    await page.getByRole('button', { name: 'Save the summary' }).dblclick();
+    await page.getByText('The summary is now “They talked about the survey.”').waitFor();
+    expect([await field.inputValue(), summary.text]).toEqual([
+      'They heard the survey.',
+      'They talked about the survey.',
+    ]);
+    await press('Save the summary');
+    await page.getByText('Saved the summary. The public can read it again.').waitFor();
+    expect(councilIn(screens.council.store, COUNCIL).transcripts.get(FORUM)?.summary).toMatchObject(
+      {
+        text: 'They heard the survey.',
+        held: false,
+      },
+    );
+    expect(await faultsOf(page)).toEqual([]);
+  },
+);

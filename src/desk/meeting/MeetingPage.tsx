@@ -63,7 +63,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const [session] = useState(() => createTranscriptSession(onCheckSession));
   const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
-  const isSettling = useSettling(changes.done);
+  const isSettling = useSettling(`${changes.done} ${changes.refusal?.message}`);
 
   const items = reading.read === 'loaded' ? reading.value : null;
   const isCurrent = !reading.isReading && reading.read === 'loaded' && reading.failure === null;

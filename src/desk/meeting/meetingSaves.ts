@@ -1,5 +1,10 @@
 /** What is changed on a meeting's page, while others may be changing it too. */
-import { ChangedByBoth, orWasItDone, saveAmongMany } from '../../kit/state/changedByMany.ts';
+import {
+  ChangedByBoth,
+  changedByBothText,
+  orWasItDone,
+  saveAmongMany,
+} from '../../kit/state/changedByMany.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import {
   AGENDA_ITEM_GONE_TEXT,
@@ -35,7 +40,9 @@ export async function saveTheStart(
   if (changedByBoth.length === 0) return;
   const start = now.get(id) ?? null;
   throw new ChangedByBoth(
-    start === null ? 'It has no start now.' : `It now starts at ${hoursMinutesSeconds(start)}.`,
+    changedByBothText(
+      start === null ? 'It has no start now.' : `It now starts at ${hoursMinutesSeconds(start)}.`,
+    ),
   );
 }
 

@@ -7,6 +7,7 @@ import {
   Notice,
   Screen,
   TextField,
+  useSettling,
   useUnsavedWork,
 } from '../../kit/index.ts';
 import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
@@ -52,11 +53,13 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
     setDraft(goingOn);
   });
   const { isSaving, mayHaveBeenMade } = saving;
+  // A double click must not save over what the first has brought to light.
+  const isSettling = useSettling(saving.message);
   useUnsavedWork(isUnsaved(draft, formFor));
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (isSaving || mayHaveBeenMade) return;
+    if (isSaving || isSettling || mayHaveBeenMade) return;
     const wrong = whatIsWrong(draft, formFor);
     // They must be marked before the first can be looked for.
     flushSync(() => setProblemsFound(wrong));
@@ -167,7 +170,7 @@ function Foot({ formFor, draft, formId, saving, ...props }: FootProps): ReactEle
           documents attached to the items are removed.
         </Notice>
       )}
-      <FormMessage message={saving.message} />
+      <FormMessage message={saving.message} isScrolledTo />
       <Button
         type="submit"
         form={formId}

@@ -44,7 +44,7 @@ test('what both changed is shown first, and goes with the next save', async () =
   const refused = await save(typed);
   expect(updates()).toBe(0);
   if (refused.refusal === null) throw new Error('it was sent');
-  expect(refused.refusal.message.replaceAll(/[\u2068\u2069]/g, '')).toBe(
+  expect(refused.refusal.message).toBe(
     'Someone else has changed this too, so nothing is saved yet. The venue is now “Guildhall”. What is not saved is still here: save again to use it instead.',
   );
   expect(refused.draft).toMatchObject({ venue: 'Library', title: 'Town forum' });

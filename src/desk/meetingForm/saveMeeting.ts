@@ -1,6 +1,6 @@
 /** Saves the details and agenda of a meeting that others may have changed since the form was opened. */
-import { ChangedByBoth, saveAmongMany } from '../../kit/state/changedByMany.ts';
-import { isolated } from '../../kit/names.ts';
+import { ChangedByBoth, changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
+import { isolated, quotedLast } from '../../kit/names.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import {
   MEETING_GONE_TEXT,
@@ -54,7 +54,9 @@ export async function saveTheMeeting(
   });
   if (changedByBoth.length === 0) return { details: detailsOf(now), refusal: null };
   return {
-    refusal: new ChangedByBoth(...changedByBoth.map((part) => howItIsNow(part, there))),
+    refusal: new ChangedByBoth(
+      changedByBothText(...changedByBoth.map((part) => howItIsNow(part, there))),
+    ),
     formFor: there,
     draft: goingOnFrom(there, draft, formFor),
   };
@@ -120,13 +122,13 @@ function howItIsNow(part: Part, now: EditFor): string {
   const { title, day, time, venue, rows } = draftFor(now);
   switch (part) {
     case 'title':
-      return `The title is now “${isolated(title)}”.`;
+      return `The title is now ${quotedLast(title)}`;
     case 'day':
       return `The day is now ${day}.`;
     case 'time':
       return `The time is now ${time}.`;
     case 'venue':
-      return venue === '' ? 'There is no venue now.' : `The venue is now “${isolated(venue)}”.`;
+      return venue === '' ? 'There is no venue now.' : `The venue is now ${quotedLast(venue)}`;
     default: {
       const titles = rows.map((row) => `“${isolated(row.title)}”`).join(', ');
       return titles === '' ? 'The agenda is empty now.' : `The agenda items are now ${titles}.`;

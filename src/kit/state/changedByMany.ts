@@ -73,17 +73,26 @@ export async function orWasItDone<Answer>(
   }
 }
 
+/** For what would be done twice, and must not: whoever asked for it first, and lost the answer. */
+export async function doOnce(
+  change: () => Promise<unknown>,
+  wasDone: () => Promise<boolean>,
+): Promise<void> {
+  if (!(await wasDone())) await orWasItDone(change(), wasDone);
+}
+
 const CONFLICT = 409;
 
-/** Both changed the same. The sentences say how it is now: once they are read, it may be saved again. */
+/** Both changed the same, so nothing was sent. */
 export class ChangedByBoth extends VorbelsError {
   override readonly name = 'ChangedByBoth';
 
-  constructor(...howItIsNow: readonly string[]) {
-    const now = howItIsNow.join(' ');
-    super(
-      CONFLICT,
-      `Someone else has changed this too, so nothing is saved yet. ${now} What is not saved is still here: save again to use it instead.`,
-    );
+  constructor(message: string) {
+    super(CONFLICT, message);
   }
+}
+
+/** For what was typed, which may be saved again once the sentences that say how it is now are read. */
+export function changedByBothText(...howItIsNow: readonly string[]): string {
+  return `Someone else has changed this too, so nothing is saved yet. ${howItIsNow.join(' ')} What is not saved is still here: save again to use it instead.`;
 }

@@ -1,4 +1,5 @@
 /** What the screens ask of the transcription service; and vorbels, whether a meeting may be transcribed. */
+import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { textOrNull } from '../../vorbels/client/values.ts';
 import {
@@ -26,7 +27,7 @@ export type TranscriptCalls = typeof import('./transcripts.ts');
 
 export const MESSAGE_BROADCAST_AGAIN =
   'This meeting was broadcast again after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows the new broadcast.';
-export const MESSAGE_LINE_TAKEN_OUT = 'This line was taken out, so it cannot be corrected.';
+const MESSAGE_LINE_TAKEN_OUT = 'This line was taken out, so it cannot be corrected.';
 
 export async function listTranscriptMeetings(
   token: string,
@@ -106,7 +107,7 @@ export async function correctALine(
     await refusedOnceBroadcastAgain(transcriptionRequest('PATCH', path, token, { text, run }));
   } catch (failure) {
     const isTakenOut = failure instanceof TranscriptionError && failure.status === 409;
-    throw isTakenOut ? new TranscriptionError(409, MESSAGE_LINE_TAKEN_OUT) : failure;
+    throw isTakenOut ? new ChangedByBoth(MESSAGE_LINE_TAKEN_OUT) : failure;
   }
 }
 

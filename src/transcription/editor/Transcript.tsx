@@ -6,6 +6,8 @@ import {
   Notice,
   OutcomeSaid,
   Status,
+  settlingClass,
+  useSettling,
   useUnsavedWork,
 } from '../../kit/index.ts';
 import { isUnsaved } from './editedTranscript.ts';
@@ -24,11 +26,12 @@ export function Transcript(props: TranscriptProps & { summary?: ReactNode }): Re
   const { state, loaded, summary } = props;
   const { outcome } = state;
   useUnsavedWork(isUnsaved(loaded));
+  const isSettling = useSettling(outcome);
   const isSaidBelow =
     outcome?.about === 'names' ||
     (typeof outcome?.about === 'number' && loaded.transcript.lines.length > 0);
   return (
-    <div className="beside transcript">
+    <div className={settlingClass(isSettling, 'beside transcript')}>
       <div className="transcript__main">
         <p>Each correction is recorded against the person who made it.</p>
         {loaded.transcript.live && (

@@ -50,16 +50,30 @@ export function isUnsaved(edited: EditedTranscript): boolean {
   return lines.some((line) => isLineChanged(line, edited)) || areNamesChanged(edited);
 }
 
-/** Of every speaker who has one. A name that is exactly a councillor's is that councillor. */
+/** Without those that are blank. */
+export function namesGiven(
+  names: Iterable<readonly [speaker: number, name: string]>,
+): Map<number, string> {
+  return new Map(
+    [...names].flatMap(([speaker, name]) => {
+      const given = name.trim();
+      return given === '' ? [] : [[speaker, given]];
+    }),
+  );
+}
+
+/** A name that is exactly a councillor's is that councillor. */
 export function speakerNamesToSave(
-  { transcript, typedNames }: EditedTranscript,
+  names: ReadonlyMap<number, string>,
   roster: readonly TranscriptionRosterMember[],
 ): SpeakerName[] {
-  return speakersOf(transcript).flatMap((speaker) => {
-    const name = nameOf(speaker, transcript.speakerNames, typedNames).trim();
-    if (name === '') return [];
-    return { speaker, name, rosterId: councillorNamed(name, roster)?.id ?? null };
-  });
+  return [...names]
+    .map(([speaker, name]) => ({
+      speaker,
+      name,
+      rosterId: councillorNamed(name, roster)?.id ?? null,
+    }))
+    .toSorted((one, other) => one.speaker - other.speaker);
 }
 
 export function councillorNamed(

@@ -96,7 +96,12 @@ test('a change of an earlier broadcast is refused, and the new one is shown', as
 test('a line is saved, and shown as it was saved even if it can not be read again', async () => {
   const { editor, loaded, said, service, problems } = await open();
   editor.typeInALine(1, 'Helen ran the survey.');
-  service.script(`GET ${SERVICE_PATH}/transcript`, { answer: { status: 500 } });
+  service.script(`PATCH ${SERVICE_PATH}/segments/:seq`, {
+    answer() {
+      service.script(`GET ${SERVICE_PATH}/transcript`, { answer: { status: 500 } });
+      return { body: {} };
+    },
+  });
   editor.saveTheLine(1, '0:00:12');
   expect(await said()).toEqual({ text: 'Saved the line at 0:00:12.', isRefusal: false, about: 1 });
   await vi.waitFor(() => expect(problems).toHaveLength(1));
@@ -133,6 +138,50 @@ test('a line that a colleague has taken out is not said to be still here', async
   expect((await said()).text).toBe('This line was taken out, so it cannot be corrected.');
   await vi.waitFor(() => expect(loaded().transcript.lines).toHaveLength(4));
   expect(isUnsaved(loaded())).toBe(false);
+});
+
+const CHANGED_TOO = 'Someone else has changed this too, so nothing is saved yet.';
+const STILL_HERE = 'What is not saved is still here: save again to use it instead.';
+
+test('a line that a colleague has put right since is shown before it is saved or taken out', async () => {
+  const { editor, loaded, said, sent, service, transcript } = await open();
+  const [, line] = transcript.lines;
+  if (!line) throw new Error('no line');
+  editor.typeInALine(1, 'Helen ran the survey.');
+  line.text = 'Somebody ran the survey.';
+  editor.takeOutTheLine(1, '0:00:12');
+  expect((await said()).text).toBe(
+    'Someone else has changed this line. It is now “Somebody ran the survey.” The line has not been taken out.',
+  );
+  editor.saveTheLine(1, '0:00:12');
+  expect((await said()).text).toBe(
+    `${CHANGED_TOO} The line is now “Somebody ran the survey.” ${STILL_HERE}`,
+  );
+  expect([sent('PUT'), sent('PATCH'), loaded().typedLines.size]).toEqual([[], [], 1]);
+  service.script(`PATCH ${SERVICE_PATH}/segments/:seq`, { delivery: { cutAfterBodyBytes: 1 } });
+  editor.saveTheLine(1, '0:00:12');
+  expect(await said()).toMatchObject({ text: 'Saved the line at 0:00:12.' });
+  expect([line.text, sent('PATCH').length]).toEqual(['Helen ran the survey.', 1]);
+});
+
+test("speakers' names that two people give at once are all kept", async () => {
+  const { editor, loaded, said, sent, transcript } = await open();
+  editor.typeAName(1, 'Helen Carrow');
+  transcript.speakerNames = { 0: 'Amara Osei-Bonsu', 2: 'Owen Marsh' };
+  editor.saveTheNames();
+  expect((await said()).text).toBe("Saved the speakers' names.");
+  const all = { 0: 'Amara Osei-Bonsu', 1: 'Helen Carrow', 2: 'Owen Marsh' };
+  expect(transcript.speakerNames).toEqual(all);
+  await vi.waitFor(() => expect(Object.fromEntries(loaded().transcript.speakerNames)).toEqual(all));
+
+  editor.typeAName(2, 'Owen Marshall');
+  transcript.speakerNames = { ...all, 2: 'Rhys Marsh' };
+  editor.saveTheNames();
+  expect((await said()).text).toBe(`${CHANGED_TOO} Speaker 3 is now “Rhys Marsh”. ${STILL_HERE}`);
+  expect(sent('PUT')).toHaveLength(1);
+  editor.saveTheNames();
+  await said();
+  expect(transcript.speakerNames).toEqual({ ...all, 2: 'Owen Marshall' });
 });
 
 test("a name that is a councillor's is sent as theirs, and one that was cleared not at all", async () => {

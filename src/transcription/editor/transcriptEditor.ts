@@ -4,6 +4,7 @@
  * is shown.
  */
 import type { Timers } from '../../device/timers.ts';
+import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type {
@@ -12,18 +13,20 @@ import type {
   TranscriptionRosterMember,
 } from '../client/records.ts';
 import { failureInWords, isRunChanged } from '../client/transcriptionError.ts';
-import {
-  MESSAGE_BROADCAST_AGAIN,
-  MESSAGE_LINE_TAKEN_OUT,
-  type TranscriptCalls,
-} from '../client/transcripts.ts';
+import { MESSAGE_BROADCAST_AGAIN } from '../client/transcripts.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
 import {
   type EditedTranscript,
   isUnsaved,
   keepingWhatIsTheSame,
-  speakerNamesToSave,
+  nameOf,
 } from './editedTranscript.ts';
+import {
+  saveTheLine,
+  saveTheNames,
+  takeOutTheLine,
+  type TranscriptToSave,
+} from './transcriptSaves.ts';
 
 export type TranscriptEditorState = {
   read: { is: 'loading' } | { is: 'failed'; message: string } | LoadedTranscript;
@@ -67,14 +70,7 @@ export type TranscriptEditor = Readable<TranscriptEditorState> & {
 export type TranscriptEditorParts = {
   council: string;
   meetingId: number;
-  transcripts: Pick<
-    TranscriptCalls,
-    | 'readTheTranscript'
-    | 'readTranscriptionRoster'
-    | 'correctALine'
-    | 'takeOutALine'
-    | 'nameTheSpeakers'
-  >;
+  transcripts: TranscriptToSave['transcripts'];
   session: TranscriptSession;
   timers: Timers;
 };
@@ -97,11 +93,12 @@ const NOTHING_TYPED = {
 
 type Change = {
   working: TranscriptChange;
-  ask: (token: string, run: string) => Promise<void>;
+  /** Gives what it has made of what is shown. */
+  ask: (to: TranscriptToSave) => Promise<Changed>;
   notMade: string;
   made: string;
-  changed: (loaded: LoadedTranscript) => Partial<LoadedTranscript>;
 };
+type Changed = (loaded: LoadedTranscript) => Partial<LoadedTranscript>;
 
 export function createTranscriptEditor(parts: TranscriptEditorParts): TranscriptEditor {
   const { council, meetingId, transcripts, session } = parts;
@@ -115,11 +112,13 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     done: 0,
   });
   const latest = createLatestAnswer();
+  /** What stood where something was typed, when that began. */
+  const seen = { lines: new Map<number, string>(), names: new Map<number, string>() };
   let hasEnded = false;
   let cancelTheNextRead: (() => void) | null = null;
 
   const change = (changed: Partial<TranscriptEditorState>) => set({ ...state(), ...changed });
-  const changeLoaded = (changed: (loaded: LoadedTranscript) => Partial<LoadedTranscript>) => {
+  const changeLoaded = (changed: Changed) => {
     const { read } = state();
     if (read.is === 'loaded') change({ read: { ...read, ...changed(read) } });
   };
@@ -187,41 +186,35 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
   }
 
   /** What is asked for while another is under way is dropped. */
-  async function make({ working, ask, notMade, made, changed }: Change): Promise<void> {
+  async function make({ working, ask, notMade, made }: Change): Promise<void> {
     const { read, working: underWay } = state();
     if (underWay !== null || read.is !== 'loaded') return;
     change({ working, outcome: null });
     // No read may bring another broadcast's transcript in while this one is changed.
     cancelTheNextRead?.();
     latest.forget();
-    let failure: unknown = null;
+    const about: Outcome['about'] = working.what === 'names' ? 'names' : working.seq;
     try {
-      await session.withToken((token) => ask(token, read.transcript.startedAt));
-    } catch (error) {
-      failure = error;
-    }
-    if (hasEnded) return;
-    change({ working: null });
-    const about = working.what === 'names' ? 'names' : working.seq;
-    if (failure === null) {
+      const run = read.transcript.startedAt;
+      const changed = await session.withToken((token) =>
+        ask({ transcripts, token, council, meetingId, run }),
+      );
+      if (hasEnded) return;
       // At once, and not only when it has been read again: that may fail.
       changeLoaded(changed);
-      change({ outcome: { text: made, isRefusal: false, about }, done: state().done + 1 });
-      readAgain();
-      return;
+      const outcome = { text: made, isRefusal: false, about };
+      change({ working: null, outcome, done: state().done + 1 });
+    } catch (failure) {
+      if (hasEnded) return;
+      session.sessionProblem(failure);
+      if (isRunChanged(failure)) changeLoaded(() => NOTHING_TYPED);
+      // What somebody else has done to what was typed is a whole answer.
+      const isAnswered = failure instanceof ChangedByBoth && working.what !== 'takeOut';
+      const text = failureInWords(failure) + (isAnswered ? '' : notMade);
+      const refused = { text, isRefusal: true, about };
+      change({ working: null, outcome: isRunChanged(failure) ? BROADCAST_AGAIN : refused });
     }
-    session.sessionProblem(failure);
-    if (isRunChanged(failure)) {
-      changeLoaded(() => NOTHING_TYPED);
-      change({ outcome: BROADCAST_AGAIN });
-    } else {
-      const why = failureInWords(failure);
-      // What was typed went with the line.
-      const text = why === MESSAGE_LINE_TAKEN_OUT ? why : why + notMade;
-      change({ outcome: { text, isRefusal: true, about } });
-    }
-    if (working.what === 'takeOut' && !isRunChanged(failure)) followWhileLive();
-    else readAgain();
+    readAgain();
   }
 
   readAgain();
@@ -231,10 +224,18 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     readAgain,
     select: (seq) => state().selected !== seq && change({ selected: seq }),
     typeInALine(seq, text) {
-      changeLoaded(({ typedLines }) => ({ typedLines: new Map(typedLines).set(seq, text) }));
+      changeLoaded(({ transcript, typedLines }) => {
+        const shown = transcript.lines.find((line) => line.seq === seq)?.text ?? '';
+        return { typedLines: typedOver(typedLines, seen.lines, { key: seq, text, shown }) };
+      });
     },
     typeAName(speaker, name) {
-      changeLoaded(({ typedNames }) => ({ typedNames: new Map(typedNames).set(speaker, name) }));
+      changeLoaded(({ transcript, typedNames }) => {
+        const shown = nameOf(speaker, transcript.speakerNames);
+        return {
+          typedNames: typedOver(typedNames, seen.names, { key: speaker, text: name, shown }),
+        };
+      });
     },
     saveTheLine(seq, at) {
       const { read } = state();
@@ -242,45 +243,51 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
       if (text === undefined) return;
       void make({
         working: { what: 'save', seq },
-        ask: (token, run) => transcripts.correctALine(token, ...about, { seq, text, run }),
+        async ask(to) {
+          const saved = await saveTheLine(to, seen.lines, { seq, text });
+          return ({ transcript, typedLines }) => ({
+            transcript: withLines(transcript, (line) =>
+              line.seq === seq ? [{ ...line, text: saved, corrected: true }] : [line],
+            ),
+            typedLines: typedLines.get(seq) === text ? without(typedLines, seq) : typedLines,
+          });
+        },
         notMade: NOT_SAVED,
         made: `Saved the line at ${at}.`,
-        changed: ({ transcript, typedLines }) => ({
-          transcript: withLines(transcript, (line) =>
-            line.seq === seq ? [{ ...line, text, corrected: true }] : [line],
-          ),
-          typedLines: typedLines.get(seq) === text ? without(typedLines, seq) : typedLines,
-        }),
       });
     },
     takeOutTheLine(seq, at) {
+      const { read } = state();
+      const line = read.is === 'loaded' && read.transcript.lines.find((one) => one.seq === seq);
+      if (!line) return;
       void make({
         working: { what: 'takeOut', seq },
-        ask: (token, run) => transcripts.takeOutALine(token, ...about, { seq, run }),
+        async ask(to) {
+          await takeOutTheLine(to, line);
+          return ({ transcript, typedLines }) => ({
+            transcript: withLines(transcript, (other) => (other.seq === seq ? [] : [other])),
+            typedLines: without(typedLines, seq),
+          });
+        },
         notMade: NOT_TAKEN_OUT,
         made: `Took out the line at ${at}. The summary is held back from the public until you publish it here, as it is or changed.`,
-        changed: ({ transcript, typedLines }) => ({
-          transcript: withLines(transcript, (line) => (line.seq === seq ? [] : [line])),
-          typedLines: without(typedLines, seq),
-        }),
       });
     },
     saveTheNames() {
       const { read } = state();
       if (read.is !== 'loaded') return;
-      const names = speakerNamesToSave(read, read.roster);
+      const { typedNames } = read;
       void make({
         working: { what: 'names' },
-        ask: (token, run) => transcripts.nameTheSpeakers(token, ...about, { names, run }),
+        async ask(to) {
+          const speakerNames = await saveTheNames(to, seen.names, typedNames);
+          return ({ transcript }) => ({
+            transcript: { ...transcript, speakerNames },
+            typedNames: NOTHING_TYPED.typedNames,
+          });
+        },
         notMade: NOT_SAVED,
         made: "Saved the speakers' names.",
-        changed: ({ transcript }) => ({
-          transcript: {
-            ...transcript,
-            speakerNames: new Map(names.map(({ speaker, name }) => [speaker, name])),
-          },
-          typedNames: NOTHING_TYPED.typedNames,
-        }),
       });
     },
     end() {
@@ -302,4 +309,14 @@ function without(typed: ReadonlyMap<number, string>, seq: number): ReadonlyMap<n
   const others = new Map(typed);
   others.delete(seq);
   return others;
+}
+
+/** What is typed; none where it is as it is shown, so that it follows what others change. */
+function typedOver(
+  typed: ReadonlyMap<number, string>,
+  seen: Map<number, string>,
+  { key, text, shown }: { key: number; text: string; shown: string },
+): ReadonlyMap<number, string> {
+  if (!typed.has(key)) seen.set(key, shown);
+  return text === shown ? without(typed, key) : new Map(typed).set(key, text);
 }

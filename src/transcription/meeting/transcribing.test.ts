@@ -57,7 +57,10 @@ test('a job is followed until it ends, whether or not each read of it succeeds',
     null,
   );
   await settle();
-  answers.job = RUNNING;
+  transcripts.startTranscribing.mockImplementation(async () => {
+    answers.job = RUNNING;
+    throw new TranscriptionError(null, 'The answer was lost.');
+  });
   transcribing.start();
   transcribing.start();
   expect(await settle()).toEqual({ is: 'running' });

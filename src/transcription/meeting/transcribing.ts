@@ -1,5 +1,6 @@
 /** Has a meeting's recording transcribed, where it may be, and follows that job until it ends. */
 import type { Timers } from '../../device/timers.ts';
+import { doOnce } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
@@ -114,7 +115,15 @@ export function createTranscribing(parts: TranscribingParts): Transcribing {
       if (isStarting) return;
       set({ job, isStarting: true });
       latest.to(
-        withToken((token) => transcripts.startTranscribing(token, ...about)),
+        withToken((token) =>
+          doOnce(
+            () => transcripts.startTranscribing(token, ...about),
+            async () => {
+              const known = await transcripts.readTranscriptionJob(token, ...about);
+              return known !== null && known.state !== 'failed';
+            },
+          ),
+        ),
         run,
         (failure) => show({ is: 'offer', refusal: wordsOf(failure) }),
       );

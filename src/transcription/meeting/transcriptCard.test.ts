@@ -31,11 +31,15 @@ test('the public view is what the service last said', async () => {
   await vi.waitFor(() => expect(card.state().isChanging).toBe(false));
   expect([card.state().read, transcript.visible]).toMatchObject([{ publicView: false }, false]);
   const route = 'PUT /api/councils/:council/meetings/:meeting/visibility';
-  service.script(route, { answer: { body: { visible: 'yes' } } });
+  service.script(route, { delivery: { cutAfterBodyBytes: 1 } });
   card.setPublicView(true);
   await vi.waitFor(() => expect(card.state().isChanging).toBe(false));
+  expect(card.state()).toMatchObject({ read: { publicView: true }, switchProblem: null });
+  service.script(route, { answer: { body: { visible: 'yes' } } });
+  card.setPublicView(false);
+  await vi.waitFor(() => expect(card.state().isChanging).toBe(false));
   expect(card.state()).toMatchObject({
-    read: { publicView: false },
+    read: { publicView: true },
     switchProblem: 'Something unexpected happened. Try again.',
   });
 });

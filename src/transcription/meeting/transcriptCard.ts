@@ -1,4 +1,5 @@
 /** Whether a meeting has a transcript, how far it was corrected, and whether the public sees it. */
+import { orWasItDone } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { TranscriptRecord } from '../client/records.ts';
@@ -78,8 +79,13 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
       // It would still tell of the switch as it was.
       latestRead.forget();
       latestChange.to(
-        session.withToken((token) => transcripts.setPublicView(token, ...about, visible)),
-        (publicView) => change({ isChanging: false, read: { ...read, publicView } }),
+        session.withToken((token) =>
+          orWasItDone(
+            transcripts.setPublicView(token, ...about, visible),
+            async () => (await transcripts.readPublicView(token, ...about)) === visible,
+          ),
+        ),
+        (said) => change({ isChanging: false, read: { ...read, publicView: said ?? visible } }),
         (failure) => {
           session.sessionProblem(failure);
           change({ isChanging: false, switchProblem: failureInWords(failure) });

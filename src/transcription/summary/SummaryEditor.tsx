@@ -9,7 +9,9 @@ import {
   ReportThis,
   Status,
   TextField,
+  settlingClass,
   useController,
+  useSettling,
   useUnsavedWork,
   useStore,
 } from '../../kit/index.ts';
@@ -90,8 +92,9 @@ function WithASummary(props: WithASummaryProps): ReactElement {
   const { council, meetingId, sessionProblem, editor, state, summary } = props;
   const { typed, working, outcome } = state;
   const isUnsaved = isSummaryUnsaved(state);
+  const isSettling = useSettling(outcome);
   return (
-    <div className="beside summary">
+    <div className={settlingClass(isSettling, 'beside summary')}>
       {summary.held && (
         <Notice>
           This summary is held back from the public, as a line was taken out. Read it first: if it

@@ -54,6 +54,59 @@ test('it is published as it is, and an empty one is not sent', async () => {
   expect(transcript.summary).toMatchObject({ text: 'They chose a drawing.', held: false });
 });
 
+const PUT_RIGHT = 'They chose one.';
+const notSavedYet = (now: string) =>
+  `Someone else has changed this too, so nothing is saved yet. ${now} What is not saved is still here: save again to use it instead.`;
+
+test.each([
+  [
+    'save',
+    { text: PUT_RIGHT, held: false },
+    notSavedYet(`The summary is now “${PUT_RIGHT}”`),
+    'Mine.',
+  ],
+  [
+    'save',
+    { held: true },
+    notSavedYet('It is held back from the public, as a line was taken out.'),
+    'Mine.',
+  ],
+  [
+    'publish',
+    { text: PUT_RIGHT, held: true },
+    'Someone else has changed the summary: read it as it is now. The summary has not been published.',
+    PUT_RIGHT,
+  ],
+  [
+    'publish',
+    { text: PUT_RIGHT, held: false },
+    'Someone else has changed the summary. The public can read it again.',
+    PUT_RIGHT,
+  ],
+] as const)('a press to %s over a summary that is %o now', async (press, now, sentence, then) => {
+  const { editor, said, sent, transcript } = await open(press === 'publish');
+  if (press === 'save') editor.type('Mine.');
+  Object.assign(transcript.summary ?? {}, now);
+  editor[press]();
+  expect(await said()).toBe(sentence);
+  expect([sent(), editor.state().read]).toMatchObject([[], { summary: now }]);
+
+  // Once it was seen.
+  editor[press]();
+  await said();
+  expect(transcript.summary).toMatchObject({ text: then, held: false });
+});
+
+test('a save whose answer was lost is told as done, and not made again', async () => {
+  const { editor, said, sent, service } = await open(true);
+  service.script(ROUTE, { delivery: { cutAfterBodyBytes: 1 } });
+  editor.type('They chose the second drawing.');
+  editor.save();
+  expect(await said()).toBe('Saved the summary. The public can read it again.');
+  editor.save();
+  expect(sent()).toHaveLength(1);
+});
+
 test('what could not be saved is still there', async () => {
   const { editor, said, service } = await open(false);
   service.script(ROUTE, { answer: { status: 500 } });

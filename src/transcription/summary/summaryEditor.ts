@@ -1,7 +1,10 @@
 /** A meeting's summary: read, changed, and published once a line taken out has held it back. */
 import type { Timers } from '../../device/timers.ts';
+import { quotedLast } from '../../kit/names.ts';
+import { changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
+import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
 import type { TranscriptSummary } from '../client/records.ts';
 import { failureInWords } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';
@@ -16,7 +19,7 @@ export type SummaryEditorState = {
   /** Null until something is typed. */
   typed: string | null;
   working: 'save' | 'publish' | null;
-  outcome: { text: string; isRefusal: boolean } | null;
+  outcome: Outcome | null;
 };
 
 export type SummaryEditor = Readable<SummaryEditorState> & {
@@ -48,6 +51,11 @@ const NOT_DONE = {
   publish: ' The summary has not been published.',
 } as const;
 
+/** Of a summary that was to be published as it is, and is another now. */
+const MESSAGE_ANOTHER_NOW = 'Someone else has changed the summary: read it as it is now.';
+const MESSAGE_ANOTHER_PUBLISHED =
+  'Someone else has changed the summary. The public can read it again.';
+
 export function isSummaryUnsaved({ read, typed }: SummaryEditorState): boolean {
   return (
     read.is === 'loaded' && read.summary !== null && typed !== null && typed !== read.summary.text
@@ -67,6 +75,8 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   let { isLive } = parts;
   let hasEnded = false;
   let cancelTheNextRead: (() => void) | null = null;
+  /** The summary that stood in the field when the typing began. */
+  let typedOver: TranscriptSummary | null = null;
 
   const change = (changed: Partial<SummaryEditorState>) => set({ ...state(), ...changed });
 
@@ -97,35 +107,55 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       cancelTheNextRead = timers.after(LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS, readAgain);
   }
 
-  async function send(working: 'save' | 'publish', text: string, wasHeld: boolean): Promise<void> {
+  /** `seen` is what the text was typed over, or what is to be published. */
+  async function send(
+    working: 'save' | 'publish',
+    seen: TranscriptSummary,
+    text: string,
+  ): Promise<void> {
     if (state().working !== null) return;
     if (text.trim() === '') {
       change({ outcome: { text: MESSAGE_EMPTY, isRefusal: true } });
       return;
     }
     change({ working, outcome: null });
-    let failure: unknown = null;
+    let outcome: Outcome | null;
     try {
-      await session.withToken((token) => transcripts.saveTheSummary(token, ...about, text));
-    } catch (error) {
-      failure = error;
-    }
-    if (hasEnded) return;
-    if (failure === null) {
-      const said = wasHeld ? MESSAGE_SAVED_AND_PUBLISHED : MESSAGE_SAVED;
+      const { now, isSaved } = await session.withToken((token) => saveOver(token, seen, text));
+      if (hasEnded) return;
+      // At once, and not only when it has been read again: that may fail.
       change({
-        // At once, and not only when it has been read again: that may fail.
-        read: { is: 'loaded', summary: { text, councilSaved: true, held: false } },
-        ...(working === 'save' && { typed: null }),
-        outcome: { text: working === 'publish' ? MESSAGE_PUBLISHED : said, isRefusal: false },
+        read: { is: 'loaded', summary: now },
+        ...(isSaved && working === 'save' && { typed: null }),
       });
-    } else {
+      typedOver = now;
+      outcome = isSaved ? savedOutcome(working, seen) : changedByBothOutcome(working, seen, now);
+    } catch (failure) {
+      if (hasEnded) return;
       session.sessionProblem(failure);
-      const words = failureInWords(failure) + NOT_DONE[working];
-      change({ outcome: { text: words, isRefusal: true } });
+      outcome = { text: failureInWords(failure) + NOT_DONE[working], isRefusal: true };
     }
-    change({ working: null });
+    change({ working: null, outcome });
     readAgain();
+  }
+
+  /** Gives the summary as it is then; null once the meeting has none. */
+  async function saveOver(
+    token: string,
+    seen: TranscriptSummary,
+    text: string,
+  ): Promise<{ now: TranscriptSummary | null; isSaved: boolean }> {
+    const { now, changedByBoth } = await saveAmongMany({
+      seen: new Map([[SUMMARY, seen]]),
+      wanted: new Map([[SUMMARY, { text, councilSaved: true, held: false }]]),
+      async read() {
+        const summary = await transcripts.readTheSummary(token, ...about);
+        return new Map(summary && [[SUMMARY, summary]]);
+      },
+      send: () => transcripts.saveTheSummary(token, ...about, text),
+      isTheSame: (one, other) => one.text === other.text && one.held === other.held,
+    });
+    return { now: now.get(SUMMARY) ?? null, isSaved: changedByBoth.length === 0 };
   }
 
   readAgain();
@@ -138,16 +168,24 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       isLive = live;
       readAgain();
     },
-    type: (text) => change({ typed: text }),
+    type(text) {
+      const { read, typed } = state();
+      const summary = read.is === 'loaded' ? read.summary : null;
+      if (typed === null) typedOver = summary;
+      // What is as it was follows a colleague's change.
+      change({ typed: text === summary?.text ? null : text });
+    },
     save() {
       const { read, typed } = state();
       if (read.is !== 'loaded' || read.summary === null || typed === null) return;
-      void send('save', typed, read.summary.held);
+      // What is typed hides a newer text, but not that it is held back.
+      const { held } = read.summary;
+      void send('save', { ...(typedOver ?? read.summary), held }, typed);
     },
     publish() {
       const { read } = state();
       if (read.is !== 'loaded' || read.summary === null) return;
-      void send('publish', read.summary.text, true);
+      void send('publish', read.summary, read.summary.text);
     },
     end() {
       hasEnded = true;
@@ -155,4 +193,31 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       cancelTheNextRead?.();
     },
   };
+}
+
+const SUMMARY = 'summary';
+
+function savedOutcome(working: 'save' | 'publish', { held }: TranscriptSummary): Outcome {
+  const saved = held ? MESSAGE_SAVED_AND_PUBLISHED : MESSAGE_SAVED;
+  return { text: working === 'publish' ? MESSAGE_PUBLISHED : saved, isRefusal: false };
+}
+
+function changedByBothOutcome(
+  working: 'save' | 'publish',
+  seen: TranscriptSummary,
+  now: TranscriptSummary | null,
+): Outcome | null {
+  // What it was typed for is gone with it.
+  if (now === null) return null;
+  if (working === 'publish') {
+    return now.held
+      ? { text: MESSAGE_ANOTHER_NOW + NOT_DONE.publish, isRefusal: true }
+      : { text: MESSAGE_ANOTHER_PUBLISHED, isRefusal: false };
+  }
+  const sentences = [
+    now.text !== seen.text && `The summary is now ${quotedLast(now.text)}`,
+    now.held && !seen.held && 'It is held back from the public, as a line was taken out.',
+    !now.held && seen.held && 'The public can read it again.',
+  ].filter((sentence) => sentence !== false);
+  return { text: changedByBothText(...sentences), isRefusal: true };
 }
