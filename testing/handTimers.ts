@@ -1,7 +1,13 @@
 /** Timers that are due when a test says that the time has passed. */
 import type { Timers } from '../shell/shared/timers.ts';
 
-export type HandTimers = Timers & { pass(milliseconds: number): void };
+export type HandTimers = Timers & {
+  pass(milliseconds: number): void;
+  /** How long each timer has still to wait. */
+  due(): number[];
+  /** All that has passed. */
+  now(): number;
+};
 
 export function createHandTimers(): HandTimers {
   const waiting = new Set<{ readonly at: number; readonly callback: () => void }>();
@@ -12,6 +18,8 @@ export function createHandTimers(): HandTimers {
       waiting.add(timer);
       return () => void waiting.delete(timer);
     },
+    due: () => [...waiting].map(({ at }) => at - now),
+    now: () => now,
     pass(milliseconds) {
       now += milliseconds;
       for (const timer of waiting) {

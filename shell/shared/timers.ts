@@ -22,6 +22,11 @@ export function every(timers: Timers, milliseconds: number, callback: () => void
   return () => cancel();
 }
 
+/** Done once the time has passed. */
+export function pause(milliseconds: number, timers: Timers): Promise<void> {
+  return new Promise((resolve) => void timers.after(milliseconds, resolve));
+}
+
 /** False when the time ran out first. A failure settles it too. */
 export function settledWithin(
   work: Promise<unknown>,

@@ -1,10 +1,13 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { standInFfmpeg } from '../../../testing/standInFfmpeg.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { until } from '../../../testing/until.ts';
 import { createInputLister } from './inputLister.ts';
+
+const LISTED_WITHIN_MILLISECONDS = 5000;
 
 function isRunning(processId: number): boolean {
   try {
@@ -14,15 +17,17 @@ function isRunning(processId: number): boolean {
   }
 }
 
-function begin(platform: string, withinMilliseconds = 5000) {
+function begin(platform: string) {
   const said: string[] = [];
+  const timers = createHandTimers();
   const lister = createInputLister(
     platform,
     (line) => void said.push(line),
-    withinMilliseconds,
+    LISTED_WITHIN_MILLISECONDS,
     () => 0,
+    timers,
   );
-  return { lister, said };
+  return { lister, said, timers };
 }
 
 test('a listing is logged whole once, and again when an input comes or goes', async () => {
@@ -53,13 +58,16 @@ test('a listing is logged whole once, and again when an input comes or goes', as
 });
 
 test('a listing that hangs is killed, and the one before it stays in force', async () => {
-  const { lister, said } = begin('darwin', 300);
+  const { lister, said, timers } = begin('darwin');
   const good = standInFfmpeg('echo "[AVFoundation @ 0x1] AVFoundation audio devices:" >&2');
   await lister.list(good);
   const processFile = join(temporaryFolder(), 'process');
-  const hanging = standInFfmpeg(`trap '' TERM; echo $$ > ${processFile}; while :; do :; done`);
-  const why = 'ffmpeg did not list them within 300 ms, and was ended';
-  expect(await lister.list(hanging)).toEqual({ inputs: null, why });
+  const hanging = standInFfmpeg(`trap '' TERM; echo $$ > ${processFile}; exec sleep 60`);
+  const why = 'ffmpeg did not list them within 5000 ms, and was ended';
+  const listing = lister.list(hanging);
+  await until('its process', () => existsSync(processFile) && readFileSync(processFile).length > 1);
+  timers.pass(LISTED_WITHIN_MILLISECONDS);
+  expect(await listing).toEqual({ inputs: null, why });
   expect(said.at(-1)).toBe(`the inputs could not be listed, in 0 ms: ${why}`);
   expect(lister.newestGood()).toEqual([]);
   const processId = Number(readFileSync(processFile, 'utf8'));

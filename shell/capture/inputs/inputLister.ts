@@ -1,5 +1,6 @@
 /** Lists the sound inputs within a time limit, and logs ffmpeg's own list whenever it changes. */
 import { messageOf } from '../../shared/errors.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
 import { hasInputs } from './inputNames.ts';
 import {
   listSoundInputs,
@@ -20,6 +21,7 @@ export function createInputLister(
   logLine: (line: string) => void,
   withinMilliseconds: number,
   monotonicMilliseconds: () => number,
+  timers: Timers = realTimers,
 ): InputLister {
   let newestGood: readonly SoundInput[] | null = null;
   let lastLoggedWhole: string | null = null;
@@ -29,19 +31,19 @@ export function createInputLister(
       return { why: `inputs can be read only on a Mac or on Windows, and this is ${platform}` };
     }
     const ending = new AbortController();
-    let timer: NodeJS.Timeout | undefined;
-    const timeIsUp = new Promise<{ why: string }>((resolve) => {
-      timer = setTimeout(() => {
-        resolve({ why: `ffmpeg did not list them within ${withinMilliseconds} ms, and was ended` });
-        ending.abort();
-      }, withinMilliseconds);
+    const timeIsUp = Promise.withResolvers<{ why: string }>();
+    const stopWaiting = timers.after(withinMilliseconds, () => {
+      const why = `ffmpeg did not list them within ${withinMilliseconds} ms, and was ended`;
+      timeIsUp.resolve({ why });
+      ending.abort();
     });
     try {
-      return await Promise.race([listSoundInputs(ffmpegPath, platform, ending.signal), timeIsUp]);
+      const listed = listSoundInputs(ffmpegPath, platform, ending.signal);
+      return await Promise.race([listed, timeIsUp.promise]);
     } catch (error) {
       return { why: messageOf(error) };
     } finally {
-      clearTimeout(timer);
+      stopWaiting();
     }
   }
 

@@ -15,7 +15,7 @@ import { becauseOf, type Found, type Reaching, type Trying } from './step.ts';
 export function shakeHands(
   host: string,
   port: number,
-  { lookup, ways, waysOpenWithinMilliseconds, authorities }: Reaching,
+  { lookup, ways, waysOpenWithinMilliseconds, timers, authorities }: Reaching,
   found: Found,
 ): Trying {
   const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
@@ -45,6 +45,7 @@ export function shakeHands(
       lookup,
       connectionMade: connections.add,
       waysOpenWithinMilliseconds,
+      timers,
     });
     found.way = opened.way;
     learnTheWay(startTls({ socket: opened.connection }), host, port, opened.way);

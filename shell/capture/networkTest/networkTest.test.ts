@@ -10,8 +10,11 @@ import type { NetworkTestRequest } from '../../../protocol/captureProtocol.ts';
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../../../testing/certificate.ts';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { portOf } from '../../../testing/listening.ts';
+import { until } from '../../../testing/until.ts';
 import { createPublisher } from '../rtmp/publisher.ts';
+import { STEP_LIMIT_MILLISECONDS } from './step.ts';
 import { type NetworkTestParts, testTheNetwork } from './networkTest.ts';
 
 const CREDENTIAL = { user: 'council', password: 'pä@ss/+1' };
@@ -97,9 +100,24 @@ test("goes by the council's proxy where there is one", async () => {
 });
 
 test('goes straight, as a broadcast would, past a proxy that takes connections and never answers', async () => {
-  const silent = await portOf(createTcpServer((connection) => connection.resume()));
-  const { run } = await start({ proxyAnswer: `PROXY 127.0.0.1:${silent}; DIRECT` });
-  expect(await run({ stepLimitMilliseconds: 1500 })).toEqual([
+  let proxyAsked = 0;
+  const silent = await portOf(
+    createTcpServer((connection) => {
+      proxyAsked += 1;
+      connection.resume();
+    }),
+  );
+  const { run, streaming } = await start({ proxyAnswer: `PROXY 127.0.0.1:${silent}; DIRECT` });
+  const timers = createHandTimers();
+  const results = run({ timers });
+  for (const server of [1, 2, 3]) {
+    await until(`the proxy to be asked for server ${server}`, () => proxyAsked === server);
+    timers.pass(STEP_LIMIT_MILLISECONDS / 2);
+  }
+  await until('the stop of the publish', () => streaming.published[0]?.ended === 'stopped');
+  await until('the wait for its close', () => timers.due().length === 1);
+  timers.pass(STEP_LIMIT_MILLISECONDS);
+  expect(await results).toEqual([
     'vorbels passed direct',
     'upload passed direct',
     'ingest passed direct',
@@ -181,8 +199,12 @@ test.each([
 test('a step that never ends is over at its limit, never before, and the next one begins', async () => {
   const { vorbels, run, log } = await start({ asked: { publishAddress: null } });
   vorbels.script('GET /info/ctrl/:council', { delivery: 'silent' });
-  expect((await run({ stepLimitMilliseconds: 300 }))[0]).toBe('vorbels failed direct');
-  const milliseconds = Number(/in (\d+) ms/.exec(log[0] ?? '')?.[1]);
-  expect(milliseconds).toBeGreaterThanOrEqual(300);
-  expect(milliseconds).toBeLessThan(1000);
+  const timers = createHandTimers();
+  const results = run({ timers });
+  await until('the question', () => vorbels.asked.length > 0);
+  timers.pass(STEP_LIMIT_MILLISECONDS - 1);
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(log).toEqual([]);
+  timers.pass(1);
+  expect((await results).slice(0, 2)).toEqual(['vorbels failed direct', 'upload passed direct']);
 });

@@ -11,6 +11,7 @@ import {
 import { isARecord, textIn } from '../../../protocol/records.ts';
 import { filesOf, vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
+import { realTimers } from '../../shared/timers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';
@@ -54,7 +55,8 @@ export async function testTheNetwork(
   const reaching = {
     lookup: parts.lookUp,
     ways: parts.ways ?? waysTo,
-    waysOpenWithinMilliseconds: parts.stepLimitMilliseconds ?? STEP_LIMIT_MILLISECONDS,
+    waysOpenWithinMilliseconds: STEP_LIMIT_MILLISECONDS,
+    timers: parts.timers ?? realTimers,
     authorities: parts.authorities ?? null,
   };
 

@@ -18,7 +18,7 @@ export function ask(question: Question | null, reaching: Reaching, found: Found)
   const url = question && URL.parse(question.address);
   if (!question || url?.protocol !== 'https:') return FAILS_AT_ONCE;
   const { method, headers, passes } = question;
-  const { lookup, ways, waysOpenWithinMilliseconds, authorities } = reaching;
+  const { lookup, ways, waysOpenWithinMilliseconds, timers, authorities } = reaching;
 
   const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
   const connections = holdConnections();
@@ -26,6 +26,7 @@ export function ask(question: Question | null, reaching: Reaching, found: Found)
     lookup,
     connectionMade: connections.add,
     waysOpenWithinMilliseconds,
+    timers,
     wayTaken: (way) => (found.way ??= way),
   });
   const request = requestByHttps(url, {

@@ -1,6 +1,5 @@
 /** One step of the network test, held to its limit, timed, and told to the log. */
 import type { LookupFunction } from 'node:net';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { codeOf } from '../../shared/errors.ts';
 import type {
   NetworkTestBecause,
@@ -8,6 +7,7 @@ import type {
   NetworkTestResult,
   NetworkTestStep,
 } from '../../../protocol/captureProtocol.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
 import { wayInWords, type Way, type WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { WayNotOpened } from '../../shared/ways/proxyWays.ts';
 
@@ -29,13 +29,14 @@ export type Reaching = {
   lookup: LookupFunction;
   ways: (host: string, port: number) => WaysToAHost;
   waysOpenWithinMilliseconds: number;
+  timers: Timers;
   /** In PEM; null for those that the process trusts. */
   authorities: string[] | null;
 };
 
-export type StepParts = { log: (line: string) => void; stepLimitMilliseconds?: number };
+export type StepParts = { log: (line: string) => void; timers?: Timers };
 
-/** For a whole step, by the monotonic clock. */
+/** For a whole step. */
 export const STEP_LIMIT_MILLISECONDS = 10_000;
 const NOT_TRIED_TAKES_NO_TIME = 0;
 
@@ -59,19 +60,20 @@ export const nothingFound = (): Found => ({ way: null, because: null });
 
 export async function tryAStep(
   what: NetworkTestStep,
-  { log, stepLimitMilliseconds = STEP_LIMIT_MILLISECONDS }: StepParts,
+  { log, timers = realTimers }: StepParts,
   begin: (found: Found) => Trying,
   found: Found = nothingFound(),
 ): Promise<NetworkTestResult> {
   const beganAt = performance.now();
   const trying = beginOrFail(begin, found);
-  const decided = new AbortController();
+  const limit = Promise.withResolvers<NetworkTestOutcome>();
+  const stopWaiting = timers.after(STEP_LIMIT_MILLISECONDS, () => limit.resolve('failed'));
   const outcome = await Promise.race([
     trying.outcome.catch(() => 'failed' as const),
-    theLimit(beganAt + stepLimitMilliseconds, decided.signal),
+    limit.promise,
   ]);
+  stopWaiting();
   const milliseconds = Math.round(performance.now() - beganAt);
-  decided.abort();
   // Letting go can raise errors of its own, which say nothing of the network.
   const { way, because } = found;
   try {
@@ -101,14 +103,6 @@ function beginOrFail(begin: (found: Found) => Trying, found: Found): Trying {
   } catch {
     return FAILS_AT_ONCE;
   }
-}
-
-/** A timer can fire a little early, by this clock. */
-async function theLimit(at: number, decided: AbortSignal): Promise<'failed'> {
-  for (let left = at - performance.now(); left > 0; left = at - performance.now()) {
-    await sleep(left, undefined, { signal: decided });
-  }
-  return 'failed';
 }
 
 export function notTried(what: NetworkTestStep, { log }: StepParts): NetworkTestResult {

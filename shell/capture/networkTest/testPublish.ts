@@ -1,6 +1,6 @@
 /** A step that publishes the test's own stream as a broadcast would be, with no sound in it. */
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { NetworkTestOutcome, PublishCredential } from '../../../protocol/captureProtocol.ts';
+import { pause, settledWithin } from '../../shared/timers.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';
 import { publishAddressFrom } from '../sending/publishTo.ts';
 import {
@@ -20,7 +20,7 @@ const PUBLISH_ENDS_WITHIN_MILLISECONDS =
 export function publishTheTest(
   testsAddress: string,
   credential: PublishCredential | null,
-  { ways, authorities }: Reaching,
+  { ways, timers, authorities }: Reaching,
   { makePublisher, log }: { makePublisher: MakePublisher; log: (line: string) => void },
 ): Trying {
   const address = publishAddressFrom(testsAddress);
@@ -49,14 +49,14 @@ export function publishTheTest(
     async letGo() {
       publisher.stop();
       // The sending thread may have died.
-      const ending = await Promise.race([
-        ended.promise,
-        sleep(PUBLISH_ENDS_WITHIN_MILLISECONDS, null, { ref: false }),
-      ]);
-      if (ending === null) log('network test: the publish had not ended when it was let go of');
+      if (!(await settledWithin(ended.promise, PUBLISH_ENDS_WITHIN_MILLISECONDS, timers))) {
+        log('network test: the publish had not ended when it was let go of');
+        return;
+      }
+      const ending = await ended.promise;
       // The publisher is still closing the connection then.
-      if (ending?.how === 'stopped' && ending.wowzaAnsweredTheStop) {
-        await sleep(CLOSED_IN_ORDER_WITHIN_MILLISECONDS);
+      if (ending.how === 'stopped' && ending.wowzaAnsweredTheStop) {
+        await pause(CLOSED_IN_ORDER_WITHIN_MILLISECONDS, timers);
       }
     },
   };

@@ -2,6 +2,7 @@
 import { get as getByHttp, type Agent as HttpAgent, type IncomingMessage } from 'node:http';
 import { get as getByHttps, type Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
+import type { Timers } from '../../shared/timers.ts';
 
 export type HttpAnswer = { httpStatus: number; body: string };
 
@@ -14,6 +15,7 @@ export type QuestionSettings = {
   headersWithinMilliseconds: number;
   /** Counted from the headers, so that time lost before the body is not charged to it. */
   bodyWithinMilliseconds: number;
+  timers: Timers;
 };
 
 /** Real answers are a few hundred bytes: anything longer is not one. */
@@ -30,7 +32,8 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
     // So that a second address of the host gets its turn within that.
     autoSelectFamilyAttemptTimeout: settings.idleMilliseconds / 2,
   };
-  let limit: NodeJS.Timeout | undefined;
+  const { timers } = settings;
+  let stopWaiting: (() => void) | null = null;
   try {
     const url = new URL(address);
     const request =
@@ -42,10 +45,10 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
       request.destroy();
       resolve(NO_ANSWER);
     };
-    limit = setTimeout(giveUp, settings.headersWithinMilliseconds);
+    stopWaiting = timers.after(settings.headersWithinMilliseconds, giveUp);
     request.on('response', (answer) => {
-      clearTimeout(limit);
-      limit = setTimeout(giveUp, settings.bodyWithinMilliseconds);
+      stopWaiting?.();
+      stopWaiting = timers.after(settings.bodyWithinMilliseconds, giveUp);
       readTheBody(answer, giveUp, (body) =>
         resolve({ httpStatus: answer.statusCode ?? 0, body: body.toString() }),
       );
@@ -55,7 +58,7 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
     // As late as any other answer, so that whoever asked is done with its own turn.
     setImmediate(resolve, NO_ANSWER);
   }
-  return promise.finally(() => clearTimeout(limit));
+  return promise.finally(() => stopWaiting?.());
 }
 
 function readTheBody(

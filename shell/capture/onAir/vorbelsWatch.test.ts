@@ -5,22 +5,25 @@ import { startVorbels, type VorbelsOptions } from '../../../practice/vorbels/vor
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../../../testing/certificate.ts';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { until } from '../../../testing/until.ts';
-import { createVorbelsWatch } from './vorbelsWatch.ts';
+import { createVorbelsWatch, THE_WATCHS_OWN_TIMINGS, type WatchTimings } from './vorbelsWatch.ts';
 
-/** As the watch's own, but faster. */
-const TIMINGS = {
-  streamAskedEveryMilliseconds: 100,
-  controlAskedEveryMilliseconds: 60,
-  timeoutMilliseconds: 200,
-  headersWithinMilliseconds: 400,
-  answerBodyWithinMilliseconds: 400,
-  startQuestionBodyWithinMilliseconds: 2000,
-};
+/** The watch's own, no two limits alike: the test passes them by hand, and waits for none. */
+const TIMINGS = { ...THE_WATCHS_OWN_TIMINGS, answerBodyWithinMilliseconds: 7000 };
+/** Silence alone is measured by the platform. */
+const SOON_SILENT = { ...TIMINGS, timeoutMilliseconds: 50 };
 
-async function start(options: VorbelsOptions = {}, proxyAnswer = 'DIRECT') {
+async function start(
+  options: VorbelsOptions = {},
+  {
+    proxyAnswer = 'DIRECT',
+    timings = TIMINGS,
+  }: { proxyAnswer?: string; timings?: WatchTimings } = {},
+) {
   const vorbels = await startVorbels(options);
   const heard: string[] = [];
+  const timers = createHandTimers();
   const watch = createVorbelsWatch(
     vorbels.address,
     'abc',
@@ -30,50 +33,50 @@ async function start(options: VorbelsOptions = {}, proxyAnswer = 'DIRECT') {
       onControlRow: (row, number) => void heard.push(`row ${number} ${row?.action ?? null}`),
       onAnswerAboutTheStart: (row) => void heard.push(`start ${row?.startedAtMs ?? null}`),
     },
-    TIMINGS,
-    undefined,
-    () => waysFrom(proxyAnswer),
+    { timings, timers, ways: () => waysFrom(proxyAnswer) },
   );
   onTestFinished(async () => {
     watch.shutDown();
     await vorbels.close();
   });
-  return { vorbels, watch, heard };
+  /** Once a limit, or a wait, is the one in force. */
+  const passes = async (milliseconds: number) => {
+    await until(`${milliseconds} ms to pass`, () => timers.due().includes(milliseconds));
+    timers.pass(milliseconds);
+  };
+  return { vorbels, watch, heard, timers, passes };
 }
 
-const wait = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
-
 test('asks for the stream a while after each answer, on one connection', async () => {
-  const { vorbels, watch, heard } = await start();
-  vorbels.script('GET /info/stream/:council', {
-    delivery: { body: { afterMilliseconds: 50 } },
-  });
+  const { vorbels, watch, heard, timers, passes } = await start();
   watch.watchTheStream();
   // It joins the question in hand, and the repeat before asks no more.
   watch.watchTheStream();
-  await until('the first answer', () => heard.length === 2);
-  vorbels.script('GET /info/stream/:council', null);
-  await until('three more', () => heard.length === 8);
-  expect(heard).toEqual(Array.from({ length: 4 }, () => ['asked', 'stream offline']).flat());
-  const [first, second, third, fourth] = vorbels.asked;
-  expect(second!.atMilliseconds - first!.atMilliseconds).toBeGreaterThan(145);
-  expect(third!.atMilliseconds - second!.atMilliseconds).toBeGreaterThan(95);
-  // The first answer closed its connection.
-  expect([second, third, fourth].map((asked) => asked?.connection)).toEqual([2, 2, 2]);
-  expect(first?.token).toBeNull();
+  for (const answers of [1, 2, 3, 4]) {
+    await until(`answer ${answers}`, () => heard.length === 2 * answers);
+    expect(timers.due()).toEqual([TIMINGS.streamAskedEveryMilliseconds]);
+    await passes(TIMINGS.streamAskedEveryMilliseconds);
+  }
+  expect(heard.slice(0, 8)).toEqual(
+    Array.from({ length: 4 }, () => ['asked', 'stream offline']).flat(),
+  );
+  expect(vorbels.asked.map(({ connection }) => connection).slice(0, 4)).toEqual([1, 1, 1, 1]);
+  expect(vorbels.asked[0]?.token).toBeNull();
 });
 
 test('one watch ends the other, whose question in hand is still answered', async () => {
-  const { watch, heard } = await start();
+  const { watch, heard, timers, passes } = await start();
   watch.watchTheControlRow();
   watch.askForTheControlRowOnce();
   expect(watch.rowQuestionsAsked()).toBe(1);
   watch.watchTheStream();
   watch.askWhenTheBroadcastStarted();
-  await until('two streams', () => heard.filter((line) => line.startsWith('stream')).length === 2);
+  await until('the first answers', () => heard.length === 4);
+  await passes(TIMINGS.streamAskedEveryMilliseconds);
   watch.askForTheControlRowOnce();
   watch.stopWatching();
-  await wait(150);
+  await until('the last answers', () => heard.length === 7);
+  expect(timers.due()).toEqual([]);
   expect(heard.toSorted().join()).toBe(
     'asked,asked,row 1 offline,row 2 offline,start 0,stream offline,stream offline',
   );
@@ -88,52 +91,74 @@ const filledUpTo = (bytes: number) => {
   return answer + ' '.repeat(bytes - answer.length);
 };
 
-test.each<[string, string, { status?: number; body?: unknown }, Delivery?]>([
-  ['an answer in two pieces', 'row 1 streaming', {}, slowly(80, 40)],
-  ['a body that trickles too long', 'row 1 null', {}, slowly(60, 5)],
-  ['a body that stops', 'row 1 null', {}, slowly(300, 40)],
+type Given = {
+  status?: number;
+  body?: unknown;
+  delivery?: Delivery;
+  /** The limit that passes. */
+  passes?: number;
+  timings?: WatchTimings;
+};
+
+test.each<[string, string, Given]>([
+  ['an answer in two pieces', 'row 1 streaming', { delivery: slowly(10, 40) }],
+  [
+    'a body that trickles too long',
+    'row 1 null',
+    { delivery: slowly(500, 5), passes: TIMINGS.answerBodyWithinMilliseconds },
+  ],
+  ['a body that stops', 'row 1 null', { delivery: slowly(1000, 40), timings: SOON_SILENT }],
   [
     'headers that trickle too long',
     'row 1 null',
-    {},
-    { head: { pieceBytes: 5, everyMilliseconds: 60 } },
+    {
+      delivery: { head: { pieceBytes: 5, everyMilliseconds: 500 } },
+      passes: TIMINGS.headersWithinMilliseconds,
+    },
   ],
-  ['no answer', 'row 1 null', {}, 'silent'],
-  ['an answer cut short', 'row 1 null', {}, { cutAfterBodyBytes: 20 }],
+  ['no answer', 'row 1 null', { delivery: 'silent', timings: SOON_SILENT }],
+  ['an answer cut short', 'row 1 null', { delivery: { cutAfterBodyBytes: 20 } }],
   ['the longest answer', 'row 1 streaming', { body: filledUpTo(65_536) }],
   ['an answer longer than that', 'row 1 null', { body: filledUpTo(65_537) }],
   ['a redirection', 'row 1 null', { status: 302 }],
   ['words that are no answer', 'row 1 null', { body: 'Bad gateway' }],
-])('given %s it hears "%s"', async (_, expected, answer, delivery) => {
-  const { vorbels, watch, heard } = await start();
+])('given %s it hears "%s"', async (_, expected, given) => {
+  const { delivery, passes: limit, timings = TIMINGS, ...answer } = given;
+  const { vorbels, watch, heard, passes } = await start({}, { timings });
   vorbels.script('GET /info/ctrl/abc', {
     answer: { body: AN_ANSWER, ...answer },
     ...(delivery && { delivery }),
   });
   watch.askForTheControlRowOnce();
-  await until('an answer', () => heard.length > 0, 1000);
+  if (limit !== undefined) await passes(limit);
+  await until('an answer', () => heard.length > 0);
   expect(heard).toEqual([expected]);
 });
 
 test('lets the answer about the start take its time', async () => {
-  const { vorbels, watch, heard } = await start();
-  vorbels.script('GET /info/ctrl/abc', { answer: { body: AN_ANSWER }, delivery: slowly(50, 5) });
+  const { vorbels, watch, heard, timers } = await start();
+  const { startQuestionBodyWithinMilliseconds: within } = TIMINGS;
+  vorbels.script('GET /info/ctrl/abc', { answer: { body: AN_ANSWER }, delivery: slowly(20, 5) });
   watch.askWhenTheBroadcastStarted();
+  await until('the body to begin', () => timers.due().includes(within));
+  timers.pass(within - 1);
   await until('an answer', () => heard.length > 0);
   expect(heard).toEqual(['start 7']);
 });
 
 test('hands nothing over once it is shut down', async () => {
-  const { watch, heard, vorbels } = await start();
+  const { watch, heard, vorbels, timers } = await start();
   watch.watchTheStream();
   watch.askForTheControlRowOnce();
   await until('both questions', () => vorbels.asked.length === 2);
   heard.length = 0;
   watch.shutDown();
   watch.watchTheStream();
-  await wait(150);
+  // By its answer the two before it would have had theirs.
+  await (await fetch(`${vorbels.address}/info/ctrl/abc`)).text();
+  timers.pass(60_000);
   expect(heard).toEqual([]);
-  expect(vorbels.asked).toHaveLength(2);
+  expect(vorbels.asked).toHaveLength(3);
 });
 
 test('an address that is none is no answer, on a later turn', async () => {
@@ -145,18 +170,17 @@ test('an address that is none is no answer, on a later turn', async () => {
     onAnswerAboutTheStart() {},
   };
   for (const address of ['nowhere', 'ftp://127.0.0.1']) {
-    const watch = createVorbelsWatch(address, 'abc', listener, TIMINGS);
-    watch.askForTheControlRowOnce();
+    createVorbelsWatch(address, 'abc', listener).askForTheControlRowOnce();
   }
   expect(heard).toEqual([]);
-  await wait(20);
+  await until('both answers', () => heard.length === 2);
   expect(heard).toEqual([null, null]);
 });
 
 test("reaches vorbels through the council's proxy, and believes only a certificate it knows", async () => {
   const certificate = certificateFor();
   const proxy = await startConnectProxy();
-  const { vorbels, watch, heard } = await start({ certificate }, proxy.answer);
+  const { vorbels, watch, heard } = await start({ certificate }, { proxyAnswer: proxy.answer });
   watch.askForTheControlRowOnce();
   await until('an answer', () => heard.length > 0);
   setDefaultCACertificates([certificate.certificate]);

@@ -8,6 +8,7 @@ import { Agent as HttpAgent } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
+import { realTimers, type Timers } from '../../shared/timers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
 import { oneLookupAtATime } from './oneLookupAtATime.ts';
@@ -55,6 +56,13 @@ export type WatchTimings = {
   startQuestionBodyWithinMilliseconds: number;
 };
 
+export type VorbelsWatchParts = {
+  timings?: WatchTimings;
+  lookUp?: LookupFunction;
+  ways?: (host: string, port: number) => WaysToAHost;
+  timers?: Timers;
+};
+
 export const THE_WATCHS_OWN_TIMINGS: WatchTimings = {
   streamAskedEveryMilliseconds: 3000,
   controlAskedEveryMilliseconds: 2000,
@@ -82,12 +90,11 @@ export function createVorbelsWatch(
   vorbelsAddress: string,
   council: string,
   listener: VorbelsWatchListener,
-  timings: WatchTimings = THE_WATCHS_OWN_TIMINGS,
-  lookUp?: LookupFunction,
-  ways: (host: string, port: number) => WaysToAHost = waysTo,
+  parts: VorbelsWatchParts = {},
 ): VorbelsWatch {
+  const { timings = THE_WATCHS_OWN_TIMINGS, lookUp, ways = waysTo, timers = realTimers } = parts;
   let isShutDown = false;
-  let repeat: { isOver: boolean; timer?: NodeJS.Timeout } | null = null;
+  let repeat: { isOver: boolean; cancel?: () => void } | null = null;
 
   const lookup = oneLookupAtATime(lookUp);
   const http = new HttpAgent({ keepAlive: true });
@@ -95,6 +102,7 @@ export function createVorbelsWatch(
   const https = throughTheWays(new HttpsAgent({ keepAlive: true }), ways, {
     lookup,
     connectionMade: connections.add,
+    timers,
   });
 
   const notAskedYet = { isInHand: false, afterwards: [], asked: 0 };
@@ -138,6 +146,7 @@ export function createVorbelsWatch(
       idleMilliseconds: timings.timeoutMilliseconds,
       headersWithinMilliseconds: timings.headersWithinMilliseconds,
       bodyWithinMilliseconds: question.bodyWithinMilliseconds,
+      timers,
     });
     question.isInHand = false;
     if (isShutDown) return;
@@ -153,7 +162,7 @@ export function createVorbelsWatch(
     repeat = ours;
     const turn = (): void =>
       void ask(kind, () => {
-        if (!ours.isOver) ours.timer = setTimeout(turn, everyMilliseconds);
+        if (!ours.isOver) ours.cancel = timers.after(everyMilliseconds, turn);
       });
     turn();
   }
@@ -161,7 +170,7 @@ export function createVorbelsWatch(
   function stopWatching(): void {
     if (!repeat) return;
     repeat.isOver = true;
-    clearTimeout(repeat.timer);
+    repeat.cancel?.();
   }
 
   return {

@@ -14,13 +14,15 @@ import { startUploadService } from '../../../practice/uploads/uploadService.ts';
 import { holdTheWays } from '../../shared/ways/waysHeld.ts';
 import { certificateFor } from '../../../testing/certificate.ts';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { portOf } from '../../../testing/listening.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { until } from '../../../testing/until.ts';
 import { createUploadWire, LARGEST_REQUEST_BYTES } from './uploadWire.ts';
 import { FellSilent, RequestFailed, Stopped } from './wireRequest.ts';
 
-const QUICK = { connectTimeoutMilliseconds: 300, readTimeoutMilliseconds: 300 };
+/** Silence is measured by the platform; the test passes the other limit by hand. */
+const SOON_SILENT = { connectTimeoutMilliseconds: 15_000, readTimeoutMilliseconds: 100 };
 const SHA256 = '0'.repeat(64);
 const ANSWER = 'HTTP/1.1 460 No\r\nUpload-Offset: 0000000012\r\nContent-Length: 0\r\n\r\n';
 
@@ -110,12 +112,13 @@ test('the limits go with the connection of the way that opened', async () => {
   stopped.stop();
   holdTheWays({ [`127.0.0.1:${silent}`]: `${stopped.answer}; DIRECT` });
   onTestFinished(() => holdTheWays(null));
-  const asked = createUploadWire(QUICK).ask(`https://127.0.0.1:${silent}`, 'token');
-  await expect(asked).rejects.toThrow(new FellSilent('no byte came from ve-zevoda for 300 ms'));
+  const address = `https://127.0.0.1:${silent}`;
+  const asked = createUploadWire(SOON_SILENT, createHandTimers()).ask(address, 'token');
+  await expect(asked).rejects.toThrow(new FellSilent('no byte came from ve-zevoda for 100 ms'));
 });
 
 test('bytes that leave slowly are no silence', async () => {
-  const limits = { ...QUICK, readTimeoutMilliseconds: 1000 };
+  const limits = { ...SOON_SILENT, readTimeoutMilliseconds: 1000 };
   const port = await portOf(
     createServer((connection) => {
       let bytes = 0;
@@ -162,7 +165,7 @@ function fails(asked: Promise<unknown>, message: string): Promise<void> {
 
 test('what cannot be asked fails with a reason, and never with the token', async () => {
   const { service, files } = await practiceUploads();
-  const wire = createUploadWire(QUICK);
+  const wire = createUploadWire();
   await fails(wire.ask('/files/1', 'token'), 'not an address a request can be made to');
   await fails(wire.ask('ftp://127.0.0.1/', 'token'), 'not an address a request can be made to');
   await fails(wire.ask(files, 'a\nb'), 'the session token cannot be sent as a header');

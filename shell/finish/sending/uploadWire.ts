@@ -5,6 +5,7 @@
  */
 import { open } from 'node:fs/promises';
 import type { ClientRequest } from 'node:http';
+import { realTimers, type Timers } from '../../shared/timers.ts';
 import {
   beginRequest,
   RequestFailed,
@@ -55,13 +56,16 @@ const THE_WIRES_OWN_TIMINGS: WireTimings = {
 const KIND_RECORDING = 'recording';
 const KIND_LOG = 'log';
 
-export function createUploadWire(timings: WireTimings = THE_WIRES_OWN_TIMINGS): TusWire {
+export function createUploadWire(
+  timings: WireTimings = THE_WIRES_OWN_TIMINGS,
+  timers: Timers = realTimers,
+): TusWire {
   let isCut = false;
   let inHand: RequestInHand | null = null;
 
   async function make(request: WireRequest): Promise<TusAnswer> {
     if (isCut) throw new Stopped();
-    inHand = beginRequest(request, timings);
+    inHand = beginRequest(request, timings, timers);
     return inHand.answered;
   }
 

@@ -15,6 +15,7 @@ import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { messageOf } from '../../shared/errors.ts';
+import type { Timers } from '../../shared/timers.ts';
 import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
 import { agentsOfTheirOwn, resetNow } from '../vorbels/ownAgents.ts';
 
@@ -64,6 +65,7 @@ const AN_OFFSET = /^\d{1,18}$/;
 export function beginRequest(
   { method, address, sessionToken, headers, writeTheBody }: WireRequest,
   { connectTimeoutMilliseconds, readTimeoutMilliseconds }: WireTimings,
+  timers: Timers,
 ): RequestInHand {
   const { promise: answered, resolve, reject } = Promise.withResolvers<TusAnswer>();
   let settled = false;
@@ -71,12 +73,12 @@ export function beginRequest(
   let request: ClientRequest | null = null;
   let connection: Socket | null = null;
   let wasReached = false;
-  let connectLimit: NodeJS.Timeout | undefined;
+  let stopTheConnectLimit: (() => void) | null = null;
 
   function settle(failure: Error | null): void {
     if (settled) return;
     settled = true;
-    clearTimeout(connectLimit);
+    stopTheConnectLimit?.();
     if (answer !== null) resolve(answer);
     else reject(failure);
   }
@@ -88,11 +90,11 @@ export function beginRequest(
   }
 
   function startTheConnectLimit(): void {
-    clearTimeout(connectLimit);
-    connectLimit = setTimeout(() => {
+    stopTheConnectLimit?.();
+    stopTheConnectLimit = timers.after(connectTimeoutMilliseconds, () => {
       const limit = `${connectTimeoutMilliseconds} ms`;
       endNow(new FellSilent(`ve-zevoda was not connected to within ${limit}`));
-    }, connectTimeoutMilliseconds);
+    });
   }
 
   /** Told of one connection after the other when the first way to the host does not open. */
@@ -104,7 +106,7 @@ export function beginRequest(
     }
     startTheConnectLimit();
     made.once('connect', () => {
-      clearTimeout(connectLimit);
+      stopTheConnectLimit?.();
       wasReached = true;
       made.setTimeout(readTimeoutMilliseconds, () => {
         const limit = `${readTimeoutMilliseconds} ms`;

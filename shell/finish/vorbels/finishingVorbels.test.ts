@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startVorbels } from '../../../practice/vorbels/vorbels.ts';
 import { signedInNotSaid } from './finishingAnswers.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { until } from '../../../testing/until.ts';
 import { createFinishingVorbels } from './finishingVorbels.ts';
 
 async function practiceVorbels() {
@@ -32,21 +34,25 @@ test('asks vorbels its four questions, and sends the token only where it is need
 
 test('leaves a vorbels that hangs at its limits, and takes every fault for no answer', async () => {
   const vorbels = await practiceVorbels();
-  const timings = { timeoutMilliseconds: 150, wholeRequestWithinMilliseconds: 500 };
-  const client = createFinishingVorbels(vorbels.address, timings);
-  const timed = async () => {
-    const began = performance.now();
-    expect(await client.whoIsSignedIn('the token')).toEqual(signedInNotSaid);
-    return performance.now() - began;
-  };
+  const timers = createHandTimers();
+  const within = { timeoutMilliseconds: 20_000, wholeRequestWithinMilliseconds: 60_000 };
   const route = 'GET /auth/session';
+  // Silence alone is measured by the platform.
+  const soonSilent = { ...within, timeoutMilliseconds: 50 };
+  const impatient = createFinishingVorbels(vorbels.address, soonSilent, timers);
   vorbels.script(route, { delivery: 'silent' });
-  expect(await timed()).toBeLessThan(450);
+  expect(await impatient.whoIsSignedIn('the token')).toEqual(signedInNotSaid);
+  expect(impatient.fellSilent()).toBe(true);
+
+  const client = createFinishingVorbels(vorbels.address, within, timers);
+  vorbels.script(route, { delivery: { body: { pieceBytes: 1, everyMilliseconds: 500 } } });
+  const asked = client.whoIsSignedIn('the token');
+  await until('the question', () => vorbels.asked.length === 2);
+  timers.pass(within.wholeRequestWithinMilliseconds);
+  expect(await asked).toEqual(signedInNotSaid);
   expect(client.fellSilent()).toBe(true);
-  vorbels.script(route, { delivery: { body: { pieceBytes: 1, everyMilliseconds: 100 } } });
-  expect(await timed()).toBeGreaterThan(450);
   vorbels.script(route, { delivery: { cutAfterBodyBytes: 9 } });
-  await timed();
+  expect(await client.whoIsSignedIn('the token')).toEqual(signedInNotSaid);
   expect(client.fellSilent()).toBe(false);
 
   expect(await client.whoIsSignedIn('line\nbreak')).toEqual(signedInNotSaid);

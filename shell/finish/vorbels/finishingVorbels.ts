@@ -6,6 +6,7 @@ import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { realTimers, type Timers } from '../../shared/timers.ts';
 import {
   parseBroadcastRow,
   parseRecordingAnswer,
@@ -63,6 +64,7 @@ type Question = {
 export function createFinishingVorbels(
   vorbelsAddress: string,
   timings: VorbelsTimings = THE_JOBS_OWN_TIMINGS,
+  timers: Timers = realTimers,
 ): FinishingVorbelsClient {
   let isCut = false;
   let connection: Socket | null = null;
@@ -104,7 +106,7 @@ export function createFinishingVorbels(
       resolve(NO_ANSWER);
       request.destroy();
     };
-    const limit = setTimeout(leaveIt, timings.wholeRequestWithinMilliseconds);
+    const stopWaiting = timers.after(timings.wholeRequestWithinMilliseconds, leaveIt);
     request.on('timeout', leaveIt);
     request.on('error', () => {
       fellSilent ||= !wasReached;
@@ -112,7 +114,7 @@ export function createFinishingVorbels(
     });
     request.on('close', () => resolve(NO_ANSWER));
     request.end(body);
-    return promise.finally(() => clearTimeout(limit));
+    return promise.finally(stopWaiting);
   }
 
   /** A request that cannot even be made is no answer; why is told to nobody, as it may hold the token. */

@@ -1,6 +1,7 @@
 /** Opens a TCP connection to a host: straight, or through a tunnel that an HTTP proxy makes. */
 import { connect, type LookupFunction, type Socket } from 'node:net';
 import { messageOf } from '../errors.ts';
+import { realTimers, type Timers } from '../timers.ts';
 import { hostAndPortInWords } from './proxyAnswer.ts';
 
 export type HostAndPort = { host: string; port: number };
@@ -10,6 +11,7 @@ export type ConnectionParts = {
   lookup?: LookupFunction | undefined;
   /** Told each connection the moment it is begun, so that the caller can tear it down. */
   connectionMade?: ((connection: Socket) => void) | undefined;
+  timers?: Timers;
 };
 
 /** A council's proxy that wants a name and password, which nobody has given this application. */
@@ -101,14 +103,14 @@ type Opening = {
 function open(
   to: HostAndPort,
   withinMilliseconds: number,
-  { lookup, connectionMade }: ConnectionParts,
+  { lookup, connectionMade, timers = realTimers }: ConnectionParts,
   opening: Opening,
 ): Promise<Socket> {
   return new Promise((resolve, reject) => {
     const connection = connect({ ...to, noDelay: true, ...(lookup && { lookup }) });
-    const timer = setTimeout(() => failed(new Error(opening.late)), withinMilliseconds);
+    const stopWaiting = timers.after(withinMilliseconds, () => failed(new Error(opening.late)));
     const letGo = () => {
-      clearTimeout(timer);
+      stopWaiting();
       connection.off('error', onError).off('close', onClose);
     };
     const failed = (why: Error) => {

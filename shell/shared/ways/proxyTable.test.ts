@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { addressesTheCallNames, createProxyTable, hostOf } from './proxyTable.ts';
 
 function startTable() {
   const answers: Record<string, string | Error | Promise<string>> = {};
   const told: WaysTable[] = [];
   const lines: string[] = [];
+  const timers = createHandTimers();
   const table = createProxyTable({
     async resolveProxy(address) {
       const answer = await answers[address];
@@ -14,9 +16,9 @@ function startTable() {
     },
     changed: (ways) => void told.push(ways),
     log: (line) => void lines.push(line),
-    answerWaitedForAtMostMilliseconds: 20,
+    timers,
   });
-  return { table, answers, told, lines };
+  return { table, answers, told, lines, timers };
 }
 
 test('a change is told once for each asking, and no change not at all', async () => {
@@ -45,7 +47,7 @@ test('a change is told once for each asking, and no change not at all', async ()
 });
 
 test('a slow answer holds nobody up for long, and is told when it comes', async () => {
-  const { table, answers, told, lines } = startTable();
+  const { table, answers, told, lines, timers } = startTable();
   const slow = Promise.withResolvers<string>();
   answers['https://slow.example:444/'] = slow.promise;
   const address = ['rtmps://slow.example:444/live/x'];
@@ -53,10 +55,12 @@ test('a slow answer holds nobody up for long, and is told when it comes', async 
   const asked = table.know(address);
   expect(table.knows(address)).toBe(true);
   await table.know(address);
+  timers.pass(2999);
   expect(lines).toEqual([]);
+  timers.pass(1);
   await asked;
   expect(lines).toEqual([
-    "the system's proxy did not answer within 20 ms: going on, and the ways follow when it does",
+    "the system's proxy did not answer within 3000 ms: going on, and the ways follow when it does",
   ]);
   expect(told).toEqual([]);
   slow.resolve('PROXY p:1');

@@ -5,7 +5,7 @@
  */
 import { messageOf } from '../errors.ts';
 import { isARecord } from '../../../protocol/records.ts';
-import { realTimers } from '../timers.ts';
+import { realTimers, type Timers } from '../timers.ts';
 import type { HostAndPort } from './connections.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { hostAndPortInWords, keyOf } from './proxyAnswer.ts';
@@ -15,7 +15,7 @@ export type ProxyTableParts = {
   resolveProxy: (address: string) => Promise<string>;
   changed: (table: WaysTable) => void;
   log: (line: string) => void;
-  answerWaitedForAtMostMilliseconds?: number;
+  timers?: Timers;
 };
 
 export type ProxyTable = {
@@ -33,12 +33,7 @@ export const AN_ANSWER_IS_WAITED_FOR_AT_MOST_MILLISECONDS = 3000;
 const TLS_PORT = 443;
 
 export function createProxyTable(parts: ProxyTableParts): ProxyTable {
-  const {
-    resolveProxy,
-    changed,
-    log,
-    answerWaitedForAtMostMilliseconds: waitAtMost = AN_ANSWER_IS_WAITED_FOR_AT_MOST_MILLISECONDS,
-  } = parts;
+  const { resolveProxy, changed, log, timers = realTimers } = parts;
   const known = new Map<string, HostAndPort>();
   const answers = new Map<string, string>();
   const table = () => Object.fromEntries(answers);
@@ -72,9 +67,10 @@ export function createProxyTable(parts: ProxyTableParts): ProxyTable {
       if (newHosts.size === 0) return;
       for (const [key, host] of newHosts) known.set(key, host);
       await new Promise<void>((resolve, reject) => {
-        const stopWaiting = realTimers.after(waitAtMost, () => {
+        const within = AN_ANSWER_IS_WAITED_FOR_AT_MOST_MILLISECONDS;
+        const stopWaiting = timers.after(within, () => {
           log(
-            `the system's proxy did not answer within ${waitAtMost} ms: going on, and the ways follow when it does`,
+            `the system's proxy did not answer within ${within} ms: going on, and the ways follow when it does`,
           );
           resolve();
         });

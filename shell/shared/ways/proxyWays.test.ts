@@ -1,9 +1,15 @@
 import { createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { portOf } from '../../../testing/listening.ts';
 import { waysFrom } from './proxyAnswer.ts';
-import { openByTheWays, WayNotOpened, type OpeningParts } from './proxyWays.ts';
+import {
+  ONE_WAY_OPENS_WITHIN_MILLISECONDS,
+  openByTheWays,
+  WayNotOpened,
+  type OpeningParts,
+} from './proxyWays.ts';
 
 /** Says "hello" to whoever connects. */
 async function startHost(): Promise<number> {
@@ -68,11 +74,18 @@ test.each([
   },
   { answer: 'HTTP/2 200\r\n\r\n', why: "the proxy's answer to CONNECT was not HTTP" },
   { answer: 'x'.repeat(16_385), why: "the proxy's answer to CONNECT had no end" },
-  { answer: 'x'.repeat(16_384), why: 'the proxy did not open the tunnel within 200 ms' },
+  { answer: 'x'.repeat(16_384), why: 'the proxy did not open the tunnel within 10000 ms' },
 ])('a proxy that does not open the tunnel is told of: $why', async ({ answer, why }) => {
   const proxy = await startOddProxy(answer);
+  const timers = createHandTimers();
   const failure = await failureOf(`PROXY 127.0.0.1:${proxy}`, 443, {
-    oneWayOpensWithinMilliseconds: 200,
+    timers,
+    connectionMade(connection) {
+      const passTheLimit = () => {
+        if (connection.bytesRead === 16_384) timers.pass(ONE_WAY_OPENS_WITHIN_MILLISECONDS);
+      };
+      connection.on('readable', () => setImmediate(passTheLimit));
+    },
   });
   expect(failure.message).toBe(`through the proxy 127.0.0.1:${proxy}: ${why}`);
   expect(failure.aProxyWasTried).toBe(true);

@@ -3,8 +3,11 @@ import { createServer as createTcpServer } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { certificateFor } from '../../../testing/certificate.ts';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { portOf } from '../../../testing/listening.ts';
+import { until } from '../../../testing/until.ts';
 import { wayInWords, waysFrom } from './proxyAnswer.ts';
+import { ONE_WAY_OPENS_WITHIN_MILLISECONDS } from './proxyWays.ts';
 import { holdTheWays, throughTheWays, waysInWords, waysTo } from './waysHeld.ts';
 
 async function startServer(names?: string) {
@@ -45,16 +48,21 @@ test('a proxy that never answers is waited for once, and again when the way past
   let proxyAsked = 0;
   const silent = await portOf(createTcpServer(() => (proxyAsked += 1)));
   const ways = () => waysFrom(`PROXY 127.0.0.1:${silent}; DIRECT`);
-  const parts = { waysOpenWithinMilliseconds: 400 };
-  const agentOf = (ca: string) => throughTheWays(new Agent({ ca }), ways, parts);
-  expect(await ask(agentOf(certificate), port)).toBe('here');
+  const timers = createHandTimers();
+  const agentOf = (ca: string) => throughTheWays(new Agent({ ca }), ways, { timers });
+  const first = ask(agentOf(certificate), port);
+  await until('the proxy to be asked', () => proxyAsked === 1);
+  timers.pass(ONE_WAY_OPENS_WITHIN_MILLISECONDS);
+  expect(await first).toBe('here');
   expect(await ask(agentOf(certificate), port)).toBe('here');
   expect(proxyAsked).toBe(1);
   // As where a firewall takes the connection for itself.
   const another = certificateFor().certificate;
   expect(await ask(agentOf(another), port)).toContain('self-signed certificate');
-  expect(await ask(agentOf(certificate), port)).toBe('here');
-  expect(proxyAsked).toBe(2);
+  const last = ask(agentOf(certificate), port);
+  await until('the proxy to be asked again', () => proxyAsked === 2);
+  timers.pass(ONE_WAY_OPENS_WITHIN_MILLISECONDS);
+  expect(await last).toBe('here');
 });
 
 test('a certificate is always verified, whatever the environment says', async () => {
