@@ -4,7 +4,9 @@ import {
   OutcomeSaid,
   Screen,
   Tabs,
+  settlingClass,
   useController,
+  useSettling,
   useUnsavedWork,
   useStore,
 } from '../../kit/index.ts';
@@ -45,6 +47,7 @@ function Councillors({
   controller,
 }: DeskSectionProps & { controller: CouncillorsController }): ReactElement {
   const { roster, keyTerms, changing, outcome } = useStore(controller);
+  const isSettling = useSettling(outcome);
   const [tab, setTab] = useState('councillors');
   const isUnsaved =
     (roster.read === 'loaded' && isRosterChanged(roster.value)) ||
@@ -55,7 +58,7 @@ function Councillors({
       title="Councillors and key terms"
       footer={<BackAskingFirst isDisabled={changing !== null} onBack={onBack} />}
     >
-      <div className="stack">
+      <div className={settlingClass(isSettling, 'stack')}>
         <p>
           The names Transcripts offers for each speaker, and the words transcription listens out for
           at {councilTitle(details.account)}.

@@ -1,6 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import { areKeyTermsChanged, createCouncillors, isRosterChanged } from './councillors.ts';
+import {
+  areKeyTermsChanged,
+  type CouncillorsParts,
+  createCouncillors,
+  isRosterChanged,
+  type Roster,
+} from './councillors.ts';
 import { refreshOutcomeText } from './councillorsWords.ts';
 import { whatIsWrongWithAKeyTerm } from './keyTerms.ts';
 import { type Councillor, photoMayBeChanged } from './roster.ts';
@@ -27,11 +33,11 @@ const UNCHANGED = {
 async function openCouncillors() {
   const vorbels = {
     readTheRoster: vi.fn(async () => [OWEN]),
-    saveOwnCouncillors: vi.fn(async () => {}),
+    saveOwnCouncillors: vi.fn<CouncillorsParts['vorbels']['saveOwnCouncillors']>(async () => {}),
     refreshFromModernGov: vi.fn(async () => UNCHANGED),
     savePhoto: vi.fn(async () => {}),
     readKeyTerms: vi.fn(async () => [{ term: 'Osei', on: false }]),
-    saveKeyTerms: vi.fn(async () => {}),
+    saveKeyTerms: vi.fn<CouncillorsParts['vorbels']['saveKeyTerms']>(async () => {}),
   };
   const checkSession = vi.fn();
   const controller = createCouncillors({
@@ -63,7 +69,9 @@ test('what is changed back leaves nothing to save, and the list is read again be
   controller.addKeyTerm('Quayside');
   expect(areKeyTermsChanged(loaded(controller.state().keyTerms))).toBe(true);
   const answer = Promise.withResolvers<{ term: string; on: boolean }[]>();
-  vorbels.readKeyTerms.mockReturnValueOnce(answer.promise);
+  vorbels.readKeyTerms
+    .mockResolvedValueOnce([{ term: 'Osei', on: false }])
+    .mockReturnValueOnce(answer.promise);
   controller.saveKeyTerms();
   controller.refresh();
   await settle();
@@ -75,6 +83,52 @@ test('what is changed back leaves nothing to save, and the list is read again be
   answer.resolve([]);
   await settle();
   expect(controller.state().changing).toBeNull();
+});
+
+test('key terms that two people add are both kept, and a switched one stays switched', async () => {
+  const { vorbels, controller } = await openCouncillors();
+  controller.addKeyTerm('Quayside');
+  vorbels.readKeyTerms.mockResolvedValue([
+    { term: 'Osei', on: true },
+    { term: 'Ferncombe', on: true },
+  ]);
+  controller.saveKeyTerms();
+  await settle();
+  const terms = ['Osei', 'Ferncombe', 'Quayside'].map((term) => ({ term, on: true }));
+  expect(vorbels.saveKeyTerms.mock.lastCall).toEqual(['token', 'ferncombe', terms]);
+});
+
+test("the council's own people are added once, and a colleague's change of one is shown first", async () => {
+  const { vorbels, controller } = await openCouncillors();
+  const own = () => loaded<Roster>(controller.state().roster).own;
+  const [row] = own();
+  if (!row) throw new Error('no row');
+  const helen: Councillor = { ...OWEN, id: '8', name: 'Helen Carrow' };
+  controller.editOwn([
+    { ...row, role: 'Clerk' },
+    { key: 'new-1', id: null, name: 'Helen Carrow', role: '' },
+  ]);
+  // The answer to the press before was lost; then a colleague was at work.
+  const rhys: Councillor = { ...OWEN, id: '9', name: 'Rhys Marsh' };
+  vorbels.readTheRoster.mockResolvedValue([{ ...OWEN, role: 'Chair' }, helen, rhys]);
+  controller.saveOwn();
+  await settle();
+  expect(vorbels.saveOwnCouncillors).not.toHaveBeenCalled();
+  expect(controller.state().outcome?.text).toMatch(/yet\. Owen Marsh is now “Owen Marsh, Chair”\./);
+  const names = () => own().map(({ id, name, role }) => [id, name, role]);
+  const together = [
+    ['7', 'Owen Marsh', 'Clerk'],
+    ['8', 'Helen Carrow', ''],
+    ['9', 'Rhys Marsh', ''],
+  ];
+  expect(names()).toEqual(together);
+  controller.saveOwn();
+  await settle();
+  expect(vorbels.saveOwnCouncillors.mock.lastCall?.[2].map(({ id }) => id)).toEqual([
+    '7',
+    '8',
+    '9',
+  ]);
 });
 
 test.each([

@@ -1,5 +1,11 @@
 /** The council's roster and key terms: what is read of them, how they are edited, and what is saved. */
 import { isolated } from '../../kit/names.ts';
+import {
+  ChangedByBoth,
+  changedByBothText,
+  orWasItDone,
+  saveAmongMany,
+} from '../../kit/state/changedByMany.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { isNotAuthorised, messageOf, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
@@ -7,10 +13,11 @@ import { LOADING, type ReadState } from '../reading/readState.ts';
 import {
   MESSAGE_CHANGE_NOT_SAVED,
   MESSAGE_CHECK_COUNCILLORS_SAVED,
+  personNowText,
   refreshOutcomeText,
   removedText,
 } from './councillorsWords.ts';
-import type { KeyTerm } from './keyTerms.ts';
+import { type KeyTerm, MESSAGE_TOO_MANY_TERMS, MOST_TERMS } from './keyTerms.ts';
 import type { Councillor, OwnCouncillorRow, RefreshOutcome } from './roster.ts';
 
 export type Roster = {
@@ -148,6 +155,55 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     set({ keyTerms: { read: 'loaded', value: { saved, edited: edit(edited) } } });
   }
 
+  async function saveOwn(token: string, { councillors, own }: Roster): Promise<string> {
+    const seen = ownOf(councillors);
+    const byPerson = (rows: readonly OwnCouncillorRow[]) =>
+      new Map(rows.map((row) => [personIn(row, seen), row]));
+    let there = councillors;
+    const { now, whole, changedByBoth } = await saveAmongMany({
+      seen: byPerson(seen),
+      wanted: byPerson(own),
+      async read() {
+        there = await vorbels.readTheRoster(council);
+        return byPerson(ownOf(there));
+      },
+      send: (rows) => vorbels.saveOwnCouncillors(token, council, [...rows.values()]),
+      isTheSame: isTheSamePerson,
+    });
+    if (changedByBoth.length === 0) return "The council's own councillors are saved.";
+    const rows = [...whole].map(([person, row]) => (now.has(person) ? row : { ...row, id: null }));
+    set({ roster: { read: 'loaded', value: { councillors: there, own: rows } } });
+    const howTheyAreNow = changedByBoth.map((person) =>
+      personNowText(seen.find(({ id }) => id === person)?.name ?? '', now.get(person) ?? null),
+    );
+    throw new ChangedByBoth(changedByBothText(...howTheyAreNow));
+  }
+
+  async function saveKeyTerms(token: string, { saved, edited }: KeyTerms): Promise<string> {
+    const byTerm = (terms: readonly KeyTerm[]) =>
+      new Map(terms.map((term) => [term.term.toLowerCase(), term]));
+    let there = saved;
+    await saveAmongMany({
+      seen: byTerm(saved),
+      wanted: byTerm(edited),
+      async read() {
+        there = await vorbels.readKeyTerms(council);
+        return byTerm(there);
+      },
+      async send(terms) {
+        const together = [...terms.values()];
+        if (together.length > MOST_TERMS) {
+          set({ keyTerms: { read: 'loaded', value: { saved: there, edited: together } } });
+          throw new ChangedByBoth(MESSAGE_TOO_MANY_TERMS);
+        }
+        await vorbels.saveKeyTerms(token, council, together);
+      },
+      // They aren't switched on and off here.
+      isTheSame: (one, other) => one.term === other.term,
+    });
+    return 'The key terms are saved.';
+  }
+
   const tellRemoved = (name: string) =>
     set({ outcome: { text: removedText(name), isRefusal: false } });
 
@@ -177,19 +233,20 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     saveOwn() {
       const { roster } = shown.state();
       if (roster.read !== 'loaded') return;
-      void change('councillors', async (token) => {
-        await vorbels.saveOwnCouncillors(token, council, roster.value.own);
-        return "The council's own councillors are saved.";
-      });
+      void change('councillors', (token) => saveOwn(token, roster.value));
     },
     refresh() {
       void change('refresh', async (token) =>
         refreshOutcomeText(await vorbels.refreshFromModernGov(token, council)),
       );
     },
-    addPhoto({ id, name }, file) {
+    addPhoto({ id, name, photo }, file) {
       void change(`photo ${id}`, async (token) => {
-        await vorbels.savePhoto(token, council, id, await parts.photoAsJpeg(file));
+        const saved = vorbels.savePhoto(token, council, id, await parts.photoAsJpeg(file));
+        await orWasItDone(saved, async () => {
+          const councillors = await vorbels.readTheRoster(council);
+          return councillors.some((now) => now.id === id && now.photo !== photo);
+        });
         return `The photo of ${isolated(name)} is added.`;
       });
     },
@@ -201,10 +258,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     saveKeyTerms() {
       const { keyTerms } = shown.state();
       if (keyTerms.read !== 'loaded') return;
-      void change('keyTerms', async (token) => {
-        await vorbels.saveKeyTerms(token, council, keyTerms.value.edited);
-        return 'The key terms are saved.';
-      });
+      void change('keyTerms', (token) => saveKeyTerms(token, keyTerms.value));
     },
     end() {
       hasEnded = true;
@@ -229,4 +283,14 @@ function ownOf(councillors: readonly Councillor[]): OwnCouncillorRow[] {
   return councillors
     .filter(({ fromModernGov }) => !fromModernGov)
     .map(({ id, name, role }) => ({ key: id, id, name, role: role ?? '' }));
+}
+
+/** By the id that they were shown with, or by what is written of them: a save gives them another. */
+function personIn(row: OwnCouncillorRow, seen: readonly OwnCouncillorRow[]): string {
+  const known = row.id !== null && seen.some(({ id }) => id === row.id);
+  return known ? String(row.id) : `${row.name.trim()}\n${row.role.trim()}`;
+}
+
+function isTheSamePerson(one: OwnCouncillorRow, other: OwnCouncillorRow): boolean {
+  return one.name.trim() === other.name.trim() && one.role.trim() === other.role.trim();
 }

@@ -1,5 +1,5 @@
 import { countWord } from '../../broadcast/words/times.ts';
-import { isolated } from '../../kit/names.ts';
+import { isolated, quotedLast } from '../../kit/names.ts';
 import type { RefreshOutcome } from './roster.ts';
 
 export const MESSAGE_CHECK_COUNCILLORS_SAVED =
@@ -28,4 +28,10 @@ export function refreshOutcomeText(outcome: RefreshOutcome): string {
 
 export function removedText(name: string): string {
   return `${isolated(name.trim()) || 'The row'} is removed. Save to keep the change.`;
+}
+
+/** Of somebody whom a colleague changed too, or removed. */
+export function personNowText(name: string, now: { name: string; role: string } | null): string {
+  if (now === null) return `${isolated(name)} was removed.`;
+  return `${isolated(name)} is now ${quotedLast([now.name, now.role].filter(Boolean).join(', '))}`;
 }

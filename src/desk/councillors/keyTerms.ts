@@ -7,8 +7,9 @@ import { recordsIn } from '../../vorbels/client/values.ts';
 /** One that is off is kept, and not listened out for. */
 export type KeyTerm = { term: string; on: boolean };
 
-const MOST_TERMS = 100;
+export const MOST_TERMS = 100;
 const LONGEST_TERM = 80;
+export const MESSAGE_TOO_MANY_TERMS = 'There can be at most 100 key terms. Remove one first.';
 
 export async function readKeyTerms(council: string): Promise<KeyTerm[]> {
   const path = `/info/keyterms/${encodeURIComponent(council)}`;
@@ -38,7 +39,5 @@ export function whatIsWrongWithAKeyTerm(term: string, listed: readonly KeyTerm[]
   if (listed.some((other) => other.term.toLowerCase() === lower)) {
     return `${isolated(term)} is in the list already.`;
   }
-  return listed.length >= MOST_TERMS
-    ? 'There can be at most 100 key terms. Remove one first.'
-    : null;
+  return listed.length >= MOST_TERMS ? MESSAGE_TOO_MANY_TERMS : null;
 }

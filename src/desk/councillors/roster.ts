@@ -113,8 +113,8 @@ async function inTheServersOwnWords(request: Promise<VorbelsAnswer>): Promise<Vo
     return await request;
   } catch (failure) {
     if (!(failure instanceof VorbelsError) || (failure.status ?? 0) < 500) throw failure;
-    const message = failure.answer?.['message'];
-    if (typeof message !== 'string') throw failure;
+    const message = notBlank(textIn(failure.answer ?? {}, 'message'));
+    if (message === null) throw failure;
     throw new VorbelsError(failure.status, message, failure.answer);
   }
 }

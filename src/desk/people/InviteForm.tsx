@@ -41,7 +41,8 @@ export function InviteForm({ isBusy, isDisabled, onInvite }: InviteFormProps): R
           isRequired
           autoComplete="off"
           value={name}
-          onChange={(name) => setTyped({ ...typed, name })}
+          // Blanks alone are no name, and would pass for one.
+          onChange={(name) => setTyped({ ...typed, name: name.trimStart() })}
           isReadOnly={isBusy}
         />
         <TextField

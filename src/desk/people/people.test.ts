@@ -68,3 +68,39 @@ test.each([
   expect(checkSession.mock.calls).toEqual(checks);
   expect(vorbels.removePerson).not.toHaveBeenCalled();
 });
+
+test('whoever was invited though the answer was lost is added, and shown', async () => {
+  const nadia: Person = { ...HANNAH, id: 9, name: 'Nadia Rahman', email: 'N@ferncombe.invalid' };
+  const listed = [HANNAH];
+  const people = createPeople({
+    council: 'ferncombe',
+    tokenOrNotAccepted: async () => 'token',
+    vorbels: {
+      readPeople: async () => [...listed],
+      async invitePerson() {
+        listed.push(nadia);
+        throw new VorbelsError(null, 'Ondraval cannot be reached.');
+      },
+      sendAgain: vi.fn(),
+      setRole: () => Promise.reject(new VorbelsError(null, 'Ondraval cannot be reached.')),
+      async removePerson() {
+        listed.pop();
+        throw new VorbelsError(502, 'Ondraval is having trouble.');
+      },
+    },
+    checkSession: vi.fn(),
+  });
+  const isOver = () => vi.waitFor(() => expect(people.state().inHand).toBeNull());
+  const invitation = { name: nadia.name, email: 'n@ferncombe.invalid', role: 'member' } as const;
+  await vi.waitFor(() => expect(people.state().people.read).toBe('loaded'));
+  expect(await people.invite(invitation)).toBe(true);
+  expect(people.state().outcome?.text).toMatch(/^Nadia Rahman is added, but Ondraval did not say/);
+  await vi.waitFor(() => expect(people.state().people).toMatchObject({ value: { length: 2 } }));
+
+  people.setRole(nadia, 'admin');
+  await isOver();
+  expect(people.state().outcome).toMatchObject({ isRefusal: true });
+  people.remove(nadia);
+  await isOver();
+  expect(people.state().outcome).toMatchObject({ isRefusal: false });
+});

@@ -1,5 +1,6 @@
 /** The council's people: how their list is read, and what is changed of it. */
 import { isolated } from '../../kit/names.ts';
+import { orWasItDone } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import {
@@ -13,6 +14,7 @@ import type * as people from './people.ts';
 import type { Invitation, Person, Role } from './people.ts';
 import {
   invitedText,
+  invitedUnansweredText,
   MESSAGE_CHECK_PEOPLE_CHANGED,
   roleSetText,
   sentAgainText,
@@ -47,6 +49,8 @@ export type PeopleParts = {
   checkSession(note: string | null): void;
 };
 
+/** Signed out, or no Admin any more. */
+const NOT_ALLOWED: ReadonlySet<number | null> = new Set([401, 403]);
 const ONLY_ADMINS_MANAGE_PEOPLE = 'Only an Admin can manage people';
 
 export function createPeople(parts: PeopleParts): PeopleController {
@@ -72,16 +76,37 @@ export function createPeople(parts: PeopleParts): PeopleController {
     if (shown.state().inHand !== null) return false;
     set({ inHand: what, outcome: null });
     let outcome: Outcome;
+    let mayRead = true;
     try {
       outcome = { text: await work(await parts.tokenOrNotAccepted()), isRefusal: false };
     } catch (failure) {
       if (hasEnded) return false;
+      mayRead = !(failure instanceof VorbelsError && NOT_ALLOWED.has(failure.status));
       outcome = { text: failureText(failure), isRefusal: true };
     }
     if (hasEnded) return false;
     set({ outcome, inHand: null });
-    if (!outcome.isRefusal) read();
+    // After a refusal too: what it was about may have been done by somebody else.
+    if (mayRead) read();
     return !outcome.isRefusal;
+  }
+
+  async function isNow(
+    token: string,
+    is: (people: readonly Person[]) => boolean,
+  ): Promise<boolean> {
+    return is(await vorbels.readPeople(token, council));
+  }
+
+  async function invite(token: string, invitation: Invitation): Promise<string> {
+    const { people } = shown.state();
+    const hasTheirEmail = ({ email }: Person) =>
+      email.toLowerCase() === invitation.email.toLowerCase();
+    const wasListed = people.read === 'loaded' && people.value.some(hasTheirEmail);
+    const sent = await orWasItDone(vorbels.invitePerson(token, council, invitation), () =>
+      isNow(token, (now) => !wasListed && now.some(hasTheirEmail)),
+    );
+    return sent === null ? invitedUnansweredText(invitation) : invitedText(sent);
   }
 
   /** The session is looked at again where it may be over, or the person no Admin any more. */
@@ -104,10 +129,7 @@ export function createPeople(parts: PeopleParts): PeopleController {
       set({ people: LOADING });
       read();
     },
-    invite: (invitation) =>
-      change('invite', async (token) =>
-        invitedText(await vorbels.invitePerson(token, council, invitation)),
-      ),
+    invite: (invitation) => change('invite', (token) => invite(token, invitation)),
     sendAgain({ id, email }) {
       void change(`send ${id}`, async (token) =>
         sentAgainText(email, await vorbels.sendAgain(token, council, id)),
@@ -115,13 +137,17 @@ export function createPeople(parts: PeopleParts): PeopleController {
     },
     setRole({ id, name }, role) {
       void change(`role ${id}`, async (token) => {
-        await vorbels.setRole(token, council, id, role);
+        await orWasItDone(vorbels.setRole(token, council, id, role), () =>
+          isNow(token, (people) => people.some((now) => now.id === id && now.role === role)),
+        );
         return roleSetText(name, role);
       });
     },
     remove({ id, name }) {
       void change(`remove ${id}`, async (token) => {
-        await vorbels.removePerson(token, council, id);
+        await orWasItDone(vorbels.removePerson(token, council, id), () =>
+          isNow(token, (people) => people.every((now) => now.id !== id)),
+        );
         return `${isolated(name)} is removed, and signed out everywhere.`;
       });
     },

@@ -36,6 +36,11 @@ export function invitedText(sent: CodeSent & { name: string; email: string }): s
     : `${isolated(name)} is added, but the email could not be sent. Use “Send the invitation again” beside their name.`;
 }
 
+/** Where they are listed since, though no answer came. */
+export function invitedUnansweredText({ name }: { name: string }): string {
+  return `${isolated(name)} is added, but Ondraval did not say whether the email was sent. If it does not arrive, use “Send the invitation again” beside their name.`;
+}
+
 export function sentAgainText(email: string, sent: CodeSent & { isReset: boolean }): string {
   const { emailed, codeUntil, isReset } = sent;
   if (!emailed || codeUntil === null) {

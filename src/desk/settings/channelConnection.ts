@@ -3,6 +3,7 @@
  * of: it asks vorbels every few seconds whether there is a channel now.
  */
 import { every, type Timers } from '../../device/timers.ts';
+import { orWasItDone } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
@@ -120,8 +121,14 @@ export function createChannelConnection(parts: ChannelConnectionParts): ChannelC
   }
 
   async function disconnect(token: string): Promise<void> {
-    const leftShowing = await asAnAdmin(vorbels.disconnectYouTube(token, council));
-    set({ leftShowing, connection: withoutItsChannel(shown.state().connection) });
+    const disconnected = asAnAdmin(vorbels.disconnectYouTube(token, council));
+    const leftShowing = await orWasItDone(disconnected, async () => {
+      return (await vorbels.readYouTubeConnection(token, council)).channel === null;
+    });
+    set({
+      leftShowing: leftShowing ?? [],
+      connection: withoutItsChannel(shown.state().connection),
+    });
   }
 
   /** Somebody who is no Admin any more has no business on this page. */

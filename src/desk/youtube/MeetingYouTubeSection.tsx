@@ -6,7 +6,9 @@ import {
   Notice,
   OutsideLink,
   Status,
+  settlingClass,
   useController,
+  useSettling,
   useStore,
 } from '../../kit/index.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
@@ -59,10 +61,11 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
 
 function Section({ controller }: { controller: MeetingYouTubeController }): ReactElement | null {
   const heading = useId();
-  const { found } = useStore(controller);
+  const { found, changes } = useStore(controller);
+  const isSettling = useSettling(changes.refusal);
   if (found.read === 'loaded' && !found.value.available) return null;
   return (
-    <section aria-labelledby={heading}>
+    <section className={settlingClass(isSettling)} aria-labelledby={heading}>
       <h2 id={heading}>{WORDS.heading}</h2>
       <ReadArea state={found} loading={WORDS.reading} onTryAgain={controller.readAgain}>
         {(read) => <OnYouTube read={read} controller={controller} />}

@@ -48,7 +48,10 @@ async function openTheSection(first: Partial<MeetingOnYouTube> = {}) {
 }
 
 test("the officer's choice of privacy outlives the reads while an earlier video shows", async () => {
-  const { section, meeting, vorbels, pass } = await openTheSection({ earlierShowing: 1 });
+  const { section, meeting, vorbels, pass } = await openTheSection({
+    otherVersion: true,
+    earlierShowing: 1,
+  });
   expect(section.state().privacyChosen).toBe('unlisted');
   section.choosePrivacy('private');
   await pass(5000);
@@ -90,4 +93,42 @@ test('an earlier video is overdue after two minutes, which begin once the broadc
   meeting.liveVideo = { privacy: 'public', ended: true };
   expect(await isOverdue(120_000)).toMatchObject({ value: { earlierOverdue: false } });
   expect(await isOverdue(5000)).toMatchObject({ value: { earlierOverdue: true } });
+});
+
+test('a send whose answer was lost shows as under way, and a second press sends nothing', async () => {
+  const { section, meeting, vorbels, pass } = await openTheSection({ send: null });
+  vorbels.sendToYouTube.mockImplementation(async () => {
+    meeting.send = { ...DONE, state: 'processing' };
+    throw new VorbelsError(null, 'Not reached.');
+  });
+  vorbels.readMeetingOnYouTube
+    .mockImplementationOnce(async () => ({ ...meeting }))
+    .mockRejectedValueOnce(new VorbelsError(null, 'Not reached.'));
+  section.change('send');
+  await pass(0);
+  expect(section.state().changes.refusal?.message).toBe('Not reached.');
+  section.change('send');
+  await pass(0);
+  expect(section.state()).toMatchObject({
+    found: { value: { send: { state: 'processing' } } },
+    changes: { refusal: null },
+  });
+  expect(vorbels.sendToYouTube).toHaveBeenCalledTimes(1);
+});
+
+test('who can see a video is changed only once it is seen that somebody else has changed it', async () => {
+  const { section, meeting, vorbels, pass } = await openTheSection();
+  section.choosePrivacy('public');
+  meeting.send = { ...DONE, privacy: 'private' };
+  section.change('privacy');
+  await pass(0);
+  expect(section.state().changes.refusal?.message).toContain('It is now Private on YouTube.');
+  expect(section.state()).toMatchObject({
+    found: { value: { send: { privacy: 'private' } } },
+    privacyChosen: 'public',
+  });
+  expect(vorbels.setYouTubePrivacy).not.toHaveBeenCalled();
+  section.change('privacy');
+  await pass(0);
+  expect(vorbels.setYouTubePrivacy.mock.lastCall).toEqual(['token', 'northwick', 7, 'public']);
 });

@@ -1,5 +1,12 @@
 /** A meeting on YouTube: how its recording's send goes, and what is asked of it. */
 import type { Timers } from '../../device/timers.ts';
+import {
+  ChangedByBoth,
+  changedByBothText,
+  doOnce,
+  orWasItDone,
+  saveAmongMany,
+} from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
@@ -12,6 +19,7 @@ import type {
 import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';
+import { onYouTubeNowLine } from './youTubeWords.ts';
 
 export type MeetingYouTubeRead = YouTubeConnection &
   MeetingOnYouTube & {
@@ -73,6 +81,10 @@ const NOT_ON_YOUTUBE: MeetingOnYouTube = {
 
 export function isUnderWay(send: YouTubeSend | null): boolean {
   return send !== null && send.state !== 'done' && send.state !== 'failed';
+}
+
+function isThisVersionSent({ send, otherVersion }: MeetingOnYouTube): boolean {
+  return isUnderWay(send) || (send?.state === 'done' && !otherVersion);
 }
 
 export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTubeController {
@@ -142,6 +154,38 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
     );
   }
 
+  const readNow = (token: string) => vorbels.readMeetingOnYouTube(token, council, meetingId);
+
+  const tell: Readonly<Record<YouTubeChange, (token: string) => Promise<void>>> = {
+    async send(token) {
+      const { privacyChosen } = shown.state();
+      await doOnce(
+        () => vorbels.sendToYouTube(token, council, meetingId, privacyChosen),
+        async () => isThisVersionSent(await readNow(token)),
+      );
+    },
+    async hide(token) {
+      await orWasItDone(
+        vorbels.setYouTubePrivacy(token, council, meetingId, 'private'),
+        async () => (await readNow(token)).onYouTube?.privacy === 'private',
+      );
+    },
+    async privacy(token) {
+      const { privacyChosen } = shown.state();
+      const { now, changedByBoth } = await saveAmongMany({
+        seen: new Map([['privacy', privacySeen]]),
+        wanted: new Map([['privacy', privacyChosen]]),
+        read: async () => new Map([['privacy', (await readNow(token)).send?.privacy ?? null]]),
+        send: () => vorbels.setYouTubePrivacy(token, council, meetingId, privacyChosen),
+      });
+      if (changedByBoth.length === 0) return;
+      privacySeen = now.get('privacy') ?? null;
+      read();
+      const howItIsNow = privacySeen === null ? [] : [onYouTubeNowLine(privacySeen)];
+      throw new ChangedByBoth(changedByBothText(...howItIsNow));
+    },
+  };
+
   read();
   return {
     state: shown.state,
@@ -151,12 +195,7 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
       read();
     },
     choosePrivacy: (privacy) => change({ privacyChosen: privacy }),
-    change(what) {
-      const privacy = what === 'hide' ? 'private' : shown.state().privacyChosen;
-      const tell = what === 'send' ? vorbels.sendToYouTube : vorbels.setYouTubePrivacy;
-      const changeIt = (token: string) => tell(token, council, meetingId, privacy);
-      runner.run(what, changeIt, read);
-    },
+    change: (what) => runner.run(what, (token) => tell[what](token), read),
     end() {
       latest.forget();
       cancelTheNextRead?.();

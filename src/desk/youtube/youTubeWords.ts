@@ -53,6 +53,10 @@ export function onYouTubeLine(privacy: YouTubePrivacy): string {
   return `On YouTube: ${PRIVACY_IN_WORDS[privacy]}`;
 }
 
+export function onYouTubeNowLine(privacy: YouTubePrivacy): string {
+  return `It is now ${PRIVACY_IN_WORDS[privacy]} on YouTube.`;
+}
+
 export function chaptersLine(chapters: number): string {
   return chapters > 0 ? `It has ${chapters} chapters.` : YOUTUBE_WORDS.noChapters;
 }

@@ -20,8 +20,11 @@ export type SharedChange<Key, Value> = {
 };
 
 export type SavedByMany<Key, Value> = {
-  /** As it is now: nothing was sent where both changed the same part. */
+  /** As it is there now. */
   now: ReadonlyMap<Key, Value>;
+  /** The same with all that this person has changed. */
+  whole: ReadonlyMap<Key, Value>;
+  /** Where there are any, nothing was sent. */
   changedByBoth: readonly Key[];
 };
 
@@ -38,23 +41,22 @@ export async function saveAmongMany<Key, Value>(
   const changed = [...new Set([...seen.keys(), ...wanted.keys()])].filter(
     (key) => !areTheSame(seen, wanted, key),
   );
-  const isSavedIn = (now: ReadonlyMap<Key, Value>) =>
-    changed.every((key) => areTheSame(wanted, now, key));
+  const missingIn = (now: ReadonlyMap<Key, Value>) =>
+    changed.filter((key) => !areTheSame(wanted, now, key));
 
   const now = await read();
-  const changedByBoth = changed.filter(
-    (key) => !areTheSame(seen, now, key) && !areTheSame(wanted, now, key),
-  );
-  // Or it is as wanted already: by somebody else's hand, or by a press whose answer was lost.
-  if (changedByBoth.length > 0 || isSavedIn(now)) return { now, changedByBoth };
+  const missing = missingIn(now);
+  const changedByBoth = missing.filter((key) => !areTheSame(seen, now, key));
   const whole = new Map(now);
-  for (const key of changed) {
+  for (const key of missing) {
     const value = wanted.get(key);
     if (value === undefined) whole.delete(key);
     else whole.set(key, value);
   }
-  await orWasItDone(send(whole), async () => isSavedIn(await read()));
-  return { now: whole, changedByBoth };
+  // None is missing where somebody else did the same, or an earlier press whose answer was lost.
+  if (missing.length === 0 || changedByBoth.length > 0) return { now, whole, changedByBoth };
+  await orWasItDone(send(whole), async () => missingIn(await read()).length === 0);
+  return { now: whole, whole, changedByBoth };
 }
 
 /**
@@ -94,5 +96,9 @@ export class ChangedByBoth extends VorbelsError {
 
 /** For what was typed, which may be saved again once the sentences that say how it is now are read. */
 export function changedByBothText(...howItIsNow: readonly string[]): string {
-  return `Someone else has changed this too, so nothing is saved yet. ${howItIsNow.join(' ')} What is not saved is still here: save again to use it instead.`;
+  return [
+    'Someone else has changed this too, so nothing is saved yet.',
+    ...howItIsNow,
+    'What is not saved is still here: save again to use it instead.',
+  ].join(' ');
 }

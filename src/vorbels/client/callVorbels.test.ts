@@ -19,7 +19,8 @@ test.each([
   [403, {}, UNEXPECTED],
   [403, { message: 'Only an Admin can do that.' }, 'Only an Admin can do that.'],
   [429, { message: 'Slowly.' }, 'Slowly.'],
-  [429, {}, 'Too many attempts from this connection. Wait a minute and try again.'],
+  [403, { message: '' }, UNEXPECTED],
+  [429, { message: ' ' }, 'Too many attempts from this connection. Wait a minute and try again.'],
   [503, { message: 'ENOMEM' }, 'Ondraval is having trouble just now. Try again in a moment.'],
 ])(
   'an answer of %i with %o fails with a sentence for the officer',

@@ -72,7 +72,7 @@ async function send(request: VorbelsRequest): Promise<JsonAnswer> {
 function messageForStatus(status: number, answer: VorbelsAnswer | null): string {
   if (status >= 500) return MESSAGE_HAVING_TROUBLE;
   const message = answer?.['message'];
-  if (status >= 400 && typeof message === 'string') return message;
+  if (status >= 400 && typeof message === 'string' && message.trim() !== '') return message;
   return status === 429 ? MESSAGE_TOO_MANY_ATTEMPTS : SOMETHING_UNEXPECTED_TEXT;
 }
 
