@@ -1,4 +1,6 @@
 import type { Page } from 'playwright-core';
+import { COUNCIL } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
 import { picturesOf, press, type Pictures } from './picture.ts';
 
 const councillors = picturesOf('Councillors');
@@ -10,6 +12,16 @@ export const pictures: Pictures = {
   'councillors-changed': councillors(async (page) => {
     await press(page, 'Add someone');
     await page.getByLabel('Role 3').fill('Legal adviser');
+  }),
+  'councillors-changed-too': councillors(async (page, { store }) => {
+    const owen = councilIn(store, COUNCIL).roster.find(({ name }) => name === 'Owen Marsh');
+    if (!owen) return;
+    const { role } = owen;
+    await page.getByLabel('Role 1').fill('Legal adviser');
+    owen.role = 'Monitoring Officer and Solicitor to the Council';
+    await press(page, 'Save councillors');
+    await page.getByText(/^Someone else has changed this too/).waitFor();
+    owen.role = role;
   }),
   'councillors-removed': councillors((page) => press(page, 'Remove Owen Marsh')),
   'councillors-refreshing': councillors(

@@ -37,7 +37,7 @@ export async function allPictures(): Promise<NamedPicture[]> {
 /** Makes pictures of a page of the rail, opened by an Admin. The council is prepared anew for each size. */
 export function picturesOf(pageOfTheRail: string) {
   return (
-    goOn: (page: Page) => Promise<void> = async () => {},
+    goOn: (page: Page, council: PracticeCouncil) => Promise<void> = async () => {},
     prepare: (council: PracticeCouncil) => void = () => {},
   ): Picture => ({
     signedInAs: 1,
@@ -46,7 +46,7 @@ export function picturesOf(pageOfTheRail: string) {
       prepare(council);
       await press(page, pageOfTheRail);
       await whenSettled(page);
-      await goOn(page);
+      await goOn(page, council);
     },
   });
 }

@@ -180,8 +180,6 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
   }
 
   async function saveKeyTerms(token: string, { saved, edited }: KeyTerms): Promise<string> {
-    const byTerm = (terms: readonly KeyTerm[]) =>
-      new Map(terms.map((term) => [term.term.toLowerCase(), term]));
     let there = saved;
     await saveAmongMany({
       seen: byTerm(saved),
@@ -293,4 +291,8 @@ function personIn(row: OwnCouncillorRow, seen: readonly OwnCouncillorRow[]): str
 
 function isTheSamePerson(one: OwnCouncillorRow, other: OwnCouncillorRow): boolean {
   return one.name.trim() === other.name.trim() && one.role.trim() === other.role.trim();
+}
+
+function byTerm(terms: readonly KeyTerm[]): Map<string, KeyTerm> {
+  return new Map(terms.map((term) => [term.term.toLowerCase(), term]));
 }
