@@ -6,7 +6,7 @@ import { quotedLast } from '../../kit/names.ts';
 import {
   ChangedByBoth,
   changedByBothText,
-  orWasItDone,
+  doOnce,
   saveAmongMany,
 } from '../../kit/state/changedByMany.ts';
 import type { TranscriptLine, TranscriptRecord } from '../client/records.ts';
@@ -57,20 +57,18 @@ export async function takeOutTheLine(
   to: TranscriptToSave,
   { seq, text }: TranscriptLine,
 ): Promise<void> {
-  const before = (await readItsRun(to))?.lines.find((line) => line.seq === seq);
-  if (before && before.text !== text) {
-    throw new ChangedByBoth(
-      `Someone else has changed this line. It is now ${quotedLast(before.text)}`,
-    );
-  }
-  const taken = to.transcripts.takeOutALine(to.token, to.council, to.meetingId, {
-    seq,
-    run: to.run,
-  });
-  await orWasItDone(taken, async () => {
+  const { transcripts, token, council, meetingId, run } = to;
+  const isGone = async () => {
     const transcript = await readItsRun(to);
-    return transcript !== null && transcript.lines.every((line) => line.seq !== seq);
-  });
+    const there = transcript?.lines.find((line) => line.seq === seq);
+    if (there && there.text !== text) {
+      throw new ChangedByBoth(
+        `Someone else has changed this line. It is now ${quotedLast(there.text)}`,
+      );
+    }
+    return transcript !== null && there === undefined;
+  };
+  await doOnce(() => transcripts.takeOutALine(token, council, meetingId, { seq, run }), isGone);
 }
 
 /** Gives those that the speakers have then. */
