@@ -66,13 +66,27 @@ async function tryThePicture(picture: Picture, browser: Browser): Promise<void> 
   }
 }
 
-/** Whole, and covered by nothing: a panel that scrolls can hide it as well as the window's edge. */
-const IS_WHOLE = `element => {
+type Shown = {
+  getBoundingClientRect(): Record<'left' | 'right' | 'top' | 'bottom', number>;
+  contains(other: unknown): boolean;
+  ownerDocument: { elementFromPoint(x: number, y: number): unknown };
+};
+
+/**
+ * Whole, and covered by nothing: a panel that scrolls can hide it as well as the window's edge. It is
+ * sent to the page as text, so it uses nothing from outside.
+ */
+function isWhole(element: Shown): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();
-  const [x, y] = [(left + right) / 2, (top + bottom) / 2];
-  return [[left + 2, y], [right - 2, y], [x, top + 2], [x, bottom - 2]].every(([x, y]) =>
-    element.contains(document.elementFromPoint(x, y)));
-}`;
+  const [middle, centre] = [(left + right) / 2, (top + bottom) / 2];
+  const edges = [
+    [left + 2, centre],
+    [right - 2, centre],
+    [middle, top + 2],
+    [middle, bottom - 2],
+  ] as const;
+  return edges.every(([x, y]) => element.contains(element.ownerDocument.elementFromPoint(x, y)));
+}
 
 async function isInView(page: Page, text: string): Promise<boolean> {
   const shown = page
@@ -82,7 +96,7 @@ async function isInView(page: Page, text: string): Promise<boolean> {
     .first();
   const deadline = Date.now() + READS_WITHIN;
   while (Date.now() < deadline) {
-    if (await shown.evaluate(IS_WHOLE).catch(() => false)) return true;
+    if (await shown.evaluate(isWhole).catch(() => false)) return true;
     await page.waitForTimeout(50);
   }
   return false;
