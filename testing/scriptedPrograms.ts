@@ -19,7 +19,8 @@ export type ScriptedPrograms = Programs & {
   failTheEncoder(): void;
 };
 
-export function createScriptedPrograms(): ScriptedPrograms {
+/** The encoder takes samples in any number, unless it is given a piece to wait for. */
+export function createScriptedPrograms(samplesInAPiece = 1): ScriptedPrograms {
   const sourcesRead: SoundSource[] = [];
   let reader = new PassThrough();
   let encoder: Duplex | null = null;
@@ -34,7 +35,7 @@ export function createScriptedPrograms(): ScriptedPrograms {
     },
     startEncoder() {
       encoder = createEncoder();
-      return runningProgram(encoder, encoder);
+      return { ...runningProgram(encoder, encoder), samplesInAPiece };
     },
     readFrames(frames, sample = A_SAMPLE_OF_SPEECH) {
       const samples = new Int16Array(frames * SAMPLES_IN_A_FRAME).fill(sample);

@@ -102,6 +102,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     recorder = recorderBegunAtGoLive;
   }
 
+  const timers = { after: core.after };
   const sendTo: SendTo = { address: settings.address, credential: settings.credential };
   const link = createWowzaLink({
     makePublisher(listener) {
@@ -113,7 +114,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
       });
     },
     ticks,
-    timers: { after: core.after },
+    timers,
     listener: { changed: parts.linkChanged, log: (line) => log(`sending: ${line}`) },
   });
 
@@ -131,6 +132,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     },
     {
       ticks,
+      timers,
       firstSource: settings.source,
       monotonicMilliseconds: core.monotonicMilliseconds,
       adjournmentSamples: core.adjournmentSamples ?? null,

@@ -8,6 +8,7 @@ import {
   type FrameOrigin,
   type SoundFrame,
 } from '../../shared/sound/soundFormat.ts';
+import type { Timers } from '../../shared/timers.ts';
 import type { Programs } from '../core/programs.ts';
 import { createEncoderSupervisor, type EncoderCounts } from './encoding/encoderSupervisor.ts';
 import { createMeter, SILENT_LEVEL, type SoundLevel } from './meter.ts';
@@ -48,6 +49,7 @@ export type SoundPathListener = TroublesListener & {
 
 export type SoundPathOptions = {
   ticks: SecondTicks;
+  timers?: Timers;
   firstSource: SoundSource | null;
   monotonicMilliseconds(): number;
   adjournmentSamples: Uint8Array | null;
@@ -111,13 +113,18 @@ export function createSoundPath(
   );
   const againstTheClock = createSoundAgainstTheClock(() => options.monotonicMilliseconds(), log);
   const framesOut: Record<FrameOrigin, number> = { room: 0, silence: 0, filler: 0 };
-  const encoders = createEncoderSupervisor(() => programs.startEncoder(), troubles, {
-    frame(frame) {
-      framesOut[frame.from] += 1;
-      listener.frame(frame);
+  const encoders = createEncoderSupervisor(
+    () => programs.startEncoder(),
+    troubles,
+    {
+      frame(frame) {
+        framesOut[frame.from] += 1;
+        listener.frame(frame);
+      },
+      log,
     },
-    log,
-  });
+    options.timers,
+  );
   const readers = createReaderSupervisor(
     (source) => programs.startReader(source),
     troubles,

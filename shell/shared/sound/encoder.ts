@@ -14,7 +14,7 @@ export const encoderArguments: readonly string[] = [
  * Waking costs more than encoding. These are 85 ms, by which the sound gets older and a kill takes
  * more of it; and later versions of ffmpeg take no smaller pieces anyhow.
  */
-const SAMPLES_IN_A_PIECE = 4 * SAMPLES_IN_A_FRAME;
+export const SAMPLES_IN_A_PIECE = 4 * SAMPLES_IN_A_FRAME;
 
 export function startEncoder(
   ffmpegPath: string,

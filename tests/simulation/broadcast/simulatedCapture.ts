@@ -2,6 +2,7 @@
 import type { CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import { createCaptureHost } from '../../../shell/capture/host/captureHost.ts';
 import type { CaptureHost, InputsListed } from '../../../shell/capture/host/captureHostParts.ts';
+import { SAMPLES_IN_A_PIECE } from '../../../shell/shared/sound/encoder.ts';
 import type { Random } from '../../../testing/random.ts';
 import {
   createScriptedPrograms,
@@ -47,7 +48,7 @@ export function startACapture(
   const startedAt = time.now();
   const life = { isAlive: true };
   const files = disk.filesFor(life);
-  const programs = createScriptedPrograms();
+  const programs = createScriptedPrograms(SAMPLES_IN_A_PIECE);
   const tickListeners: (() => void)[] = [];
   let ticks = 0;
   const after = (milliseconds: number, run: () => void) =>

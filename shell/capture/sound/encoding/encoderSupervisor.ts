@@ -335,8 +335,9 @@ export function createEncoderSupervisor(
         events.log('stopped with no encoder running');
       } else {
         takeOutput(encoder);
-        writeWhatIsWaiting(encoder, 1);
+        // Before the last samples: their frames are taken as they come, and wait for no timer.
         encoder.inputIsClosed = true;
+        writeWhatIsWaiting(encoder, 1);
         encoder.input.end();
         const exit = await exitWithin(encoder.program.exited, waitMilliseconds);
         running = null;
