@@ -12,7 +12,7 @@ export function pauseLineOf({ busy, pauseLine }: BroadcastControllerState): stri
 
 /** Nothing is heard: it is said in the head. */
 export function isAnAlarm(warning: CaptureWarning): boolean {
-  return warning === 'inputUnplugged';
+  return warning === 'inputUnplugged' || warning === 'noInputChosen';
 }
 
 export function warningsBelowTheHead({
