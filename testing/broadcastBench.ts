@@ -57,6 +57,7 @@ export type BroadcastBench = {
   status(change: Partial<DeviceCaptureStatus>): Promise<void>;
   recordingsChanged(): Promise<void>;
   wake(): Promise<void>;
+  comeToTheFront(): Promise<void>;
   pass(milliseconds: number): Promise<void>;
   settled(): Promise<void>;
 };
@@ -82,6 +83,7 @@ export async function startBroadcastBench(
     status: new Set<(status: DeviceCaptureStatus) => void>(),
     recordings: new Set<() => void>(),
     waking: new Set<() => void>(),
+    active: new Set<() => void>(),
   };
   function is(change: Partial<DeviceCaptureStatus>): void {
     status = { ...status, ...change };
@@ -242,6 +244,10 @@ export async function startBroadcastBench(
       for (const listener of listeners.waking) listener();
       await settled();
     },
+    async comeToTheFront() {
+      for (const listener of listeners.active) listener();
+      await settled();
+    },
     async pass(milliseconds) {
       // In small steps, as a capture that answers tells its status every second.
       for (let left = milliseconds; left > 0; left -= 1000) {
@@ -265,7 +271,10 @@ export async function startBroadcastBench(
         timers,
         now: () => NOW + now,
         monotonicNow: () => now,
-        onActive: () => () => {},
+        onActive(listener) {
+          listeners.active.add(listener);
+          return () => void listeners.active.delete(listener);
+        },
       },
       given,
     );

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StopAskedFrom } from '../../protocol/captureProtocol.ts';
 import { launchOndraval, type Ondraval } from '../../testing/ondraval.ts';
-import { captureIs, startOnAir } from './ondravalUnderTest.ts';
+import { captureIn, captureIs, startOnAir } from './ondravalUnderTest.ts';
 
 async function crashThePage(ondraval: Ondraval): Promise<void> {
   const page = await ondraval.page();
@@ -9,12 +9,6 @@ async function crashThePage(ondraval: Ondraval): Promise<void> {
   const crashed = new Promise((resolve) => page.once('crash', resolve));
   devTools.send('Page.crash').catch(() => {});
   await crashed;
-}
-
-function captureIn(ondraval: Ondraval): number {
-  const capture = ondraval.seen().processes.find(({ name }) => name === 'Ondraval capture');
-  if (!capture?.processId) throw new Error('No capture process runs');
-  return capture.processId;
 }
 
 test('a broadcast outlives its page, its window and a quit that is thought better of', async () => {

@@ -24,6 +24,13 @@ export async function startOnAir() {
   return { servers, ondraval };
 }
 
+/** Its process id. */
+export function captureIn(ondraval: Ondraval): number {
+  const capture = ondraval.seen().processes.find(({ name }) => name === 'Ondraval capture');
+  if (!capture?.processId) throw new Error('No capture process runs');
+  return capture.processId;
+}
+
 /** By the status that the screens get. */
 export async function captureIs(
   ondraval: Ondraval,

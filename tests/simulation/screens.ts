@@ -79,8 +79,10 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
         };
         await later(random.between(0, slowly));
         if (goesWrong(0.04)) throw await isLost();
-        const answer = await work(...given);
-        isDone();
+        const done = Promise.resolve(work(...given)).then((answer) => (isDone(), answer));
+        const noAnswerInTime = later(answersWithin).then(() => Promise.reject(noAnswer()));
+        for (const either of [done, noAnswerInTime]) either.catch(() => {});
+        const answer = await Promise.race([done, noAnswerInTime]);
         await later(random.between(0, slowly));
         if (goesWrong(0.04)) throw await isLost();
         isAnswered();
@@ -94,6 +96,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     now: () => now,
     log,
     goesWrong,
+    saidThatItStopped: promises.saidThatItStopped,
     faring: faring('the capture', CAPTURE_ANSWERS_WITHIN, () => new Error('It did not answer.')),
   });
   const officer = createOfficer(bench, random, device, otherSystem, promises, log, broken);
@@ -123,14 +126,21 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     timers.after(random.between(1, 40) * SECOND, () => device.isHeld(false));
   }
 
+  function theCaptureStandsStill(): void {
+    log('the capture stands still');
+    device.standsStill(true);
+    timers.after(random.between(1, 40) * SECOND, () => device.standsStill(false));
+  }
+
   function anotherDevice(): void {
     if (isStreamingOrPaused(bench.row)) {
       log('the meeting is stopped elsewhere');
       bench.row = { ...bench.row, action: 'offline', meetingId: null };
     } else {
-      log('another meeting is live elsewhere');
-      promises.startedElsewhere();
-      bench.row = { ...bench.row, action: 'streaming', meetingId: A_MEETING_ELSEWHERE };
+      const meetingId = random.oneOf([A_MEETING_ELSEWHERE, bench.row.meetingId]);
+      log(`meeting ${meetingId} is live elsewhere`);
+      promises.startedElsewhere(meetingId);
+      bench.row = { ...bench.row, action: 'streaming', meetingId };
     }
   }
 
@@ -144,6 +154,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     device.sleeps,
     recordBeforeTheSignIn,
     theCaptureIsSilent,
+    theCaptureStandsStill,
     anotherDevice,
   ] as const;
 
@@ -233,6 +244,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
       log('everything works again');
       isWellNow = true;
       device.isHeld(false);
+      device.standsStill(false);
       await pass(MINUTE);
       await everythingComesToAnEnd();
       await aMeetingGoesWell();

@@ -3,7 +3,7 @@ import { Button } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { recordingAgainSentence } from '../words/capture.ts';
+import { ON_AIR_IN_WORDS, recordingAgainSentence } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
   MESSAGE_RECORDING_NOT_SENDING,
@@ -29,7 +29,7 @@ export function ResumingScreen({
   sound,
 }: ResumingScreenProps): ReactElement {
   const { capture, question, busy } = state;
-  const { stoppedAt, beganAgainAt, unconfirmedSince } = capture;
+  const { stoppedAt, beganAgainAt, unconfirmedSince, paused } = capture;
   const since = unconfirmedSince || beganAgainAt;
   return (
     <Console
@@ -37,7 +37,8 @@ export function ResumingScreen({
       lamp={{ says: resumingStatus(state) }}
       lines={
         stoppedAt > 0 &&
-        since > 0 && <p className="band__line">{recordingAgainSentence(stoppedAt, since)}</p>
+        since > 0 &&
+        !paused && <p className="band__line">{recordingAgainSentence(stoppedAt, since)}</p>
       }
     >
       <WithTheSound sound={sound}>
@@ -61,8 +62,9 @@ export function ResumingScreen({
   );
 }
 
-function resumingStatus({ question, busy }: BroadcastControllerState): string {
+function resumingStatus({ question, busy, capture }: BroadcastControllerState): string {
   if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
   if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
-  return MESSAGE_RECORDING_NOT_SENDING;
+  // Silence takes its place.
+  return capture.paused ? ON_AIR_IN_WORDS.paused : MESSAGE_RECORDING_NOT_SENDING;
 }

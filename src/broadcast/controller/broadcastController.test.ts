@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import {
   COUNCIL,
   NOW,
@@ -18,6 +19,10 @@ const ON_AIR = {
   recording: 'r1',
   onAir: 'onAir',
 } as const;
+
+const noAnswer = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+const isNotKnown = () =>
+  Promise.reject(new VorbelsError(200, 'Ondraval does not know this meeting. Choose it again.'));
 
 test('a whole meeting: each is told what it needs, once, in order', async () => {
   const bench = await startBroadcastBench();
@@ -153,6 +158,30 @@ test('a capture that has stopped without an answer has stopped, and vorbels is t
   expect(bench.controller.state().problem).toBeNull();
 });
 
+test('a Stop that the capture obeys late is still one', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { controller, said } = bench;
+  bench.capture.stop = () => Promise.reject(new Error('No answer.'));
+  controller.actions.stop();
+  await bench.settled();
+  expect(controller.state().problem).toMatch(/could not be stopped/);
+  expect(said).not.toContain('POST stop 7');
+  await bench.status({ ...NOT_CAPTURING, ended: 'stopped' });
+  expect(said).toContain('POST stop 7');
+  expect(controller.state()).toMatchObject({
+    problem: null,
+    after: { stopped: { recording: 'r1', stopTaken: 'confirmed' } },
+  });
+});
+
+test('a page that comes back starts nothing: another device may have taken the meeting live', async () => {
+  const status = { ...ON_AIR, phase: 'prepared', recording: null, onAir: null } as const;
+  const bench = await startBroadcastBench({ status, row: LIVE });
+  await bench.pass(10_000);
+  expect(bench.said).toEqual([]);
+  expect(bench.controller.state().capture.phase).toBe('prepared');
+});
+
 test('a recording without Ondraval, stopped beside another step, still tells that the stop is over', async () => {
   const status = { phase: 'recordingOnly', council: COUNCIL, recording: 'r1' } as const;
   const bench = await startBroadcastBench({ status });
@@ -186,7 +215,7 @@ test('a capture that never gets ready is stopped, and vorbels told until it answ
   const { controller, said, vorbels, capture } = bench;
   capture.prepare = () => Promise.resolve();
   const { unprepareMeeting } = vorbels;
-  vorbels.unprepareMeeting = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+  vorbels.unprepareMeeting = noAnswer;
   controller.actions.broadcast(PLANNING);
   await bench.settled();
   await bench.pass(30_000);
@@ -215,6 +244,31 @@ test('a capture that got ready without saying so is not left ready behind a fail
     capture: { phase: 'idle' },
     problem: 'It did not answer.',
   });
+});
+
+test('a meeting that was carried on meanwhile is not stopped for one that can not be got ready', async () => {
+  const bench = await startBroadcastBench();
+  bench.capture.prepare = async () => {
+    void bench.status({ ...ON_AIR, phase: 'recordingOnly' });
+    throw new Error('Already broadcasting.');
+  };
+  bench.controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(bench.said.filter((what) => what.startsWith('capture stop'))).toEqual([]);
+});
+
+test('a Cancel that vorbels could not hear is told to it later', async () => {
+  const status = { ...ON_AIR, phase: 'prepared', recording: null, onAir: null } as const;
+  const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
+  const { readCtrlState } = bench.vorbels;
+  bench.vorbels.readCtrlState = noAnswer;
+  bench.controller.actions.cancel();
+  await bench.settled();
+  expect(bench.controller.state().problem).toMatch(/This device tells it again/);
+  bench.vorbels.readCtrlState = readCtrlState;
+  await bench.pass(10_000);
+  expect(bench.said).toContain('POST unprepare');
+  expect(bench.controller.state().problem).toBeNull();
 });
 
 test('while prepared, another meeting on air and a sleep each end it with their sentence', async () => {
@@ -281,7 +335,7 @@ test.each([
   const recordings = [unfinishedRecording()];
   const bench = await startBroadcastBench({ recordings, row: LIVE });
   const { readCtrlState } = bench.vorbels;
-  bench.vorbels.readCtrlState = () => Promise.reject(new VorbelsError(null, 'No answer.'));
+  bench.vorbels.readCtrlState = noAnswer;
   bench.said.length = 0;
   await bench.status({ phase: 'resuming' });
   expect(bench.controller.state().problem).toMatch(/has not been carried on yet/);
@@ -338,6 +392,20 @@ test('nothing is published while the question waits, and its answers do as they 
     await bench.settled();
     expect(bench.said).toEqual(expected);
   }
+});
+
+test('a question about a recording that was stopped here can be answered', async () => {
+  const status = {
+    ...ON_AIR,
+    phase: 'resuming',
+    onAir: null,
+    answerWanted: ANSWER_WANTED,
+  } as const;
+  const bench = await startBroadcastBench({ status, row: LIVE });
+  bench.memory.stoppedHere.add('r1');
+  bench.controller.actions.theMeetingIsOver();
+  await bench.settled();
+  expect(bench.said.slice(0, 2)).toEqual(['capture giveUp', 'capture finish r1 meetingEnded']);
 });
 
 test('an answer waits for what is looked up in the background, and a question for its answer', async () => {
@@ -458,6 +526,20 @@ test('an older reading never undoes a change of the switch', async () => {
   expect(bench.controller.state().publicBroadcast).toMatchObject({ on: false, changing: false });
 });
 
+test('a switch whose answer was lost is asked about until it is known, on air too', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { vorbels, controller } = bench;
+  const { readCtrlState } = vorbels;
+  vorbels.changePublicBroadcast = noAnswer;
+  vorbels.readCtrlState = noAnswer;
+  controller.actions.setPublicBroadcast(false);
+  await bench.settled();
+  expect(controller.state().publicBroadcast).toMatchObject({ on: null, answerLost: true });
+  vorbels.readCtrlState = readCtrlState;
+  await bench.pass(5000);
+  expect(controller.state().publicBroadcast).toMatchObject({ on: true, answerLost: false });
+});
+
 test('a late answer about the transcription of one meeting says nothing of the next', async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null } as const;
   const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
@@ -489,6 +571,72 @@ test('of two readings of the meetings the later one is shown, whichever answers 
   older.resolve([]);
   await bench.settled();
   expect(bench.controller.state().meetings).toEqual({ read: 'loaded', meetings: [PLANNING] });
+});
+
+test('the meetings are those of today, however long the page stays open', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, vorbels } = bench;
+  const tomorrows = { ...PLANNING, id: 8, day: '2026-11-03' };
+  controller.actions.refresh();
+  await bench.pass(5 * 3_600_000);
+  vorbels.readTodaysMeetings = noAnswer;
+  await bench.comeToTheFront();
+  expect(controller.state().meetings).toEqual({ read: 'loaded', meetings: [PLANNING] });
+  await bench.pass(1_810_000);
+  expect(controller.state().meetings).toMatchObject({ read: 'failed' });
+  vorbels.readTodaysMeetings = () => Promise.resolve([tomorrows]);
+  await bench.comeToTheFront();
+  expect(controller.state().meetings).toEqual({ read: 'loaded', meetings: [tomorrows] });
+});
+
+test('of a meeting that vorbels does not know, the officer can choose again', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, vorbels } = bench;
+  controller.actions.refresh();
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  vorbels.readTodaysMeetings = () => Promise.resolve([]);
+  vorbels.startMeeting = isNotKnown;
+  controller.actions.start();
+  await bench.settled();
+  expect(controller.state()).toMatchObject({
+    problem: 'Ondraval does not know this meeting. Cancel and choose it again.',
+    meetings: { meetings: [] },
+  });
+  controller.actions.cancel();
+  await bench.settled();
+  vorbels.prepareMeeting = isNotKnown;
+  vorbels.readTodaysMeetings = () => Promise.resolve([PLANNING]);
+  controller.actions.broadcast({ ...PLANNING, id: 8 });
+  await bench.settled();
+  expect(controller.state()).toMatchObject({
+    problem: 'Ondraval does not know this meeting. Choose it again.',
+    meetings: { meetings: [PLANNING] },
+  });
+});
+
+test("another broadcast is shown while it lasts, and this device's own never as one", async () => {
+  const bench = await startBroadcastBench({ row: { action: 'streaming', meetingId: 9 } });
+  const { controller, vorbels } = bench;
+  controller.actions.refresh();
+  await bench.settled();
+  expect(controller.state().row?.action).toBe('streaming');
+  bench.row = { ...bench.row, action: 'offline', meetingId: null };
+  await bench.pass(10_000);
+  expect(controller.state().row?.action).toBe('offline');
+
+  bench.row = { ...bench.row, ...LIVE };
+  await bench.status(ON_AIR);
+  controller.actions.refresh();
+  await bench.settled();
+  const { stopMeeting } = vorbels;
+  vorbels.stopMeeting = async (...given) => {
+    vorbels.readCtrlState = () => new Promise(() => {});
+    await stopMeeting(...given);
+  };
+  controller.actions.stop();
+  await bench.settled();
+  expect(controller.state()).toMatchObject({ busy: null, row: null });
 });
 
 test('a sound format is chosen for the meeting that is prepared, whoever prepared it', async () => {

@@ -11,7 +11,7 @@ import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../device/timers.ts';
-import { isLiveFor } from '../../vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../vorbels/broadcast/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';
 import {
@@ -37,6 +37,8 @@ import {
   sendTheUnprepareOwed,
 } from './steps/preparing.ts';
 import {
+  leaveTheMeetingsOfAnOldDay,
+  lookAtTheMeetingsAgain,
   readTheRecordings,
   readTheRowQuietly,
   refreshTheMeetings,
@@ -66,6 +68,8 @@ import {
 import { createWatches, whileSo, type Watch } from './watches.ts';
 
 const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
+const WATCHED_ELSEWHERE_EVERY_MILLISECONDS = 10_000;
+const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 const STOP_PRESSED_FOR_MILLISECONDS = 3000;
@@ -163,7 +167,7 @@ export function createBroadcastController(
     if (capture.rejoin) ignoringFailure(rejoin());
     subscriptions.push(capture.onRecordingsChanged(readRecordings));
     readRecordings();
-    subscriptions.push(Promise.resolve(parts.onActive(decideAfresh)));
+    subscriptions.push(Promise.resolve(parts.onActive(backInFront)));
     if (capture.onWaking) subscriptions.push(capture.onWaking(wake));
     for (const subscription of subscriptions) ignoringFailure(subscription);
   }
@@ -191,8 +195,13 @@ export function createBroadcastController(
     changed();
   }
 
-  function wake(): void {
+  function backInFront(): void {
     decideAfresh();
+    lookAtTheMeetingsAgain(controller);
+  }
+
+  function wake(): void {
+    backInFront();
     void readTheRecordings(controller);
     readTheRowQuietly(controller);
     if (isOursAnd(controller, held.status, 'prepared')) void cancelAfterASleep(controller);
@@ -375,6 +384,7 @@ function watchesOf(controller: Controller): Watch[] {
           held.status.answerWanted !== null,
           held.recordingsToDecideOn === null ? null : held.recordingsTaken,
           isTheRowFresh(held) ? held.rowTaken : null,
+          memory.stoppedHere.size,
           held.decisionsAsked,
         ].join(' '),
       begin: () => decide(controller),
@@ -420,12 +430,12 @@ function watchesOf(controller: Controller): Watch[] {
       ),
     },
     {
-      // The screens came back to a meeting that vorbels had started meanwhile.
+      // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
+      // another device may have taken the meeting live.
       key: () => whileSo(held.firstStatus !== null && held.rowTaken > 0),
       begin() {
         const { status, row, firstStatus } = held;
         const isLive = row !== null && isLiveFor(row, status.meetingId);
-        if (isOurs('prepared') && isLive) ignoringFailure(parts.capture?.goLive());
         const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
         if (wasPaused && isPausedHere() && isLive && row.action === 'streaming') {
           void tellVorbelsOfThePause(controller, { quiet: false });
@@ -466,10 +476,30 @@ function watchesOf(controller: Controller): Watch[] {
         whileSo(
           (held.publicBroadcast.answerLost || held.transcription.answerLost) &&
             (isOurs('prepared') ||
+              isOurs('live') ||
               (held.status.phase === 'idle' && held.switchesMeeting !== null)) &&
             meetingOfTheSwitches(controller) !== null,
         ),
       begin: () => every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readWhatWasLost(controller)),
+    },
+    {
+      key: () => whileSo(held.meetings.read === 'loaded'),
+      begin: () =>
+        every(timers, DAY_LOOKED_AT_EVERY_MILLISECONDS, () =>
+          leaveTheMeetingsOfAnOldDay(controller),
+        ),
+    },
+    {
+      // The page says that another device broadcasts, for as long as it does.
+      key: () =>
+        whileSo(
+          held.status.phase === 'idle' &&
+            !held.anotherSystemHolds &&
+            held.row !== null &&
+            isStreamingOrPaused(held.row),
+        ),
+      begin: () =>
+        every(timers, WATCHED_ELSEWHERE_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
     },
     {
       key: () => whenTheNoticesChange(controller)?.toString() ?? null,

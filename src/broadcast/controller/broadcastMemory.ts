@@ -1,8 +1,11 @@
 /** What the screens remember of broadcasts on this device, whoever is signed in. */
+import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 
 export type BroadcastMemory = {
   /** Recordings stopped on this device: they are never carried on again. */
   stoppedHere: Set<string>;
+  /** Until the capture has ended, or is to prepare again: it may obey when nobody waits any more. */
+  stopAsked: MeetingStopped | null;
   /** Those for which a lost session was told while carrying on. */
   sessionCheckedFor: Set<string>;
   /** By the monotonic clock; `answeredAt` is null until the capture answered. */
@@ -11,9 +14,18 @@ export type BroadcastMemory = {
   refusedAfterTheWait: { recording: string; message: string } | null;
 };
 
+export type MeetingStopped = Pick<DeviceCaptureStatus, 'council' | 'meetingId'>;
+
+/** A Stop that is still to be told to vorbels and shown. */
+export type StopToShow = Pick<
+  DeviceCaptureStatus,
+  'phase' | 'meetingId' | 'meetingTitle' | 'council' | 'recording'
+>;
+
 export function newBroadcastMemory(): BroadcastMemory {
   return {
     stoppedHere: new Set(),
+    stopAsked: null,
     sessionCheckedFor: new Set(),
     startAskedBeforeSignIn: null,
     refusedAfterTheWait: null,

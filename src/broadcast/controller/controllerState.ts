@@ -14,6 +14,7 @@ import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { NoAddressBecause } from '../words/networkTest.ts';
 import type { SendingNotice } from '../words/sending.ts';
+import type { StopToShow } from './broadcastMemory.ts';
 import type { CaptureQuestion } from './decisions/captureQuestion.ts';
 import type { GivenByTheShell } from './controllerParts.ts';
 import type { RecordingsDecision } from './decisions/decideOnTheRecordings.ts';
@@ -129,16 +130,6 @@ export type StoppedSummaryFacts = {
   fromAnotherSystem?: true;
 };
 
-/** A Stop that waits for the step which it interrupted. */
-export type StopToShow = {
-  meetingId: number;
-  meetingTitle: string | null;
-  council: string | null;
-  recording: string | null;
-  /** The meeting had not gone live, and need not have begun at vorbels either. */
-  beforeTheStart: boolean;
-};
-
 export type Held = {
   /** The person signed out or chose another council: no later answer counts. */
   ended: boolean;
@@ -167,6 +158,9 @@ export type Held = {
 
   // vorbels.
   meetings: MeetingsRead;
+  meetingsReads: number;
+  /** The day, in London, whose meetings they are. */
+  meetingsOf: string;
   row: CtrlState | null;
   /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
   rowReads: number;
@@ -265,6 +259,8 @@ export function newHeld(given: GivenByTheShell): Held {
     problem: null,
 
     meetings: { read: 'loading' },
+    meetingsReads: 0,
+    meetingsOf: '',
     row: null,
     rowReads: 0,
     rowTaken: 0,

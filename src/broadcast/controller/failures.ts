@@ -1,5 +1,6 @@
 /** Failures of a step, and the sentence that the officer gets of each. */
 import {
+  MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   messageOf as messageOfVorbels,
   SOMETHING_UNEXPECTED_TEXT,
   VorbelsError,
@@ -27,6 +28,11 @@ export class StopNotToldError extends Error {
 
 export function messageOf(failure: unknown): string {
   return failure instanceof OfficerRefusal ? failure.message : messageOfVorbels(failure);
+}
+
+/** For a promise whose failure is looked at later. */
+export function asTheFailure(failure: unknown): unknown {
+  return failure;
 }
 
 export function asAnOfficerRefusal(failure: unknown): OfficerRefusal {
@@ -57,6 +63,10 @@ export function captureRefusalText(ended: string | null): string {
     default:
       return MESSAGE_STOPPED_UNASKED;
   }
+}
+
+export function isMeetingNotKnown(failure: unknown): boolean {
+  return failure instanceof VorbelsError && failure.message === MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT;
 }
 
 export function isNoAnswer(failure: unknown): boolean {

@@ -2,11 +2,7 @@
  * The two switches that vorbels holds: public broadcast, for the council, and transcription, for a
  * meeting. Reads are numbered: an older one never undoes a change.
  */
-import {
-  isSessionLost,
-  MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
-  VorbelsError,
-} from '../../vorbels/client/vorbelsError.ts';
+import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_MEETING_NOT_KNOWN } from '../words/steps.ts';
 import {
   MESSAGE_NOT_CHANGED,
@@ -15,7 +11,7 @@ import {
 } from '../words/switches.ts';
 import type { BroadcastCalls } from './controllerParts.ts';
 import type { Held } from './controllerState.ts';
-import { isNotAnswering } from './failures.ts';
+import { isMeetingNotKnown, isNotAnswering } from './failures.ts';
 
 export type HeldSwitches = Pick<
   Held,
@@ -107,8 +103,7 @@ export async function changeTheTranscription(
     if (isSessionLost(failure)) of.checkSession();
     else if (isNotAnswering(failure)) isNow(null);
     else {
-      const isNotKnown =
-        failure instanceof VorbelsError && failure.message === MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT;
+      const isNotKnown = isMeetingNotKnown(failure);
       set({ problem: isNotKnown ? MESSAGE_MEETING_NOT_KNOWN : MESSAGE_NOT_CHANGED });
     }
   }

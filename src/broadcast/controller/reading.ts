@@ -5,6 +5,7 @@ import {
   preparedMeetingId,
   type CtrlState,
 } from '../../vorbels/broadcast/ctrlState.ts';
+import { dayInLondon } from '../../vorbels/meetings/londonMoment.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from './controller.ts';
 import type { MeetingsRead } from './controllerState.ts';
@@ -42,19 +43,48 @@ export function readTheRowQuietly(controller: Controller): void {
   ignoringFailure(readTheRow(controller));
 }
 
+/** It has just been changed: until it is read again, and whatever is still on its way, it isn't known. */
+export function forgetTheRow({ held }: Controller): void {
+  held.row = null;
+  held.rowTaken = held.rowReads + 1;
+}
+
 export async function refreshTheMeetings(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
-  const loading: MeetingsRead = { read: 'loading' };
-  held.meetings = loading;
+  controller.held.meetings = { read: 'loading' };
   controller.changed();
   readTheRowQuietly(controller);
+  await readTheMeetings(controller);
+}
+
+/** What is shown of them stays until the new list is there, or for want of one. */
+export async function readTheMeetings(controller: Controller): Promise<void> {
+  const { held, parts } = controller;
+  held.meetingsReads += 1;
+  const thisRead = held.meetingsReads;
+  const day = dayInLondon(parts.now());
   const read = await parts.vorbels.readTodaysMeetings(parts.council).then(
     (meetings): MeetingsRead => ({ read: 'loaded', meetings }),
     (failure: unknown): MeetingsRead => ({ read: 'failed', message: messageOf(failure) }),
   );
   // They may have been asked for again meanwhile.
-  if (held.meetings === loading) held.meetings = read;
+  if (thisRead !== held.meetingsReads) return;
+  if (read.read === 'failed' && held.meetings.read === 'loaded') return;
+  held.meetings = read;
+  held.meetingsOf = day;
   controller.changed();
+}
+
+/** The page may stay open over night, and yesterday's meetings must not be offered as today's. */
+export function leaveTheMeetingsOfAnOldDay(controller: Controller): void {
+  const { held, parts } = controller;
+  if (held.meetings.read !== 'loaded' || held.meetingsOf === dayInLondon(parts.now())) return;
+  void refreshTheMeetings(controller);
+}
+
+/** Whoever comes back to the page may have changed them elsewhere. */
+export function lookAtTheMeetingsAgain(controller: Controller): void {
+  leaveTheMeetingsOfAnOldDay(controller);
+  if (controller.held.meetings.read !== 'loading') void readTheMeetings(controller);
 }
 
 /** Tried again for as long as it fails. */
@@ -99,6 +129,7 @@ export async function stopAtVorbelsIfLive(
   try {
     if (!isLiveFor(await readTheRow(controller), meetingId)) return false;
     await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
+    forgetTheRow(controller);
     return true;
   } catch (failure) {
     throw new StopNotToldError(failure);

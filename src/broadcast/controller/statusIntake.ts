@@ -5,9 +5,11 @@ import {
   formatChoiceFor,
   type DeviceCaptureStatus,
 } from '../../capture/deviceCapture.ts';
+import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import { captureRefusalText } from './failures.ts';
 import { readTheRecordings, readTheRowQuietly, unprepareIfPrepared } from './reading.ts';
+import { whatIsStopped } from './steps/theCapture.ts';
 
 const NOT_ANSWERING_AFTER_MILLISECONDS = 3000;
 const MAY_BE_STARTED_AGAIN_AFTER_MILLISECONDS = 30_000;
@@ -112,13 +114,25 @@ function beganToBeBusy(controller: Controller): void {
 }
 
 function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
-  const { held } = controller;
+  const { held, parts } = controller;
   const { ended, recordedSeconds } = held.status;
   if (ended !== null && before.recording !== null) {
     noteWhatWasRecorded(controller, before.recording, recordedSeconds || before.recordedSeconds);
   }
-  if (!held.stopExpected) {
-    held.problem = captureRefusalText(ended);
+  const { stopAsked } = parts.memory;
+  parts.memory.stopAsked = null;
+  const isAStop =
+    ended === 'stopped' &&
+    stopAsked?.council === before.council &&
+    stopAsked.meetingId === before.meetingId;
+  // A Cancel may come just after the capture went live.
+  const isWaitedFor = held.stopExpected && held.step?.name !== 'cancelling';
+  if (isAStop && !isWaitedFor && before.phase !== 'prepared') {
+    if (before.recording !== null) parts.memory.stoppedHere.add(before.recording);
+    held.stopAfterTheStep = whatIsStopped(before);
+  } else if (!held.stopExpected) {
+    if (!isAStop) held.problem = captureRefusalText(ended);
+    else if (held.problem === MESSAGE_COULD_NOT_STOP) held.problem = null;
     held.listenersCannotHear = false;
     if (isOursAnd(controller, before, 'prepared') && held.step === null) {
       unprepareIfPrepared(controller, before.meetingId).catch(() => {});

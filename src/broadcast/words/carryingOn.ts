@@ -16,6 +16,9 @@ export const MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING =
 /** Carrying on found vorbels not answering; the device records meanwhile. */
 export const MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING =
   'Ondraval is not answering, so the broadcast has not been carried on yet. This device is recording the room, and will try again.';
+/** The same of a meeting that was paused: silence takes the room's place. */
+export const MESSAGE_NOT_CARRIED_ON_PAUSED =
+  'Ondraval is not answering, so the broadcast has not been carried on yet. The meeting stays paused, and this device will try again.';
 /** Carrying on was refused for the sign-in a second time. */
 export const MESSAGE_SIGN_IN_CANNOT_CARRY_ON =
   'Ondraval will not let this sign-in carry the broadcast on. This device is recording the room. Stop the broadcast, or call support.';

@@ -1,7 +1,8 @@
 /** An officer who mostly presses what the page offers, at times anything at all, and at times twice. */
 import { changeSoundFrom } from '../../../src/broadcast/page/changeSoundFrom.ts';
+import { whichScreen, type BroadcastScreen } from '../../../src/broadcast/page/whichScreen.ts';
 import { isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
-import { PLANNING, type BroadcastBench } from '../../../testing/broadcastBench.ts';
+import { COUNCIL, PLANNING, type BroadcastBench } from '../../../testing/broadcastBench.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { OtherSystem } from './otherSystem.ts';
 import type { Promises } from './promises.ts';
@@ -34,6 +35,9 @@ export function createOfficer(
   const elsewhere = () => otherSystem.broadcast().state();
   const others = () => otherSystem.broadcast().actions;
   const isBusy = () => state().busy !== null || elsewhere().busy !== null;
+  const on = (screen: BroadcastScreen, press: () => void) => () => {
+    if (whichScreen(state(), elsewhere(), COUNCIL) === screen) press();
+  };
   const page = () => ({ thisDevice: bench.controller, anotherSystem: otherSystem.broadcast() });
 
   const does = {
@@ -49,11 +53,13 @@ export function createOfficer(
       void changeSoundFrom(page(), elsewhere().phase === 'idle' ? 'anotherSystem' : 'thisDevice');
     },
     carryOnFromTheOther: () => others().carryOn(),
-    cancelTheOther: () => others().cancel(),
-    goLiveFromTheOther: () => others().start(),
-    stopTheOther: () => others().stop(),
+    cancelTheOther: on('preparedElsewhere', () => others().cancel()),
+    goLiveFromTheOther: on('preparedElsewhere', () => others().start()),
+    stopTheOther: on('liveElsewhere', () => others().stop()),
     cancel: () => actions().cancel(),
-    goLive: () => actions().start(),
+    goLive: on('prepared', () => {
+      if (!state().captureNotAnswering) actions().start();
+    }),
     pause: () => actions().pause(),
     resume: () => actions().endThePause(),
     stop: () => void promises.stopPressed(() => actions().stop()),
@@ -89,8 +95,9 @@ export function createOfficer(
   }
 
   function offered(): [Press, ...Press[]] {
-    const { capture, question } = state();
+    const { capture, question, captureNotAnswering } = state();
     if (question !== null) return ['stillGoingOn', 'theMeetingIsOver'];
+    if (capture.phase === 'prepared' && captureNotAnswering) return ['cancel'];
     const byPhase = {
       idle: offeredWhileIdle(),
       prepared: ['goLive', 'goLive', 'goLive', 'cancel', 'changeSoundFrom'],

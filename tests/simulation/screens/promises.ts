@@ -1,6 +1,7 @@
 /** What always holds, whatever happens: checked on each call that goes out, and on each state shown. */
 import type { AnotherSystemBroadcast } from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
 import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
+import { MESSAGE_STOPPED_UNASKED } from '../../../src/broadcast/words/capture.ts';
 import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
 import type { BroadcastBench } from '../../../testing/broadcastBench.ts';
 
@@ -11,9 +12,11 @@ export type Promises = {
   stopPressed(press: () => void): Promise<void>;
   /** The officer said that the meeting was still going on. */
   questionAnswered(): void;
-  startedElsewhere(): void;
+  startedElsewhere(meetingId: number | null): void;
   /** What the last controller had under way may still be done beside the next. */
   signedInAgain(): void;
+  /** The capture obeyed a Stop, however long ago that was pressed. */
+  saidThatItStopped(): void;
   look(): void;
 };
 
@@ -73,6 +76,9 @@ export function createPromises(
       if (name === 'carryOnAfterTheQuestion' && recording !== answered) {
         broken('only the officer answers the question');
       }
+      if (name === 'goLive' && busy !== 'starting') {
+        broken('a room goes on air only after a press');
+      }
       if (name === 'startMeeting') {
         const isReady = phase === 'prepared' || otherSystem().state().phase === 'prepared';
         if (!isReady) broken('vorbels starts only what is ready');
@@ -107,8 +113,16 @@ export function createPromises(
     questionAnswered() {
       answered = bench.controller.state().question?.recording ?? null;
     },
+    saidThatItStopped() {
+      if (bench.controller.state().problem === MESSAGE_STOPPED_UNASKED) {
+        broken('a Stop is never said to be unasked for');
+      }
+    },
     signedInAgain: () => void (started = { meetingId: null, stops: 0 }),
-    startedElsewhere: () => void (startedElsewhereAt = now()),
+    startedElsewhere(meetingId) {
+      startedElsewhereAt = now();
+      started = { meetingId, stops: 0 };
+    },
     look() {
       const { busy, after } = bench.controller.state();
       if (busy === null) busySince = now();

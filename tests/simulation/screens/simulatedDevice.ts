@@ -11,6 +11,7 @@ import {
   unfinishedRecording,
   type BroadcastBench,
 } from '../../../testing/broadcastBench.ts';
+import { isLiveFor } from '../../../src/vorbels/broadcast/ctrlState.ts';
 import type { Random } from '../../../testing/random.ts';
 
 export type SimulatedDevice = {
@@ -23,6 +24,8 @@ export type SimulatedDevice = {
   recordsOnly(): void;
   /** Silence, while it goes on working. */
   isHeld(isSo: boolean): void;
+  /** Does nothing and says nothing, and then all that it was asked meanwhile. */
+  standsStill(isSo: boolean): void;
 };
 
 export type DeviceSurroundings = {
@@ -33,6 +36,7 @@ export type DeviceSurroundings = {
   /** Never, once everything works. */
   goesWrong(probability: number): boolean;
   faring: Faring;
+  saidThatItStopped(): void;
 };
 
 /** Makes a call of some work that is done in its own time, or not at all, and whose answer can be lost. */
@@ -44,7 +48,7 @@ export type Faring = <Given extends unknown[], Answer>(
 const SECOND = 1000;
 
 export function createSimulatedDevice(surroundings: DeviceSurroundings): SimulatedDevice {
-  const { bench, random, now, log, goesWrong, faring } = surroundings;
+  const { bench, random, now, log, goesWrong } = surroundings;
   const { timers } = bench;
   let status: DeviceCaptureStatus = NOT_CAPTURING;
   let isReady = true;
@@ -53,19 +57,34 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let isSilent = false;
   /** What an earlier capture process was about to do is never done. */
   let process = 0;
+  let goesOn = Promise.withResolvers<void>();
+  goesOn.resolve();
+  let isStandingStill = false;
+  /** For a minute after Go live was pressed, it looks for itself whether the meeting has started. */
+  let looksForTheStartUntil = 0;
+
+  const faring: Faring = (name, work) =>
+    surroundings.faring(name, async (...given) => {
+      const by = process;
+      if (isStandingStill) await goesOn.promise;
+      if (by !== process) return new Promise(() => {});
+      return work(...given);
+    });
 
   function tell(change: Partial<DeviceCaptureStatus>): void {
     const isAChange = change.phase !== undefined && change.phase !== status.phase;
     status = { ...status, ...change };
     if (isAChange) log(`the capture is ${status.phase}${status.ended ? ` (${status.ended})` : ''}`);
-    if (!isSilent) void bench.status(status);
+    if (!isSilent && !isStandingStill) void bench.status(status);
   }
 
   function soon(atMostSeconds: number, then: () => void): void {
     const by = process;
-    timers.after(random.between(0, atMostSeconds * SECOND), () => {
-      if (by === process) then();
-    });
+    const act = () => {
+      if (isStandingStill) void goesOn.promise.then(act);
+      else if (by === process) then();
+    };
+    timers.after(random.between(0, atMostSeconds * SECOND), act);
   }
 
   function recordingIs(id: string | null, change: Partial<Recording>): void {
@@ -88,7 +107,10 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     isEnding = true;
     soon(random.oneOf([0, 1, 5]), () => {
       letGoOfTheRecording();
+      // One that began just as the page let go of something else was stopped by no officer.
+      const isAnOfficers = ended === 'stopped' && status.phase !== 'recordingOnly';
       tell({ ...status, phase: 'idle', ended, onAir: null, paused: false });
+      if (isAnOfficers && !isSilent) surroundings.saidThatItStopped();
       tell(NOT_CAPTURING);
     });
   }
@@ -105,25 +127,30 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     return { because, lostAtClock: NOW + now(), backAtClock: NOW + now() };
   }
 
+  function beLive(): void {
+    const recording = `${COUNCIL}-${status.meetingId}-${now()}`;
+    const { meetingId, meetingTitle } = status;
+    const made = { id: recording, meetingId, meetingTitle, beganAt: NOW + now() };
+    bench.recordings = [...bench.recordings, unfinishedRecording(made)];
+    tell({ phase: 'live', recording, onAir: 'onAir' });
+  }
+
   const operations: Partial<DeviceCapture> = {
     prepare: faring('prepare', ({ council, meetingId, meetingTitle }) => {
       refuseUnless(isIn('idle'), 'Already broadcasting.');
       // And never gets there.
       if (goesWrong(0.05)) return;
       soon(2, () => {
+        looksForTheStartUntil = 0;
         tell({ ...NOT_CAPTURING, phase: 'prepared', council, meetingId, meetingTitle });
         if (goesWrong(0.05)) soon(20, () => end('refused'));
       });
     }),
-    startAsked: faring('startAsked', () => {}),
+    startAsked: faring('startAsked', () => void (looksForTheStartUntil = now() + 60 * SECOND)),
     goLive: faring('goLive', () => {
       if (!isIn('prepared')) return;
       refuseUnless(!goesWrong(0.05), 'Not yet accepted.');
-      const recording = `${COUNCIL}-${status.meetingId}-${now()}`;
-      const { meetingId, meetingTitle } = status;
-      const made = { id: recording, meetingId, meetingTitle, beganAt: NOW + now() };
-      bench.recordings = [...bench.recordings, unfinishedRecording(made)];
-      tell({ phase: 'live', recording, onAir: 'onAir' });
+      beLive();
     }),
     stop: faring('stop', () => {
       if (status.phase === 'idle') return;
@@ -189,13 +216,17 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
 
   function tick(): void {
     timers.after(SECOND, tick);
-    if (isReady) tell({});
+    if (isStandingStill) return;
+    const isStarted = now() < looksForTheStartUntil && isLiveFor(bench.row, status.meetingId);
+    if (isStarted && isIn('prepared')) beLive();
+    else if (isReady) tell({});
   }
   tick();
 
   function isLost(): void {
     log('the capture is lost');
     process += 1;
+    standsStill(false);
     isReady = false;
     letGoOfTheRecording();
     tell(NOT_CAPTURING);
@@ -203,6 +234,14 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       isReady = true;
       recordingsChanged();
     });
+  }
+
+  function standsStill(isSo: boolean): void {
+    if (isSo === isStandingStill) return;
+    isStandingStill = isSo;
+    if (isSo) goesOn = Promise.withResolvers();
+    else goesOn.resolve();
+    if (!isSo) tell({});
   }
 
   return {
@@ -228,6 +267,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       bench.recordings = [...bench.recordings, unfinishedRecording(begun)];
       tell({ ...NOT_CAPTURING, phase: 'recordingOnly', council: COUNCIL, recording });
     },
+    standsStill,
     isHeld(isSo) {
       isSilent = isSo;
       if (!isSo) tell({});

@@ -4,6 +4,7 @@ import { isLiveFor } from '../../../vorbels/broadcast/ctrlState.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import {
   MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING,
+  MESSAGE_NOT_CARRIED_ON_PAUSED,
   MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING,
   MESSAGE_SIGN_IN_CANNOT_CARRY_ON,
   notCarriedOnText,
@@ -16,6 +17,7 @@ import { isOursAnd, type Controller } from '../controller.ts';
 import type { StepUnderWay } from '../controllerState.ts';
 import {
   asAnOfficerRefusal,
+  asTheFailure,
   captureRefusalText,
   isTroubleAtVorbels,
   OfficerRefusal,
@@ -78,7 +80,11 @@ export function carryOnTheBroadcast(
           }
           memory.sessionCheckedFor.add(resumed);
         } else if (isTroubleAtVorbels(failure)) {
-          throw new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING);
+          throw new OfficerRefusal(
+            held.status.paused
+              ? MESSAGE_NOT_CARRIED_ON_PAUSED
+              : MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING,
+          );
         }
         throw failure;
       }
@@ -167,7 +173,9 @@ export function theMeetingIsOver(controller: Controller): Promise<void> {
   if (parts.capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'endingLost', async () => {
     let refused: unknown = null;
-    if (isStillResumed(controller, asked.recording)) {
+    const { phase, recording } = held.status;
+    // Also where a Stop was pressed for it before.
+    if (phase === 'resuming' && recording === asked.recording) {
       refused = await giveUpTheResume(controller).then(() => null, asTheFailure);
     }
     if (asked.recording !== null) tried(controller, asked.recording);
@@ -311,8 +319,4 @@ function notFinished({ held, changed }: Controller, recording: string): void {
   held.notFinished.add(recording);
   held.decisionsAsked += 1;
   changed();
-}
-
-function asTheFailure(failure: unknown): unknown {
-  return failure;
 }

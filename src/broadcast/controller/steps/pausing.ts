@@ -11,7 +11,6 @@ import {
   isSessionLost,
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   SOMETHING_UNEXPECTED_TEXT,
-  VorbelsError,
 } from '../../../vorbels/client/vorbelsError.ts';
 import {
   MESSAGE_DID_NOT_PAUSE,
@@ -23,6 +22,7 @@ import {
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import type { StepUnderWay } from '../controllerState.ts';
+import { isMeetingNotKnown } from '../failures.ts';
 import { readTheRow, tokenOrSignedOut } from '../reading.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
@@ -124,8 +124,8 @@ async function tellOfThePause(
     held.pauseToTell = false;
   } catch (failure) {
     if (isAStepOver(failure) || isSessionLost(failure)) throw failure;
-    held.pauseToTell = !isNotKnown(failure) && !isResumePressed(controller);
-    held.pauseLine = isNotKnown(failure)
+    held.pauseToTell = !isMeetingNotKnown(failure) && !isResumePressed(controller);
+    held.pauseLine = isMeetingNotKnown(failure)
       ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
       : MESSAGE_PAUSE_NOT_TOLD;
   }
@@ -173,7 +173,7 @@ async function stillPausedUnless(
     return await work();
   } catch (failure) {
     if (isAStepOver(failure) || step.interrupted || isSessionLost(failure)) throw failure;
-    held.pauseLine = isNotKnown(failure)
+    held.pauseLine = isMeetingNotKnown(failure)
       ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
       : MESSAGE_STILL_PAUSED;
     return null;
@@ -204,8 +204,4 @@ function refusalFor({ parts }: Controller, failure: unknown, otherwise: string):
 /** The pause is about to end, and vorbels need not be told of it any more. */
 function isResumePressed({ held }: Controller): boolean {
   return held.pressed?.name === 'endingThePause';
-}
-
-function isNotKnown(failure: unknown): boolean {
-  return failure instanceof VorbelsError && failure.message === MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT;
 }

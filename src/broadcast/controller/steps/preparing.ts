@@ -23,6 +23,7 @@ import {
 import { isOursAnd, type Controller } from '../controller.ts';
 import type { StepUnderWay } from '../controllerState.ts';
 import {
+  asTheFailure,
   captureRefusalText,
   isNoAnswerOrServerFailure,
   OfficerRefusal,
@@ -79,10 +80,17 @@ export function prepareTheMeeting(
       await prepareTheCapture(controller, step, capture, token, meeting);
     } catch (failure) {
       if (isAStepOver(failure)) throw failure;
-      // It must not go on, or begin late, once the officer was told that it did not.
-      await endThePrepared(controller, { askedFrom: 'appItself' }).catch(() => {});
-      await unprepareAfter(controller, meeting.id);
-      throw failure;
+      // It must not go on, or begin late, once the officer was told that it did not. But the capture
+      // may have refused it for a meeting that was just carried on, and which is to stay.
+      if (held.status.phase === 'idle' || held.status.phase === 'prepared') {
+        const of = { council, meetingId: meeting.id };
+        await endThePrepared(controller, { askedFrom: 'appItself', of }).catch(() => {});
+      }
+      const stuck = await unprepareNowOrLater(controller, meeting.id).then(
+        () => null,
+        asTheFailure,
+      );
+      throw stuck instanceof OfficerRefusal ? stuck : failure;
     }
   });
 }
@@ -99,7 +107,7 @@ export function cancelTheBroadcast(controller: Controller): Promise<void> {
   return runStep(controller, 'cancelling', async () => {
     const { meetingId } = controller.held.status;
     await endThePrepared(controller);
-    await unprepareIfPrepared(controller, meetingId);
+    await unprepareNowOrLater(controller, meetingId);
   });
 }
 
@@ -132,7 +140,8 @@ export function cancelAfterASleep(controller: Controller): Promise<void> {
     if (held.status.phase === 'prepared') {
       await endThePrepared(controller, { askedFrom: 'appItself' });
     }
-    await unprepareIfPrepared(controller, meetingId).catch(() => {});
+    // The network often comes back later than the computer.
+    await unprepareNowOrLater(controller, meetingId).catch(() => {});
     throw new OfficerRefusal(MESSAGE_SLEPT_BEFORE_START);
   });
 }
@@ -188,6 +197,7 @@ async function prepareTheCapture(
       ? { address: null, user: null, password: null }
       : await inStep(controller, step, vorbels.readWhereToPublish(token, council));
     capture.useSession?.(token);
+    parts.memory.stopAsked = null;
     const { channels, bitRate } = held.format;
     const isDefault =
       channels === DEFAULT_CAPTURE_FORMAT.channels && bitRate === DEFAULT_CAPTURE_FORMAT.bitRate;
@@ -207,11 +217,15 @@ async function prepareTheCapture(
   });
 }
 
-async function unprepareAfter(controller: Controller, meetingId: number): Promise<void> {
+/** vorbels is told again and again of what it could not hear now. */
+export async function unprepareNowOrLater(
+  controller: Controller,
+  meetingId: number,
+): Promise<void> {
   try {
     await unprepareIfPrepared(controller, meetingId);
   } catch (failure) {
-    if (!isNoAnswerOrServerFailure(failure)) return;
+    if (!isNoAnswerOrServerFailure(failure)) throw failure;
     controller.held.unprepareOwed = { meetingId };
     throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
   }

@@ -4,11 +4,12 @@
  * which then end at their next wait.
  */
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import { MESSAGE_MEETING_NOT_KNOWN } from '../../words/steps.ts';
 import { MESSAGE_STOP_NOT_TOLD, MESSAGE_STOP_NOT_TOLD_SIGN_IN } from '../../words/stopping.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
 import type { BroadcastStep, StepUnderWay } from '../controllerState.ts';
-import { messageOf, StopNotToldError } from '../failures.ts';
-import { readTheRowQuietly } from '../reading.ts';
+import { isMeetingNotKnown, messageOf, StopNotToldError } from '../failures.ts';
+import { readTheMeetings, readTheRowQuietly } from '../reading.ts';
 
 export type HowAStepRuns = {
   /** In the background: the page shows no step, and its last problem stays. */
@@ -94,12 +95,17 @@ export function isAStepOver(failure: unknown): boolean {
   return failure instanceof StepIsOver;
 }
 
-function tellTheFailure({ held }: Controller, failure: unknown): void {
+function tellTheFailure(controller: Controller, failure: unknown): void {
+  const { held } = controller;
   const wasNotTold = failure instanceof StopNotToldError;
   const cause = wasNotTold ? failure.cause : failure;
   if (isSessionLost(cause)) {
     held.given.checkSession(wasNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
+  } else if (isMeetingNotKnown(cause) && held.status.phase === 'prepared') {
+    held.problem = MESSAGE_MEETING_NOT_KNOWN;
   } else {
     held.problem = (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause);
   }
+  // It is no longer what the list says, from which one is to be chosen again.
+  if (isMeetingNotKnown(cause)) void readTheMeetings(controller);
 }

@@ -6,19 +6,21 @@ import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../word
 import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, type Controller } from '../controller.ts';
-import type { BroadcastStep, StepUnderWay, StopToShow } from '../controllerState.ts';
+import type { StopToShow } from '../broadcastMemory.ts';
+import type { BroadcastStep, StepUnderWay } from '../controllerState.ts';
 import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
 import { messageOf, OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
 import {
+  forgetTheRow,
   readTheRow,
   stopAtVorbelsIfLive,
   tellVorbelsHasTheStop,
   tokenOrSignedOut,
   unprepareIfPrepared,
 } from '../reading.ts';
-import { endThePrepared } from './preparing.ts';
+import { endThePrepared, unprepareNowOrLater } from './preparing.ts';
 import { runStep } from './steps.ts';
-import { stopTheCapture } from './theCapture.ts';
+import { stopTheCapture, whatIsStopped } from './theCapture.ts';
 
 const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
   'carryingOn',
@@ -32,17 +34,18 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   const { step } = held;
   if (held.stopPressed || step?.stopping || held.status.phase === 'idle') return;
   held.pauseToTell = false;
-  const { meetingId, meetingTitle, council, recording, phase } = held.status;
-  const beforeTheStart = phase === 'prepared';
-  const stopped: StopToShow = { meetingId, meetingTitle, council, recording, beforeTheStart };
+  const stopped = whatIsStopped(held.status);
   const askedFrom = stopAskedFrom(controller);
 
-  if (phase === 'recordingOnly') {
+  if (stopped.phase === 'recordingOnly') {
     const stopIt = () => stopRecordingOnly(controller, stopped, askedFrom);
     if (step === null) {
       await runStep(controller, 'stopping', stopIt);
       return;
     }
+    const { stoppedHere } = controller.parts.memory;
+    // It is being stopped already.
+    if (step.name === 'stopping' && stoppedHere.has(stopped.recording ?? '')) return;
     await besidesAStep(controller, step, stopIt);
     // Whoever asked for the stop, to quit afterwards, waits to hear that the page is done with it.
     ignoringFailure(controller.parts.capture?.stopFinished?.());
@@ -51,7 +54,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   if (step === null) {
     await runStep(controller, 'stopping', async () => {
       await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
-      theCaptureTookTheStop(controller, recording);
+      theCaptureTookTheStop(controller);
       await showTheStop(controller, stopped);
     });
     return;
@@ -62,17 +65,20 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
     step.interrupted = true;
     held.pressed = null;
     held.pauseToTell = false;
-    theCaptureTookTheStop(controller, recording);
+    theCaptureTookTheStop(controller);
     held.stopAfterTheStep = stopped;
   });
 }
 
-/** Begun as soon as the step that the Stop interrupted has ended. */
+/** Begun once no step runs: a Stop interrupts one, and may be obeyed late beside another. */
 export function finishTheStop(controller: Controller): void {
   const stopped = controller.held.stopAfterTheStep;
   if (stopped === null) return;
   controller.held.stopAfterTheStep = null;
-  void runStep(controller, 'stopping', () => showTheStop(controller, stopped));
+  void runStep(controller, 'stopping', async () => {
+    if (stopped.phase === 'recordingOnly') showIfOurs(controller, stopped, { recordedOnly: true });
+    else await showTheStop(controller, stopped);
+  });
 }
 
 /** Another device broadcasts for this council. */
@@ -85,6 +91,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
     const meetingId = liveMeetingId(row);
     if (meetingId === null) throw new OfficerRefusal(MESSAGE_BROADCAST_WITHOUT_MEETING);
     await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
+    forgetTheRow(controller);
     const { stoppedHere } = memory;
     const here = recordingStoppedHereFor(held.recordings, council, meetingId, stoppedHere);
     tellVorbelsHasTheStop(controller, here?.id ?? null);
@@ -142,10 +149,8 @@ async function besidesAStep(
   controller.changed();
 }
 
-function theCaptureTookTheStop(controller: Controller, recording: string | null): void {
-  const { held, parts } = controller;
-  if (recording !== null) parts.memory.stoppedHere.add(recording);
-  held.decisionsAsked += 1;
+function theCaptureTookTheStop(controller: Controller): void {
+  const { held } = controller;
   held.stopPressed = held.status.phase !== 'idle';
   controller.changed();
 }
@@ -156,7 +161,7 @@ async function stopRecordingOnly(
   askedFrom: StopAskedFrom,
 ): Promise<void> {
   await stopTheCapture(controller, { askedFrom });
-  theCaptureTookTheStop(controller, stopped.recording);
+  theCaptureTookTheStop(controller);
   showIfOurs(controller, stopped, { recordedOnly: true });
 }
 
@@ -174,8 +179,9 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
   }
   if (wasLive) {
     tellVorbelsHasTheStop(controller, stopped.recording);
-  } else if (stopped.beforeTheStart) {
-    await unprepareIfPrepared(controller, stopped.meetingId);
+  } else if (stopped.phase === 'prepared') {
+    // It need not have begun at vorbels either.
+    await unprepareNowOrLater(controller, stopped.meetingId);
     return;
   }
   showIfOurs(controller, stopped, { stopTaken: 'confirmed' });

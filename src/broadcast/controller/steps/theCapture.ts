@@ -2,27 +2,45 @@
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
+import type { MeetingStopped, StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
 import { OfficerRefusal } from '../failures.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 
 const IDLE_WITHIN_MILLISECONDS = 3000;
 
-export type HowToStop = { leaveOutTheUnconfirmed?: boolean; askedFrom?: StopAskedFrom };
+export type HowToStop = {
+  leaveOutTheUnconfirmed?: boolean;
+  askedFrom?: StopAskedFrom;
+  /** One that the capture may still be getting ready; else what it has in hand. */
+  of?: MeetingStopped;
+};
 
 export async function stopTheCapture(
   { held, parts }: Controller,
-  { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
+  { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage', of = held.status }: HowToStop = {},
 ): Promise<void> {
-  held.stopExpected = held.status.phase !== 'idle';
+  const { memory } = parts;
+  const { recording } = held.status;
+  const wasStoppedBefore = recording === null || memory.stoppedHere.has(recording);
+  held.stopExpected = !isIdle(held.status);
+  memory.stopAsked = { council: of.council, meetingId: of.meetingId };
+  // From the press on: another controller may decide about the recording before the answer.
+  if (recording !== null) memory.stoppedHere.add(recording);
   try {
     await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
   } catch {
     // The answer was lost, and not the stop.
     if (isIdle(held.status)) return;
     held.stopExpected = false;
+    if (!wasStoppedBefore) memory.stoppedHere.delete(recording);
     throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
   }
+}
+
+export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
+  const { phase, meetingId, meetingTitle, council, recording } = status;
+  return { phase, meetingId, meetingTitle, council, recording };
 }
 
 /** It takes a moment to end. False when it takes too long. */

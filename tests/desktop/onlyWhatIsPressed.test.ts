@@ -1,0 +1,43 @@
+/** What is on air, or off it, is what the officer pressed last: with every process and server there is. */
+import { expect, onTestFinished, test } from 'vitest';
+import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import { loudest, SILENT_AT_MOST } from '../../testing/loudness.ts';
+import { getTheMeetingReady, goLive, lampSays, signIn, stop } from '../../testing/officer.ts';
+import { startOndravalInACouncil } from '../../testing/ondravalInACouncil.ts';
+import { until } from '../../testing/until.ts';
+import { captureIn } from './ondravalUnderTest.ts';
+
+async function getAMeetingReady() {
+  const ondraval = await startOndravalInACouncil();
+  onTestFinished(ondraval.end);
+  const page = await ondraval.page();
+  await signIn(page);
+  await getTheMeetingReady(page);
+  return { ondraval, page, ...ondraval.council };
+}
+
+test('a page that is loaded again puts no room on air for a meeting that another device took live', async () => {
+  const { page, store, vorbels, streaming } = await getAMeetingReady();
+  Object.assign(councilIn(store, COUNCIL), { action: 'streaming', eventId: MEETING_DUE_NOW });
+  const asked = vorbels.asked.length;
+  await page.reload();
+  const rowsRead = () =>
+    vorbels.asked.slice(asked).filter(({ path }) => path.startsWith('/info/ctrl/')).length;
+  await until('the row to be read again and again', () => rowsRead() >= 3);
+  await lampSays(page, 'Ready to go live. The room is not being broadcast yet.');
+  expect(loudest(streaming.published[0]?.frames ?? [])).toBeLessThanOrEqual(SILENT_AT_MOST);
+});
+
+test('a Stop that the capture obeys late is told to vorbels at once, and shown as one', async () => {
+  const { ondraval, page, vorbels } = await getAMeetingReady();
+  await goLive(page);
+  await lampSays(page, 'On air');
+  const capture = captureIn(ondraval);
+  process.kill(capture, 'SIGSTOP');
+  await stop(page);
+  await page.getByText("This device's broadcast could not be stopped.").waitFor();
+  process.kill(capture, 'SIGCONT');
+  await page.getByText('Ondraval has the stop').waitFor();
+  expect(vorbels.asked.filter(({ path }) => path === '/ctrl/stop')).toHaveLength(1);
+});
