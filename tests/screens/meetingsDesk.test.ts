@@ -97,6 +97,29 @@ test('what is typed stays while another tab shows, and is left only after a ques
   expect(await tab.getAttribute('aria-selected')).toBe('true');
 });
 
+test.each([
+  ['sound only', 'Town centre forum', '.waveform'],
+  ['a picture', 'Planning Committee', 'video'],
+])('the page of a meeting with %s stands still as it loads', async (_kind, title, comesLast) => {
+  const page = await screens.open({ signedInAs: 1 });
+  await onThe(page).press('Meetings');
+  await page.getByRole('tab', { name: /^Past/ }).click();
+  const answers = Promise.withResolvers<void>();
+  await page.route('**', async (route) => {
+    await answers.promise;
+    await route.continue();
+  });
+  await page
+    .getByRole('button', { name: new RegExp(`^${title}, `) })
+    .first()
+    .click();
+  const tab = page.getByRole('tab', { name: 'Summary' });
+  const place = await tab.boundingBox();
+  answers.resolve();
+  await page.locator(comesLast).waitFor();
+  expect(await tab.boundingBox()).toEqual(place);
+});
+
 test('a list that is not read again claims no change where none is known', async () => {
   const { vorbels } = screens.council;
   const page = await screens.open({ signedInAs: 1 });

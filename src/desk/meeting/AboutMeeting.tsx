@@ -69,10 +69,11 @@ function About(props: AboutMeetingProps): ReactElement {
       </dl>
       {may.details && <UnlessOnAir isOnAir={isOnAir}>{<EditDetails {...props} />}</UnlessOnAir>}
       {may.delete && <UnlessOnAir isOnAir={isOnAir}>{<DeleteMeeting {...props} />}</UnlessOnAir>}
-      <EventIdLine id={meeting.id} />
       <Fold line="Further details">
         <FurtherDetails meeting={meeting} />
       </Fold>
+      {/* Last in the row: it says beside itself that it was copied. */}
+      <EventIdLine id={meeting.id} />
       {refusal?.change === DELETE && <FormMessage message={refusal.message} />}
       {listProblem !== null && (
         <ListNotReadAgain problem={listProblem} afterAChange onReadAgain={props.onReadListAgain} />

@@ -76,7 +76,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
     onCheckSession,
   };
 
-  function layout(player: ReactNode, tools: ReactNode): ReactElement {
+  function layout(player: ReactNode, tools: ReactNode, news: ReactNode = null): ReactElement {
     const contents: Record<MeetingTab, ReactNode> = {
       agenda: <AgendaTab {...open} agenda={{ reading, readAgain }} playFrom={playing.from} />,
       edit: tools,
@@ -106,11 +106,19 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
     };
     const tabs = MEETING_TABS.map((id) => ({
       id,
-      title: id === 'agenda' && items ? `Agenda (${items.length})` : MEETING_TABS_IN_WORDS[id],
+      title: id === 'agenda' ? <AgendasTitle items={items} /> : MEETING_TABS_IN_WORDS[id],
       content: opened.includes(id) && contents[id],
     }));
     return (
-      <Screen title={isolated(meeting.title)} footer={<BackAskingFirst onBack={props.onBack} />}>
+      <Screen
+        title={isolated(meeting.title)}
+        footer={
+          <>
+            <BackAskingFirst onBack={props.onBack} />
+            {news}
+          </>
+        }
+      >
         <div ref={watchThePlayerAndTabs} className={settlingClass(isSettling)}>
           {player}
           <AboutMeeting
@@ -150,6 +158,16 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
 }
 
 const MEETING_TABS = Object.keys(MEETING_TABS_IN_WORDS) as MeetingTab[];
+
+/** The count's room is kept: the tabs after it stay where they are as it comes. */
+function AgendasTitle({ items }: { items: readonly AgendaItem[] | null }): ReactElement {
+  return (
+    <>
+      {MEETING_TABS_IN_WORDS.agenda}{' '}
+      <span className="tab__count">{items && `(${items.length})`}</span>
+    </>
+  );
+}
 
 /** What was opened once stays as it was left, hidden, while another tab shows. */
 function useOpenedTabs(openOn: MeetingTab) {

@@ -43,6 +43,7 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
           {...{ council, onCheckSession }}
           meetingId={id}
           overATranscript={isRead}
+          isQuietAtFirst={isFound !== false}
           onNotTied={setNotTied}
           onTranscribed={() => {
             setTimesTranscribed((times) => times + 1);

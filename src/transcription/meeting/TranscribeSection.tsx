@@ -34,6 +34,8 @@ export type TranscribeSectionProps = {
   onCheckSession: (note: string | null) => void;
   /** The card above it has read a transcript. */
   overATranscript?: boolean;
+  /** It has nothing to say until it has read whether it may: what stands below it must not jump. */
+  isQuietAtFirst?: boolean;
   readsTheJobEveryMilliseconds?: number;
   /** The recording's own transcript is there. */
   onTranscribed?: () => void;
@@ -73,7 +75,7 @@ function Section(props: TranscribeSectionProps & { transcribing: Transcribing })
   const state = useStore(transcribing);
   const { job } = state;
   useReport(props, job.is);
-  if (job.is === 'absent') return null;
+  if (job.is === 'absent' || (job.is === 'reading' && props.isQuietAtFirst)) return null;
   const explanation = overATranscript
     ? TRANSCRIBE_WORDS.anotherTranscript
     : TRANSCRIBE_WORDS.noTranscript;

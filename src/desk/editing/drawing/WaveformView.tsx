@@ -28,6 +28,8 @@ type Played = {
 
 export type WaveformViewProps = Played & {
   waveform: Waveform;
+  /** Of another version than the one that is now played: only there to be seen. */
+  isOfBefore: boolean;
   items: readonly AgendaMarker[];
   pressable: boolean;
   onSeek: (seconds: number) => void;
@@ -58,7 +60,7 @@ export function WaveformView(props: WaveformViewProps): ReactElement {
   }
 
   return (
-    <div className="waveform">
+    <div className="waveform" inert={props.isOfBefore}>
       <div
         ref={shape}
         className="waveform__shape"
@@ -76,14 +78,9 @@ export function WaveformView(props: WaveformViewProps): ReactElement {
   );
 }
 
-/** As high as the waveform that is to come. */
-export function WaveformsPlace({ hasMarkers }: { hasMarkers: boolean }): ReactElement {
-  return (
-    <div className="waveform" aria-hidden="true">
-      <div className="waveform__shape" data-still />
-      {hasMarkers && <div className="waveform__markers" />}
-    </div>
-  );
+/** For one that is still to come, or never does. */
+export function WaveformsPlace(): ReactElement {
+  return <div className="waveforms-place" />;
 }
 
 /** What has played is the same path in another colour, as far as the playhead. */

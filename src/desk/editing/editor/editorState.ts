@@ -69,11 +69,12 @@ export function waveformShown({ played, waveform }: RecordingEditorState): Wavef
   return isOfIt && peaksFitLength(waveform, lengthSeconds) ? waveform : null;
 }
 
-/** Its place is kept while that of another version is read: what stands below must not jump. */
-export function waveformIsAwaited(state: RecordingEditorState): boolean {
+/** That of the version before stays while the next one's is read; null at any other time. */
+export function waveformUntilTheNext(state: RecordingEditorState): Waveform | null {
   const { played, waveform, isReadingTheWaveform } = state;
-  const isLoading = isReadingTheWaveform || played.lengthSeconds === null;
-  return waveform !== null && played.hasPicture === false && isLoading;
+  const isReading = isReadingTheWaveform || played.lengthSeconds === null;
+  const isOfIt = waveform?.assetId === played.recording?.assetId;
+  return isReading && !isOfIt ? waveform : null;
 }
 
 /** Whether each may be begun now. */

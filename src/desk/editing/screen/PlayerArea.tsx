@@ -1,56 +1,65 @@
-/** The meeting's recording, in sight whichever tab is open, and what becomes of its new version. */
+/**
+ * The meeting's recording, in sight whichever tab is open. A sound and a picture take the same room, which
+ * is kept from the page's first frame on: nothing below moves as the recording is read, or another is.
+ */
 import { useCallback, useState, type ReactElement } from 'react';
-import { Button, FormMessage, Notice } from '../../../kit/index.ts';
+import { Button, FormMessage } from '../../../kit/index.ts';
 import { archivedFileAddress } from '../../../vorbels/addresses.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { WaveformsPlace, WaveformView, type AgendaMarker } from '../drawing/WaveformView.tsx';
-import { waveformIsAwaited, waveformShown } from '../editor/editorState.ts';
+import { waveformShown, waveformUntilTheNext } from '../editor/editorState.ts';
 import { toOriginalTime } from '../model/keptPieces.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import './player.css';
 
 const LONGEST_MARKER_LABEL = 3;
 
-const MESSAGE_MAKING =
-  'Making the new version. For a long meeting this can take a while, and it carries on if you leave this page. This page says when it is in use.';
-
 export type PlayerAreaProps = OpenEditorProps & {
   agenda: readonly AgendaItem[] | null;
   onVideo: (video: HTMLMediaElement | null) => void;
 };
 
+/** Null until it is known. */
+type Shows = 'sound' | 'picture' | null;
+
 export function PlayerArea(props: PlayerAreaProps): ReactElement {
   const { editor, state } = props;
-  const { isMaking, outcome, played, successNote } = state;
-  const news = outcome?.failed === false ? outcome.text : successNote;
+  const { problem } = state.played;
+  const [shows, setShows] = useState<Shows>(null);
   return (
     <div className="player">
-      <Waveform {...props} />
-      <Player {...props} />
-      {isMaking && (
-        <p className="player__making" role="status">
-          {MESSAGE_MAKING}
-        </p>
-      )}
-      {!isMaking && outcome?.failed === true && <FormMessage message={outcome.text} />}
-      {!isMaking && news !== null && <Notice role="status">{news}</Notice>}
-      {played.problem !== null && (
-        <div className="player__problem">
-          <FormMessage message={played.problem} />
-          <Button onPress={editor.player.tryAgain}>Try again</Button>
-        </div>
-      )}
+      <div className="player__media">
+        {shows === 'sound' && <Waveform {...props} />}
+        <Player {...props} shows={shows} onShows={setShows} />
+        {problem !== null && (
+          <div className="player__problem">
+            <FormMessage message={problem} />
+            <Button onPress={editor.player.tryAgain}>Try again</Button>
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** Until the recording is found. */
+export function PlayersPlace(): ReactElement {
+  return (
+    <div className="player" aria-hidden="true">
+      <div className="player__media">
+        <div className="player__picture" />
+      </div>
     </div>
   );
 }
 
 function Waveform({ editor, state, recording, agenda, video }: PlayerAreaProps) {
-  const { isTheOriginalForAPreview, lengthSeconds } = state.played;
+  const { isTheOriginalForAPreview } = state.played;
   const { actions } = editor;
-  const waveform = waveformShown(state);
-  if (waveform === null || lengthSeconds === null) {
-    return waveformIsAwaited(state) ? <WaveformsPlace hasMarkers={agenda !== null} /> : null;
-  }
+  const before = waveformUntilTheNext(state);
+  const waveform = before ?? waveformShown(state);
+  if (waveform === null) return <WaveformsPlace />;
+  const lengthSeconds = before ? before.durationMs / 1000 : (state.played.lengthSeconds ?? 0);
   // The agenda's times are those of the version in use.
   const { kept } = recording.current;
   const placeOf = (seconds: number) =>
@@ -58,7 +67,8 @@ function Waveform({ editor, state, recording, agenda, video }: PlayerAreaProps) 
   return (
     <WaveformView
       waveform={waveform}
-      video={video}
+      isOfBefore={before !== null}
+      video={before ? null : video}
       lengthSeconds={lengthSeconds}
       items={markersOf(agenda ?? [], placeOf, lengthSeconds)}
       pressable={!isTheOriginalForAPreview}
@@ -86,11 +96,19 @@ function markersOf(
     });
 }
 
-function Player({ council, editor, state, onVideo }: PlayerAreaProps) {
-  const { hasPicture, recording } = state.played;
-  // Only a video element can tell whether there is a picture; an audio element's controls need no more
-  // than their own line.
-  const [isSoundOnly, setIsSoundOnly] = useState(false);
+/**
+ * Only a video element can tell whether there is a picture, and is shown once it has; an audio element's
+ * controls need no more than their own line.
+ */
+function Player({
+  council,
+  editor,
+  state,
+  onVideo,
+  shows,
+  onShows,
+}: PlayerAreaProps & { shows: Shows; onShows: (shows: Shows) => void }) {
+  const { recording } = state.played;
   const attach = useCallback(
     (element: HTMLMediaElement | null) => {
       editor.player.attach(element);
@@ -108,16 +126,17 @@ function Player({ council, editor, state, onVideo }: PlayerAreaProps) {
     onEnded: editor.player.ended,
   } as const;
   const headRead = () => editor.player.headRead(recording.assetId);
-  if (isSoundOnly) return <audio ref={attach} {...player} onLoadedMetadata={headRead} />;
+  if (shows === 'sound') return <audio ref={attach} {...player} onLoadedMetadata={headRead} />;
   return (
-    <div className="player__picture" data-shown={hasPicture === true || undefined}>
+    <div className="player__picture" data-shown={shows === 'picture' || undefined}>
       <video
         ref={attach}
         {...player}
         playsInline
         onLoadedMetadata={(event) => {
-          if (event.currentTarget.videoWidth > 0) headRead();
-          else setIsSoundOnly(true);
+          const hasPicture = event.currentTarget.videoWidth > 0;
+          onShows(hasPicture ? 'picture' : 'sound');
+          if (hasPicture) headRead();
         }}
       />
       {state.sentenceIsPlaying && (

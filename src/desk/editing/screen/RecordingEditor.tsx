@@ -39,15 +39,16 @@ import type { KeptPieces } from '../model/keptPieces.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
 import { createEditingService } from '../service/editingService.ts';
 import { EditingTools } from './EditingTools.tsx';
-import { PlayerArea } from './PlayerArea.tsx';
+import { PlayerArea, PlayersPlace } from './PlayerArea.tsx';
 import { createSentencePlayer } from './sentencePlayer.ts';
+import { VersionNews } from './VersionNews.tsx';
 
 /** How the meeting's page and the editor are tied together. */
 export type InlineEditor = {
   /** The tab "Edit the recording" has been opened. */
   editingShown: boolean;
-  /** Draws the page with the editor's player, or nothing, and its tools. */
-  layout: (player: ReactNode, tools: ReactNode) => ReactNode;
+  /** Draws the page with the editor's player, or nothing, its tools, and news of a new version. */
+  layout: (player: ReactNode, tools: ReactNode, news: ReactNode) => ReactNode;
   /** Null until it was read. */
   agenda: readonly AgendaItem[] | null;
   /** Given once the editor is open, and null when it closes. In seconds of the version in use. */
@@ -93,31 +94,32 @@ export function RecordingEditor(props: RecordingEditorProps): ReactElement {
   const state = useStore<RecordingEditorState | null>(editor ?? NOT_OPEN);
   useLinks(editor, state, inline);
   // The same element each time: the page that is laid out must not begin afresh.
-  return <>{inline.layout(...playerAndTools(props, editor, state, [video, setVideo]))}</>;
+  return <>{inline.layout(...whatThePageShows(props, editor, state, [video, setVideo]))}</>;
 }
 
 const NOT_OPEN = { state: () => null, subscribe: () => () => {} };
 
-function playerAndTools(
+function whatThePageShows(
   { council, meeting, inline, onCheckSession }: RecordingEditorProps,
   editor: Editor | null,
   state: RecordingEditorState | null,
   [video, onVideo]: [HTMLMediaElement | null, (video: HTMLMediaElement | null) => void],
-): [player: ReactNode, tools: ReactNode] {
+): [player: ReactNode, tools: ReactNode, news: ReactNode] {
   if (editor === null || state === null || state.versions.read === 'reading') {
-    return [null, <Status>Getting the recording…</Status>];
+    return [<PlayersPlace />, <Status>Getting the recording…</Status>, null];
   }
   if (state.versions.read === 'failed') {
     const { message } = state.versions;
     const tryAgain = editor.actions.readTheVersionsAgain;
-    return [null, <CouldNotRead message={message} onTryAgain={tryAgain} />];
+    return [null, <CouldNotRead message={message} onTryAgain={tryAgain} />, null];
   }
   const recording = recordingIn(state);
-  if (recording === null) return [null, <p>{MESSAGE_NO_RECORDING_TO_PLAY}</p>];
+  if (recording === null) return [null, <p>{MESSAGE_NO_RECORDING_TO_PLAY}</p>, null];
   const shown = { council, meeting, editor, state, recording, video, onCheckSession };
   return [
     <PlayerArea {...shown} agenda={inline.agenda} onVideo={onVideo} />,
     <EditingTools {...shown} />,
+    <VersionNews state={state} />,
   ];
 }
 

@@ -1,0 +1,15 @@
+/** What becomes of the recording's new version, in the page's foot: in sight on each tab, and moving nothing. */
+import type { ReactElement } from 'react';
+import { FormMessage, Notice, Status } from '../../../kit/index.ts';
+import type { RecordingEditorState } from '../editor/editorState.ts';
+
+const MESSAGE_MAKING =
+  'Making the new version. For a long meeting this can take a while, and it carries on if you leave this page. This page says when it is in use.';
+
+export function VersionNews({ state }: { state: RecordingEditorState }): ReactElement | null {
+  const { isMaking, outcome, successNote } = state;
+  if (isMaking) return <Status>{MESSAGE_MAKING}</Status>;
+  if (outcome?.failed === true) return <FormMessage message={outcome.text} />;
+  const news = outcome?.text ?? successNote;
+  return news === null ? null : <Notice role="status">{news}</Notice>;
+}
