@@ -98,6 +98,29 @@ test('key terms that two people add are both kept, and a switched one stays swit
   expect(vorbels.saveKeyTerms.mock.lastCall).toEqual(['token', 'ferncombe', terms]);
 });
 
+test('a key term that a colleague has added in another way of writing holds up the others only until it is seen', async () => {
+  const { vorbels, controller } = await openCouncillors();
+  for (const term of ['wharf road', 'Quayside']) controller.addKeyTerm(term);
+  vorbels.readKeyTerms.mockResolvedValue([
+    { term: 'Osei', on: false },
+    { term: 'Wharf Road', on: true },
+  ]);
+  controller.saveKeyTerms();
+  await settle();
+  expect(controller.state().outcome).toMatchObject({
+    text: expect.stringContaining('Wharf Road is in the list now.'),
+    isRefusal: true,
+  });
+  expect(vorbels.saveKeyTerms).not.toHaveBeenCalled();
+  controller.saveKeyTerms();
+  await settle();
+  expect(vorbels.saveKeyTerms.mock.lastCall?.[2].map(({ term }) => term)).toEqual([
+    'Osei',
+    'wharf road',
+    'Quayside',
+  ]);
+});
+
 test("the council's own people are added once, and a colleague's change of one is shown first", async () => {
   const { vorbels, controller } = await openCouncillors();
   const own = () => loaded<Roster>(controller.state().roster).own;

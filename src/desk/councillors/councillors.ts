@@ -16,6 +16,7 @@ import {
   personNowText,
   refreshOutcomeText,
   removedText,
+  termNowText,
 } from './councillorsWords.ts';
 import { type KeyTerm, MESSAGE_TOO_MANY_TERMS, MOST_TERMS } from './keyTerms.ts';
 import type { Councillor, OwnCouncillorRow, RefreshOutcome } from './roster.ts';
@@ -181,8 +182,9 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
 
   async function saveKeyTerms(token: string, { saved, edited }: KeyTerms): Promise<string> {
     let there = saved;
-    await saveAmongMany({
-      seen: byTerm(saved),
+    const seen = byTerm(saved);
+    const { now, whole, changedByBoth } = await saveAmongMany({
+      seen,
       wanted: byTerm(edited),
       async read() {
         there = await vorbels.readKeyTerms(council);
@@ -196,10 +198,15 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
         }
         await vorbels.saveKeyTerms(token, council, together);
       },
-      // They aren't switched on and off here.
-      isTheSame: (one, other) => one.term === other.term,
+      // One that is off is switched on by taking it out and adding it again.
+      isTheSame: (one, other) => one.term === other.term && one.on === other.on,
     });
-    return 'The key terms are saved.';
+    if (changedByBoth.length === 0) return 'The key terms are saved.';
+    set({ keyTerms: { read: 'loaded', value: { saved: there, edited: [...whole.values()] } } });
+    const howTheyAreNow = changedByBoth.map((term) =>
+      termNowText(seen.get(term)?.term ?? '', now.get(term)?.term ?? null),
+    );
+    throw new ChangedByBoth(changedByBothText(...howTheyAreNow));
   }
 
   const tellRemoved = (name: string) =>

@@ -116,6 +116,13 @@ test('a send whose answer was lost shows as under way, and a second press sends 
   expect(vorbels.sendToYouTube).toHaveBeenCalledTimes(1);
 });
 
+test('a meeting whose video never came is sent again', async () => {
+  const { section, vorbels, pass } = await openTheSection({ send: { ...DONE, videoId: null } });
+  section.change('send');
+  await pass(0);
+  expect(vorbels.sendToYouTube).toHaveBeenCalledTimes(1);
+});
+
 test('who can see a video is changed only once it is seen that somebody else has changed it', async () => {
   const { section, meeting, vorbels, pass } = await openTheSection();
   section.choosePrivacy('public');

@@ -84,7 +84,8 @@ export function isUnderWay(send: YouTubeSend | null): boolean {
 }
 
 function isThisVersionSent({ send, otherVersion }: MeetingOnYouTube): boolean {
-  return isUnderWay(send) || (send?.state === 'done' && !otherVersion);
+  const hasItsVideo = send?.state === 'done' && send.videoId !== null;
+  return isUnderWay(send) || (hasItsVideo && !otherVersion);
 }
 
 export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTubeController {

@@ -141,6 +141,39 @@ test.each([SIGNED_OUT, OUT_OF_REACH, { ...PRIYA, terms: { version: '2026-01-01' 
   },
 );
 
+test('a check that gets no answer takes nobody away whom an earlier one has let in meanwhile', async () => {
+  const { actions, check, begin, comeToTheFront, state } = newSession('priya');
+  begin();
+  await settle();
+  const [earlier, later] = [
+    Promise.withResolvers<SessionDetails>(),
+    Promise.withResolvers<SessionDetails>(),
+  ];
+  check.mockReturnValueOnce(earlier.promise).mockReturnValueOnce(later.promise);
+  await comeToTheFront();
+  const checking = actions.checkAgain();
+  await settle();
+  earlier.resolve(PRIYA);
+  await settle();
+  later.reject(OUT_OF_REACH);
+  await checking;
+  expect(state()).toMatchObject({ status: 'signedIn', details: PRIYA });
+});
+
+test('the late answer to a sign-out takes nobody away from joining', async () => {
+  const { actions, ended, state } = newSession('priya');
+  await actions.checkAgain();
+  const told = Promise.withResolvers<void>();
+  ended.mockReturnValueOnce(told.promise);
+  const signingOut = actions.signOut();
+  await settle();
+  await actions.checkKeepingThePage();
+  actions.showJoin();
+  told.reject(OUT_OF_REACH);
+  await signingOut;
+  expect(state()).toMatchObject({ status: 'joining' });
+});
+
 test('whoever signs in while vorbels is still being told of a sign-out stays signed in', async () => {
   const { actions, ended, kept, requests, state } = newSession('priya');
   await actions.checkAgain();

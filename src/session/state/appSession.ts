@@ -185,7 +185,8 @@ export function createAppSession(parts: AppSessionParts): AppSession {
       toSignedIn(token, checked.value, notice);
     } else if (isSignedOut(checked.failure)) {
       await signOutALostSession(notice);
-    } else {
+    } else if (store.state().status === 'checking') {
+      // Else an earlier check was answered after all, and has let the person in.
       show({ status: 'unreachable', message: messageOf(checked.failure) });
     }
     return true;
@@ -330,6 +331,9 @@ export function createAppSession(parts: AppSessionParts): AppSession {
       await checkKeepingThePage();
       return;
     }
+    // Nobody is taken away from joining, or from signing in another way.
+    const { status } = store.state();
+    if (status !== 'signedOut' && WITHOUT_A_SESSION.includes(status)) return;
     const outcome = { hadToken: token !== null, unreadable: !read.ok, forgotten, ended };
     await toSignedOut({ notice: signOutOutcome({ place: parts.place, ...outcome }) });
   }

@@ -164,6 +164,19 @@ test('a line that a colleague has put right since is shown before it is saved or
   expect([line.text, sent('PATCH').length]).toEqual(['Helen ran the survey.', 1]);
 });
 
+test('who writes on from what is there now has seen it, whoever saved it', async () => {
+  const { editor, loaded, said, transcript } = await open();
+  const [, line] = transcript.lines;
+  if (!line) throw new Error('no line');
+  editor.typeInALine(1, 'Helen ran it.');
+  line.text = 'Helen ran it.';
+  editor.readAgain();
+  await vi.waitFor(() => expect(loaded().transcript.lines[1]?.text).toBe('Helen ran it.'));
+  editor.typeInALine(1, 'Helen ran it. Twice.');
+  editor.saveTheLine(1, '0:00:12');
+  expect((await said()).text).toBe('Saved the line at 0:00:12.');
+});
+
 test("speakers' names that two people give at once are all kept", async () => {
   const { editor, loaded, said, sent, transcript } = await open();
   editor.typeAName(1, 'Helen Carrow');

@@ -317,6 +317,6 @@ function typedOver(
   seen: Map<number, string>,
   { key, text, shown }: { key: number; text: string; shown: string },
 ): ReadonlyMap<number, string> {
-  if (!typed.has(key)) seen.set(key, shown);
+  if ((typed.get(key) ?? shown) === shown) seen.set(key, shown);
   return text === shown ? without(typed, key) : new Map(typed).set(key, text);
 }

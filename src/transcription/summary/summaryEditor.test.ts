@@ -107,6 +107,17 @@ test('a save whose answer was lost is told as done, and not made again', async (
   expect(sent()).toHaveLength(1);
 });
 
+test('who writes on from what is there now has seen it, whoever saved it', async () => {
+  const { editor, said, transcript } = await open(false);
+  editor.type('They chose one.');
+  Object.assign(transcript.summary ?? {}, { text: 'They chose one.' });
+  editor.readAgain();
+  await vi.waitFor(() => expect(isSummaryUnsaved(editor.state())).toBe(false));
+  editor.type('They chose one. It is blue.');
+  editor.save();
+  expect(await said()).toBe('Saved the summary.');
+});
+
 test('what could not be saved is still there', async () => {
   const { editor, said, service } = await open(false);
   service.script(ROUTE, { answer: { status: 500 } });

@@ -171,7 +171,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
     type(text) {
       const { read, typed } = state();
       const summary = read.is === 'loaded' ? read.summary : null;
-      if (typed === null) typedOver = summary;
+      if (typed === null || typed === summary?.text) typedOver = summary;
       // What is as it was follows a colleague's change.
       change({ typed: text === summary?.text ? null : text });
     },
