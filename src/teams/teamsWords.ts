@@ -8,6 +8,8 @@ export const TEAMS_TAB_WORDS = {
   cannotKeepTheSignIn: 'Teams would not let Ondraval keep its sign-in here.',
   signedOut: 'You have signed out of Ondraval.',
   signIn: 'Sign in with Teams',
+  notCarriedOut:
+    'Ondraval had to sign in again, so what you pressed was not carried out. Press it again.',
 } as const;
 
 export const ADD_THE_TAB_WORDS = {

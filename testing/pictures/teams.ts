@@ -124,6 +124,20 @@ export const pictures: Pictures = {
       await page.getByRole('button', { name: 'Resume' }).waitFor();
     },
   },
+  'teams-not-silenced': {
+    ...live(),
+    inView: ['Pause', 'Resume', 'Stop the broadcast'],
+    async goThere(page, { store, vorbels }) {
+      const body = { success: 1, message: 'Broadcast Paused', teamsRelay: 'notReached' };
+      vorbels.script('POST /ctrl/pause', { answer: { body } });
+      const council = councilIn(store, COUNCIL);
+      council.action = 'streaming';
+      await page.getByText('Hearing it').waitFor();
+      council.action = 'paused';
+      await page.getByRole('button', { name: 'Pause' }).click();
+      await page.getByText('could not silence').waitFor();
+    },
+  },
   'teams-not-reaching': {
     ...live(),
     council: (council) => onAirFromTeams(council, 0),

@@ -6,6 +6,7 @@ import { type Account, councilTitle } from '../../session/state/sessionDetails.t
 import { pauseMeeting, resumeMeeting } from '../../vorbels/broadcast/broadcastOrders.ts';
 import { readStreamHealth, readTeamsStreaming } from '../../vorbels/broadcast/broadcastReads.ts';
 import { readCouncilFeatures } from '../../vorbels/councilFacts.ts';
+import { TEAMS_TAB_WORDS } from '../teamsWords.ts';
 import { createTeamsBroadcast, type TeamsBroadcast } from './teamsBroadcast.ts';
 import { createTeamsChoices } from './teamsChoices.ts';
 import { TeamsOnAirPage } from './TeamsOnAirPage.tsx';
@@ -16,14 +17,16 @@ import { TeamsTodaysMeetings } from './TeamsTodaysMeetings.tsx';
 export type TeamsBroadcastPagesProps = {
   account: Account;
   token: string;
-  onSessionLost: () => void;
+  /** The session before this one was lost to a press, which came to nothing. */
+  hasLostAPress: boolean;
+  onSessionLost: (asked?: boolean) => void;
   openInTheAppTab: (subPageId: string) => Promise<void>;
 };
 
 const choices = createTeamsChoices(() => window.localStorage);
 
 export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactElement | null {
-  const { account, token, onSessionLost } = props;
+  const { account, token, hasLostAPress, onSessionLost } = props;
   const broadcast = useController(() =>
     createTeamsBroadcast({
       council: account.uid,
@@ -38,6 +41,7 @@ export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactEleme
       },
       choices,
       sessionLost: onSessionLost,
+      problem: hasLostAPress ? TEAMS_TAB_WORDS.notCarriedOut : null,
       timers: pageTimers,
       monotonicNow: () => performance.now(),
     }),

@@ -28,7 +28,7 @@ import { TeamsPublishDetails } from './TeamsPublishDetails.tsx';
 
 export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   const { council, token, state, actions, onSessionLost } = props;
-  const { meetingId, onAir, paused, busy, publishDetails, startedAtVorbelsMs } = state;
+  const { meetingId, onAir, paused, notSilenced, busy, publishDetails, startedAtVorbelsMs } = state;
   const agenda = useLiveAgenda({
     council: council.uid,
     meetingId,
@@ -52,20 +52,23 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   );
   const controls = (
     <div className="teams__controls">
-      {paused ? (
-        <Button
-          variant="primary"
-          size="live"
-          {...stepButton(busy, 'resuming')}
-          onPress={actions.resume}
-        >
-          {LABEL_RESUME}
-        </Button>
-      ) : (
-        <Button size="live" {...stepButton(busy, 'pausing')} onPress={actions.pause}>
-          {LABEL_PAUSE}
-        </Button>
-      )}
+      <div className="teams__pausing">
+        {(!paused || notSilenced) && (
+          <Button size="live" {...stepButton(busy, 'pausing')} onPress={actions.pause}>
+            {LABEL_PAUSE}
+          </Button>
+        )}
+        {paused && (
+          <Button
+            {...(!notSilenced && { variant: 'primary' })}
+            size="live"
+            {...stepButton(busy, 'resuming')}
+            onPress={actions.resume}
+          >
+            {LABEL_RESUME}
+          </Button>
+        )}
+      </div>
       <AskFirstButton
         variant="danger"
         ask={STOP_WORDS.button}

@@ -95,7 +95,8 @@ async function openTheTab(row: CtrlState | null = OFFLINE, storage = keptInThePa
     token: 'token',
     vorbels,
     choices: createTeamsChoices(() => storage),
-    sessionLost: () => void said.push('session'),
+    sessionLost: (asked) => void said.push(`session lost${asked ? ' to a press' : ''}`),
+    problem: null,
     timers,
     monotonicNow: () => now,
   });
@@ -211,16 +212,45 @@ test('the tab looks for a broadcast until vorbels answers', async () => {
   expect(state().phase).toBe('live');
 });
 
-test('a pause that did not silence Teams says so, and a resume that began anew too', async () => {
+test('a pause that did not silence Teams claims no silence until one does, or it is over', async () => {
   const { actions, state, vorbels, pass } = await openTheTab(LIVE);
+  const notSilenced = {
+    onAir: 'onAir',
+    paused: true,
+    notSilenced: true,
+    problem: expect.stringMatching(/could not silence the sound from Teams/),
+  };
+  vorbels.relay = 'notReached';
+  actions.pause();
+  await pass(10_000);
+  expect(state()).toMatchObject(notSilenced);
+  const { resumeMeeting } = vorbels;
+  vorbels.resumeMeeting = () => Promise.reject(NO_ANSWER);
+  actions.resume();
+  await pass();
+  expect(state()).toMatchObject({ ...notSilenced, problem: 'No answer.' });
+  vorbels.relay = 'done';
+  actions.pause();
+  await pass();
+  const silenced = { onAir: 'paused', notSilenced: false, problem: null };
+  expect(state()).toMatchObject(silenced);
+
   vorbels.relay = 'notReached';
   actions.pause();
   await pass();
-  expect(state()).toMatchObject({
-    onAir: 'paused',
-    problem: expect.stringMatching(/could not silence the sound from Teams/),
-  });
-  vorbels.relay = 'done';
+  expect(state()).toMatchObject(notSilenced);
+  Object.assign(vorbels, { relay: 'done', resumeMeeting });
+  actions.resume();
+  await pass();
+  vorbels.row = { ...LIVE, action: 'paused' };
+  await pass(5000);
+  expect(state()).toMatchObject(silenced);
+});
+
+test('a resume that began anew says so', async () => {
+  const { actions, state, pass } = await openTheTab(LIVE);
+  actions.pause();
+  await pass();
   actions.resume();
   await pass();
   expect(state()).toMatchObject({
@@ -258,5 +288,5 @@ test('the switches say what became of a change, and an unconfirmed stop keeps th
   vorbels.stopMeeting = () => Promise.reject(new VorbelsError(401, 'Signed out'));
   actions.stop();
   await pass();
-  expect(said.at(-1)).toBe('session');
+  expect(said.at(-1)).toBe('session lost to a press');
 });

@@ -6,6 +6,7 @@
 import { READ_EVERY_MILLISECONDS } from '../../broadcast/anotherSystem/readAgainAndAgain.ts';
 import {
   createStreamedMeeting,
+  type StreamedMeeting,
   type StreamedMeetingActions,
   type StreamedMeetingState,
 } from '../../broadcast/anotherSystem/streamedMeeting.ts';
@@ -25,7 +26,7 @@ import {
   type SwitchesParts,
   takeInThePublicBroadcast,
 } from '../../broadcast/controller/meetingSwitches.ts';
-import { type Watch, whileSo } from '../../broadcast/controller/watches.ts';
+import { whileSo } from '../../broadcast/controller/watches.ts';
 import {
   MESSAGE_NOTHING_TO_PAUSE,
   MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST,
@@ -49,8 +50,10 @@ export type TeamsBroadcastParts = {
   token: string;
   vorbels: TeamsBroadcastCalls;
   choices: TeamsChoices;
-  /** A new one is asked for, and this broadcast then begins anew. */
-  sessionLost(): void;
+  /** A new one is asked for, and this broadcast then begins anew. `asked`: by a press that came to nothing. */
+  sessionLost(asked: boolean): void;
+  /** To be told from the start, as of a press that was lost with the session before. */
+  problem: string | null;
   timers: Timers;
   monotonicNow(): number;
 };
@@ -80,6 +83,8 @@ export type TeamsBroadcastState = Omit<StreamedMeetingState, 'phase'> & {
   stoppedMeeting: { meetingId: number; meetingTitle: string | null } | null;
   /** Today's. */
   meetings: MeetingsRead;
+  /** It is paused at vorbels, but listeners may still hear Teams. */
+  notSilenced: boolean;
   /** Told on air, after a resume that began a new broadcast. */
   resumeNotice: string | null;
   /** Null while it is not known. */
@@ -106,7 +111,7 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
 type Held = HeldSwitches &
   Pick<
     TeamsBroadcastState,
-    'stoppedMeeting' | 'meetings' | 'resumeNotice' | 'transcriptionOffered'
+    'stoppedMeeting' | 'meetings' | 'notSilenced' | 'resumeNotice' | 'transcriptionOffered'
   > & { meetingsReads: number };
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
@@ -116,6 +121,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     stoppedMeeting: null,
     meetings: { read: 'loading' },
     meetingsReads: 0,
+    notSilenced: false,
     resumeNotice: null,
     transcriptionOffered: null,
     publicBroadcast: SWITCH_NOT_READ,
@@ -127,7 +133,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     transcriptionTaken: 0,
   };
 
-  const meeting = createStreamedMeeting<TeamsBroadcastState>({
+  const meeting: StreamedMeeting<TeamsBroadcastState> = createStreamedMeeting({
     ...parts,
     isFromTeams: true,
     readTheRow,
@@ -138,7 +144,19 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     },
     meetings: () => held.meetings,
     mayBeUnderWay: () => true,
-    watches: [looksForTheTranscription()],
+    watches: [
+      {
+        // After a change whose answer was lost.
+        key: () =>
+          whileSo(meeting.held.inHand.phase === 'prepared' && held.transcription.answerLost),
+        begin: () => every(timers, READ_EVERY_MILLISECONDS, readTheTranscription),
+      },
+      {
+        // However the pause ended, and wherever.
+        key: () => whileSo(!meeting.held.paused),
+        begin: () => void (held.notSilenced = false),
+      },
+    ],
     prepared({ id }) {
       meeting.held.video = choices.of(council, id).video ?? true;
       beginTheSwitchesOf(switches, id);
@@ -151,7 +169,6 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       held.stoppedMeeting = stopped;
       void readTheMeetings();
     },
-    sessionLost,
     shown,
   });
   const switches: SwitchesParts = {
@@ -159,33 +176,24 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     council,
     vorbels,
     token: async () => token,
-    checkSession: sessionLost,
+    checkSession: () => parts.sessionLost(true),
     readTheRow: () => void readTheRow().then(meeting.changed, () => {}),
     changed: meeting.changed,
   };
 
-  function sessionLost(): void {
-    if (!held.ended) parts.sessionLost();
-  }
-
-  /** After a change whose answer was lost. */
-  function looksForTheTranscription(): Watch {
-    return {
-      key: () => whileSo(meeting.held.inHand.phase === 'prepared' && held.transcription.answerLost),
-      begin: () =>
-        every(timers, READ_EVERY_MILLISECONDS, () => {
-          void readTheTranscriptionOf(switches, meeting.held.inHand.meetingId, true);
-        }),
-    };
+  function readTheTranscription(): void {
+    void readTheTranscriptionOf(switches, meeting.held.inHand.meetingId, true);
   }
 
   function shown(state: StreamedMeetingState): TeamsBroadcastState {
-    const { stoppedMeeting, transcription, transcriptionOf } = held;
+    const { stoppedMeeting, notSilenced, transcription, transcriptionOf } = held;
     const isOfThisMeeting = transcriptionOf?.meetingId === state.meetingId;
     return {
       ...state,
       phase: stoppedMeeting ? 'stopped' : state.phase,
-      onAir: state.paused ? 'paused' : state.onAir,
+      onAir: state.paused && !notSilenced ? 'paused' : state.onAir,
+      problem: state.problem ?? (notSilenced ? MESSAGE_TEAMS_SOUND_NOT_SILENCED : null),
+      notSilenced,
       stoppedMeeting,
       meetings: held.meetings,
       resumeNotice: held.resumeNotice,
@@ -230,7 +238,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       if (said === 'notRunning') throw new OfficerRefusal(MESSAGE_NOTHING_TO_PAUSE);
       meeting.held.paused = true;
       held.resumeNotice = null;
-      if (relay === 'notReached') throw new OfficerRefusal(MESSAGE_TEAMS_SOUND_NOT_SILENCED);
+      held.notSilenced = relay === 'notReached';
     });
   }
 
@@ -253,6 +261,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     return inHand.phase === 'prepared' && step === null && !changing;
   }
 
+  meeting.held.problem = parts.problem;
   void readTheMeetings();
   void readTheFeatures();
 

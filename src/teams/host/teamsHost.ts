@@ -1,4 +1,5 @@
 /** Microsoft Teams around the page: where it shows it, in which colours, and who is signed in there. */
+import type { Timers } from '../../device/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { TEAMS_PAGE_ID } from './tabAddresses.ts';
 import type { TeamsClient } from './teamsClient.ts';
@@ -65,7 +66,13 @@ export type TeamsConnection = Readable<TeamsConnectionState> & {
   begin(): void;
 };
 
-export function createTeamsConnection(connect: () => Promise<TeamsHost>): TeamsConnection {
+/** It may never, and say nothing of it. */
+export const TEAMS_ANSWERS_WITHIN_MILLISECONDS = 30_000;
+
+export function createTeamsConnection(
+  connect: () => Promise<TeamsHost>,
+  timers: Timers,
+): TeamsConnection {
   const store = createStore<TeamsConnectionState>({
     host: null,
     theme: 'default',
@@ -73,13 +80,20 @@ export function createTeamsConnection(connect: () => Promise<TeamsHost>): TeamsC
   });
   let hasBegun = false;
 
+  function fail(): void {
+    store.set({ ...store.state(), hasFailed: true });
+  }
+
   async function begin(): Promise<void> {
+    const cancel = timers.after(TEAMS_ANSWERS_WITHIN_MILLISECONDS, fail);
     try {
       const host = await connect();
       store.set({ host, theme: host.theme, hasFailed: false });
       host.onThemeChange((theme) => store.set({ ...store.state(), theme }));
     } catch {
-      store.set({ ...store.state(), hasFailed: true });
+      fail();
+    } finally {
+      cancel();
     }
   }
 

@@ -1,4 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
+import { pageTimers } from '../../device/timers.ts';
 import { useAction, useStore } from '../../kit/index.ts';
 import { TermsForm } from '../../session/blocking/TermsScreen.tsx';
 import {
@@ -25,6 +26,7 @@ export function TeamsSignedIn({ host, isWholeAppWanted }: TeamsSignedInProps): R
     createTeamsSignIn({
       getToken: host.getToken,
       requests: SESSION_REQUESTS,
+      timers: pageTimers,
       monotonicNow: () => performance.now(),
     }),
   );
@@ -45,7 +47,7 @@ export function TeamsSignedIn({ host, isWholeAppWanted }: TeamsSignedInProps): R
         </TeamsMessage>
       );
     case 'signedIn': {
-      const { token, details } = state;
+      const { token, details, hasLostAPress } = state;
       if (isWholeAppWanted) {
         const opensMeeting = meetingOfSubPage(host.subPageId);
         return <WholeAppInTeams {...{ token, opensMeeting }} onSignIn={actions.tryAgain} />;
@@ -58,7 +60,8 @@ export function TeamsSignedIn({ host, isWholeAppWanted }: TeamsSignedInProps): R
           key={token}
           account={details.account}
           token={token}
-          onSessionLost={actions.sessionLost}
+          hasLostAPress={hasLostAPress}
+          onSessionLost={(asked) => actions.sessionLost(token, asked)}
           openInTheAppTab={host.openInTheAppTab}
         />
       );

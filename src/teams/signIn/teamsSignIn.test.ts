@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { SessionDetails } from '../../session/state/sessionDetails.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { createTeamsConnection, type TeamsHost } from '../host/teamsHost.ts';
 import { teamsAccountName } from './teamsAccountName.ts';
 import { createTeamsSignIn } from './teamsSignIn.ts';
 
@@ -27,6 +29,7 @@ test.each([
 /** Each answer is given once; a failure is thrown. */
 async function startSignIn(...answers: unknown[]) {
   const asked: unknown[][] = [];
+  const timers = createHandTimers();
   let now = 0;
   const next =
     (name: string) =>
@@ -39,11 +42,13 @@ async function startSignIn(...answers: unknown[]) {
   const signIn = createTeamsSignIn({
     getToken: async () => {
       const answer = answers[0];
+      if (answer instanceof Promise) await answers.shift();
       if (answer !== 'no token') return tokenSaying('{"preferred_username":"tom@x.example"}');
       answers.shift();
       throw new Error('Refused');
     },
     requests: { signInWithMicrosoft: next('signIn'), joinWithMicrosoft: next('join') },
+    timers,
     monotonicNow: () => now,
   });
   const settle = async () => {
@@ -53,7 +58,11 @@ async function startSignIn(...answers: unknown[]) {
   signIn.begin();
   signIn.begin();
   await settle();
-  return { signIn, asked, settle, pass: (milliseconds: number) => (now += milliseconds) };
+  const pass = (milliseconds: number) => {
+    now += milliseconds;
+    timers.pass(milliseconds);
+  };
+  return { signIn, asked, settle, pass };
 }
 
 test('an account that is not linked yet is linked with a code, and may try one again', async () => {
@@ -92,10 +101,46 @@ test('a lost session is replaced without a word, unless it is lost at once', asy
   signIn.actions.tryAgain();
   await settle();
   pass(60_000);
-  signIn.actions.sessionLost();
-  signIn.actions.sessionLost();
-  expect(await settle()).toMatchObject({ status: 'signedIn' });
+  signIn.actions.sessionLost('session');
+  signIn.actions.sessionLost('session');
+  expect(await settle()).toMatchObject({ status: 'signedIn', hasLostAPress: false });
   expect(asked).toHaveLength(2);
-  signIn.actions.sessionLost();
+  signIn.actions.sessionLost('session');
   expect(signIn.state()).toMatchObject({ status: 'problem' });
+});
+
+test('a press that came to nothing with its session is told of once there is another', async () => {
+  const newer = { ...SESSION, token: 'newer' };
+  const { signIn, settle, pass } = await startSignIn(SESSION, newer, SESSION);
+  pass(60_000);
+  // The press is answered after something else that lost it.
+  signIn.actions.sessionLost('session');
+  signIn.actions.sessionLost('session', true);
+  expect(await settle()).toMatchObject({ token: 'newer', hasLostAPress: true });
+  pass(60_000);
+  signIn.actions.sessionLost('session', true);
+  expect(signIn.state()).toMatchObject({ token: 'newer' });
+  signIn.actions.sessionLost('newer');
+  expect(await settle()).toMatchObject({ token: 'session', hasLostAPress: false });
+});
+
+test('Teams that does not answer is given up after a while, and heard should it still do so', async () => {
+  const late = Promise.withResolvers<void>();
+  const { signIn, settle, pass } = await startSignIn(late.promise, SESSION);
+  pass(29_999);
+  expect(signIn.state().status).toBe('signingIn');
+  pass(1);
+  expect(signIn.state().status).toBe('problem');
+  late.resolve();
+  expect((await settle()).status).toBe('signedIn');
+
+  const timers = createHandTimers();
+  const host = Promise.withResolvers<Pick<TeamsHost, 'theme' | 'onThemeChange'>>();
+  const connection = createTeamsConnection(() => host.promise as Promise<TeamsHost>, timers);
+  connection.begin();
+  timers.pass(30_000);
+  expect(connection.state().hasFailed).toBe(true);
+  host.resolve({ theme: 'dark', onThemeChange() {} });
+  await settle();
+  expect(connection.state()).toMatchObject({ hasFailed: false, theme: 'dark' });
 });

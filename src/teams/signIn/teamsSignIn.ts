@@ -2,6 +2,7 @@
  * Signs in to Ondraval with the Microsoft account that is signed in to Teams. Nothing of it is stored:
  * each opening of the tab signs in anew.
  */
+import type { Timers } from '../../device/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { SessionDetails, TermsRecord } from '../../session/state/sessionDetails.ts';
 import type {
@@ -14,6 +15,7 @@ import {
   NOT_ACCEPTED_MESSAGE,
   VorbelsError,
 } from '../../vorbels/client/vorbelsError.ts';
+import { TEAMS_ANSWERS_WITHIN_MILLISECONDS } from '../host/teamsHost.ts';
 import { teamsAccountName } from './teamsAccountName.ts';
 
 export type TeamsSignInState =
@@ -28,14 +30,18 @@ export type TeamsSignInState =
       busy: boolean;
     }
   | { status: 'problem'; message: string }
-  | { status: 'signedIn'; token: string; details: SessionDetails };
+  /** `hasLostAPress`: by the end of the session before, and the person is to know. */
+  | { status: 'signedIn'; token: string; details: SessionDetails; hasLostAPress: boolean };
 
 export type TeamsSignInActions = {
   chooseCouncil(uid: string): void;
   link(invitation: string): void;
   tryAgain(): void;
-  /** vorbels no longer takes the session: a new one is asked for, without a word. */
-  sessionLost(): void;
+  /**
+   * vorbels no longer takes the session of this token: a new one is asked for, without a word unless a
+   * press came to nothing.
+   */
+  sessionLost(token: string, hasLostAPress?: boolean): void;
   termsAccepted(terms: TermsRecord): void;
 };
 
@@ -48,6 +54,7 @@ export type TeamsSignIn = Readable<TeamsSignInState> & {
 export type TeamsSignInParts = {
   getToken(): Promise<string>;
   requests: Pick<SessionRequests, 'signInWithMicrosoft' | 'joinWithMicrosoft'>;
+  timers: Timers;
   monotonicNow(): number;
 };
 
@@ -58,19 +65,26 @@ export const MESSAGE_TEAMS_GAVE_NO_SIGN_IN =
 const A_SESSION_LASTS_AT_LEAST_MILLISECONDS = 10_000;
 
 export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
-  const { requests, monotonicNow } = parts;
+  const { requests, timers, monotonicNow } = parts;
   const store = createStore<TeamsSignInState>({ status: 'signingIn' });
   let teamsToken: string | null = null;
   let signedInAt = 0;
   let hasBegun = false;
+  let signInsBegun = 0;
+  let hasLostAPress = false;
 
   function signedIn({ token, details }: NewSession): void {
     signedInAt = monotonicNow();
-    store.set({ status: 'signedIn', token, details });
+    store.set({ status: 'signedIn', token, details, hasLostAPress });
+    hasLostAPress = false;
   }
 
   function toProblem(message: string): void {
     store.set({ status: 'problem', message });
+  }
+
+  function noSignIn(): void {
+    toProblem(MESSAGE_TEAMS_GAVE_NO_SIGN_IN);
   }
 
   async function signInFor(microsoftToken: string, council: string | null): Promise<void> {
@@ -81,13 +95,20 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
 
   async function signIn(): Promise<void> {
     store.set({ status: 'signingIn' });
+    signInsBegun += 1;
+    const thisOne = signInsBegun;
+    // It may come after all, as when Teams had something to ask first.
+    const cancel = timers.after(TEAMS_ANSWERS_WITHIN_MILLISECONDS, noSignIn);
     let microsoftToken: string;
     try {
       microsoftToken = await parts.getToken();
     } catch {
-      toProblem(MESSAGE_TEAMS_GAVE_NO_SIGN_IN);
+      if (thisOne === signInsBegun) noSignIn();
       return;
+    } finally {
+      cancel();
     }
+    if (thisOne !== signInsBegun) return;
     teamsToken = microsoftToken;
     try {
       await signInFor(microsoftToken, null);
@@ -104,7 +125,7 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
 
   async function chooseCouncil(uid: string): Promise<void> {
     if (teamsToken === null) {
-      toProblem(MESSAGE_TEAMS_GAVE_NO_SIGN_IN);
+      noSignIn();
       return;
     }
     beBusy(true);
@@ -118,7 +139,7 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
 
   async function link(invitation: string): Promise<void> {
     if (teamsToken === null) {
-      toProblem(MESSAGE_TEAMS_GAVE_NO_SIGN_IN);
+      noSignIn();
       return;
     }
     beBusy(true);
@@ -149,9 +170,12 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
       chooseCouncil: (uid) => void chooseCouncil(uid),
       link: (invitation) => void link(invitation),
       tryAgain: () => void signIn(),
-      sessionLost() {
+      sessionLost(token, asked = false) {
+        const state = store.state();
         // Several requests lose it at once, and one of them is answered.
-        if (store.state().status !== 'signedIn') return;
+        if (state.status === 'signedIn' && state.token !== token) return;
+        hasLostAPress ||= asked;
+        if (state.status !== 'signedIn') return;
         const isSoon = monotonicNow() - signedInAt < A_SESSION_LASTS_AT_LEAST_MILLISECONDS;
         if (isSoon) toProblem(NOT_ACCEPTED_MESSAGE);
         else void signIn();
