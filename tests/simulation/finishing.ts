@@ -291,8 +291,9 @@ async function leadALife(seed: number, folder: string): Promise<void> {
   }
 
   async function setAside(recording: Known): Promise<void> {
+    recording.isBeingSetAside = true;
     const isHeard = await ask('setAside', { recording: recording.id, by: BY });
-    // A process killed as it answered may have noted it.
+    recording.isBeingSetAside = false;
     recording.isSetAside ||= isHeard || isSetAside(asItStands(recording).kept);
   }
 

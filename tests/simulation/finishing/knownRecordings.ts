@@ -16,6 +16,8 @@ export type Known = {
   endedAt: number;
   /** A Stop, or the officer's word that the meeting is over, was answered. */
   isEnded: boolean;
+  /** From the press on until it is settled: a process can note it, and die before it answers. */
+  isBeingSetAside: boolean;
   /** The officer was told that it is off the list. */
   isSetAside: boolean;
   isRemoved: boolean;
@@ -46,6 +48,7 @@ export function newlyKnown(made: Pick<Known, 'id' | 'folder' | 'notes'>, now: nu
     beganAt: made.notes.parts[0]?.beganAtClock ?? now,
     endedAt: now,
     isEnded: made.notes.state === 'stopped',
+    isBeingSetAside: false,
     isSetAside: false,
     isRemoved: false,
   };

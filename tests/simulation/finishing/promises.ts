@@ -98,6 +98,7 @@ export function createPromises(parts: PromisesParts): Promises {
         recording.isRemoved = true;
         const isSafe =
           recording.isSetAside ||
+          recording.isBeingSetAside ||
           hasArrived(recording) ||
           recordedByWowza.has(recording.notes.startedAtMs);
         const isLongAgo = now() - recording.beganAt >= KEPT_FOR;
