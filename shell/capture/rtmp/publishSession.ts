@@ -3,36 +3,10 @@
  * bytes and events go in, and bytes to write and other effects come out. The same machine runs
  * under TCP, under TLS, through a proxy's tunnel and in the tests.
  *
- * The stages, in their order:
- *
- *   stage              we have                      it moves on when
- *   notBegun           done nothing                 the owner begins
- *   connecting         asked for a connection       it opens
- *   handshake          sent C0 and C1               the server's whole handshake has come
- *   connectSent        sent C2 and connect          Wowza accepts the connect; or it wants the
- *                                                   credential: back to connecting, twice at most
- *   streamAsked        sent releaseStream,          Wowza gives a stream to publish on
- *                      FCPublish and createStream
- *   publishSent        sent publish                 Wowza says NetStream.Publish.Start
- *   publishing         sent metadata, send sound    the owner stops
- *   lettingTheQueueGo  frames still to send         none waits, or "stopDrain" passes
- *   stopSaid           sent FCUnpublish and         Wowza answers either
- *                      deleteStream
- *   ended              told how it ended            never
- *
- * What ends it, and how:
- *
- *   who         from connecting to publishSent      publishing     stopping
- *   the owner   stopped                             (begins to     (nothing more)
- *                                                   stop)
- *   Wowza       refused: by an error to connect,    lost: by a     stopped: by an answer, or by
- *               createStream, publish or nothing    status that    the same status while frames
- *               we asked, or an error status; one   says it is     are still to send
- *               to releaseStream or FCPublish only  over
- *               counts if the connection breaks
- *   the         notReached: not made, not RTMP,     lost           stopped
- *   connection  unreadable or closed
- *   the clock   notReached, when "answer" passes    -              stopped, when "stopAnswer" passes
+ * `STAGES` has its stages in their order, and what the owner, the connection and the clock do in
+ * each. Wowza itself ends it before the acceptance by an error to connect, createStream, publish or
+ * nothing we asked, or by an error status; one to releaseStream or FCPublish only counts if the
+ * connection breaks. Afterwards a status that says that the publish is over is as a break.
  *
  * Wowza may send protocol control at any time after the handshake. Whatever else it says out of its
  * turn is logged and passed over.
@@ -155,13 +129,53 @@ type Stage =
   | 'stopSaid'
   | 'ended';
 
-const STAGES_BEFORE_ACCEPTANCE: readonly Stage[] = [
-  'connecting',
-  'handshake',
-  'connectSent',
-  'streamAsked',
-  'publishSent',
-];
+type StageRules = {
+  /** Null where only the ending follows, which can follow every stage. */
+  readonly next: Stage | null;
+  readonly reads: 'nothing' | 'theHandshake' | 'chunks';
+  /** A stop ends it at once while frames come too early, and does nothing once none are taken. */
+  readonly frames: 'tooEarly' | 'taken' | 'notTaken';
+  /** How it ends when the connection breaks. */
+  readonly breaksAs: 'notReached' | 'lost' | 'stopped' | null;
+  /** The one that may pass, which ends the stage. */
+  readonly deadline: PublishDeadline | null;
+};
+
+const BEFORE_ACCEPTANCE = {
+  reads: 'chunks',
+  frames: 'tooEarly',
+  breaksAs: 'notReached',
+  deadline: 'answer',
+} as const;
+const STOPPING = { reads: 'chunks', frames: 'notTaken', breaksAs: 'stopped' } as const;
+const NOTHING_GOES_ON = { reads: 'nothing', breaksAs: null, deadline: null } as const;
+
+const STAGES: Readonly<Record<Stage, StageRules>> = {
+  notBegun: { ...NOTHING_GOES_ON, next: 'connecting', frames: 'tooEarly' },
+  /** Until the connection opens. */
+  connecting: { ...BEFORE_ACCEPTANCE, next: 'handshake', reads: 'nothing' },
+  /** C0 and C1 are sent, until the server's whole handshake has come. */
+  handshake: { ...BEFORE_ACCEPTANCE, next: 'connectSent', reads: 'theHandshake' },
+  /** Until Wowza accepts the connect. It may want the credential: back to connecting, twice at most. */
+  connectSent: { ...BEFORE_ACCEPTANCE, next: 'streamAsked' },
+  /** releaseStream, FCPublish and createStream are sent, until Wowza gives a stream to publish on. */
+  streamAsked: { ...BEFORE_ACCEPTANCE, next: 'publishSent' },
+  /** Until Wowza says NetStream.Publish.Start. */
+  publishSent: { ...BEFORE_ACCEPTANCE, next: 'publishing' },
+  /** Until the owner stops. */
+  publishing: {
+    next: 'lettingTheQueueGo',
+    reads: 'chunks',
+    frames: 'taken',
+    breaksAs: 'lost',
+    deadline: null,
+  },
+  /** Until no frame waits. */
+  lettingTheQueueGo: { ...STOPPING, next: 'stopSaid', deadline: 'stopDrain' },
+  /** FCUnpublish and deleteStream are sent, until Wowza answers either. */
+  stopSaid: { ...STOPPING, next: null, deadline: 'stopAnswer' },
+  ended: { ...NOTHING_GOES_ON, next: null, frames: 'notTaken' },
+};
 
 /** Every message but a long picture fits in one chunk of this size. */
 const OUR_CHUNK_SIZE = 4096;
@@ -232,8 +246,8 @@ export function createPublishSession(
     if (stage !== 'ended') effects.log(line);
   }
 
-  function moveTo(next: Stage): void {
-    if (stage !== 'ended') stage = next;
+  function moveOn(): void {
+    stage = STAGES[stage].next ?? stage;
   }
 
   function isIn(...stages: Stage[]): boolean {
@@ -241,7 +255,7 @@ export function createPublishSession(
   }
 
   function isBeforeAcceptance(): boolean {
-    return STAGES_BEFORE_ACCEPTANCE.includes(stage);
+    return STAGES[stage].breaksAs === 'notReached';
   }
 
   function writeSound(typeId: number, timestamp: number, body: Uint8Array): void {
@@ -274,7 +288,7 @@ export function createPublishSession(
     connection = createSessionConnection(write, log);
     messageStreamId = 0;
     refusalHeld = null;
-    moveTo('connecting');
+    stage = 'connecting';
     effects.openConnection();
   }
 
@@ -299,7 +313,7 @@ export function createPublishSession(
     const tcUrl = `${address.insideTls ? 'rtmps' : 'rtmp'}://${address.host}:${address.port}/${app}`;
     connection.sendCommand('connect', () => connectCommand(app, tcUrl));
     log(`the connect was for app "${strikeOutExchangeValues(app)}"`);
-    moveTo('connectSent');
+    moveOn();
     takeChunks(whole.rest);
   }
 
@@ -311,7 +325,7 @@ export function createPublishSession(
     connection.sendCommand('releaseStream', (id) => releaseStreamCommand(id, streamName));
     connection.sendCommand('FCPublish', (id) => fcPublishCommand(id, streamName));
     connection.sendCommand('createStream', createStreamCommand);
-    moveTo('streamAsked');
+    moveOn();
   }
 
   function connectWasRefused(command: ReceivedCommand): void {
@@ -343,11 +357,11 @@ export function createPublishSession(
     }
     messageStreamId = streamId;
     connection.sendCommand('publish', (id) => publishCommand(id, streamName), messageStreamId);
-    moveTo('publishSent');
+    moveOn();
   }
 
   function publishWasAccepted(): void {
-    moveTo('publishing');
+    moveOn();
     effects.cancelDeadline('answer');
     writeSound(DATA_IN_AMF0, 0, metadataBody(video));
     writeSound(AUDIO, 0, sequenceHeaderBody());
@@ -483,12 +497,10 @@ export function createPublishSession(
   // The stop and the ending.
 
   function stop(): void {
-    if (isIn('notBegun') || isBeforeAcceptance()) {
-      endStopped();
-      return;
-    }
-    if (!isIn('publishing')) return;
-    moveTo('lettingTheQueueGo');
+    const { frames } = STAGES[stage];
+    if (frames === 'tooEarly') endStopped();
+    if (frames !== 'taken') return;
+    moveOn();
     if (picture !== null && picture.leaveOutWhatWaits() > 0) {
       log('picture frames still waiting at the stop were left out');
     }
@@ -502,24 +514,29 @@ export function createPublishSession(
     effects.cancelDeadline('stopDrain');
     connection.sendCommand('FCUnpublish', (id) => fcUnpublishCommand(id, streamName));
     connection.sendCommand('deleteStream', (id) => deleteStreamCommand(id, messageStreamId));
-    moveTo('stopSaid');
+    moveOn();
     effects.startDeadline('stopAnswer');
   }
 
   function connectionBroke(why: string): void {
-    if (isBeforeAcceptance()) {
-      // A refusal may be final, where a server that was not reached is tried again.
-      end(
-        refusalHeld ?? {
-          how: 'notReached',
-          why: `the connection ended before Wowza accepted the publish: ${why}`,
-        },
-      );
-    } else if (isIn('publishing')) {
-      end({ how: 'lost', why });
-    } else if (isIn('lettingTheQueueGo', 'stopSaid')) {
-      log(`the connection ended while stopping: ${why}`);
-      endStopped();
+    switch (STAGES[stage].breaksAs) {
+      case 'notReached':
+        // A refusal may be final, where a server that was not reached is tried again.
+        end(
+          refusalHeld ?? {
+            how: 'notReached',
+            why: `the connection ended before Wowza accepted the publish: ${why}`,
+          },
+        );
+        break;
+      case 'lost':
+        end({ how: 'lost', why });
+        break;
+      case 'stopped':
+        log(`the connection ended while stopping: ${why}`);
+        endStopped();
+        break;
+      case null:
     }
   }
 
@@ -536,7 +553,7 @@ export function createPublishSession(
     const pictureWaiting = picture?.leaveOutWhatWaits() ?? 0;
     const last = counts();
     lastCounts = last;
-    moveTo('ended');
+    stage = 'ended';
     if (hadBegun) {
       effects.cancelDeadline('answer');
       effects.cancelDeadline('stopDrain');
@@ -571,12 +588,14 @@ export function createPublishSession(
       openNextConnection();
     },
     send(frame) {
-      if (isIn('publishing')) sound.give(frame);
-      else if (isIn('notBegun') || isBeforeAcceptance()) framesGivenBeforeAcceptance += 1;
+      const { frames } = STAGES[stage];
+      if (frames === 'taken') sound.give(frame);
+      else if (frames === 'tooEarly') framesGivenBeforeAcceptance += 1;
     },
     sendVideo(message) {
-      if (picture === null || isIn('lettingTheQueueGo', 'stopSaid', 'ended')) return;
-      picture.give(message, isIn('publishing'));
+      const { frames } = STAGES[stage];
+      if (picture === null || frames === 'notTaken') return;
+      picture.give(message, frames === 'taken');
       writeWaitingFrames();
     },
     stop,
@@ -587,7 +606,7 @@ export function createPublishSession(
       if (!isIn('connecting')) return;
       const randomPart = settings.randomBytes(RANDOM_BYTES_IN_A_BLOCK);
       log(`connection ${connectionsMade} of this attempt is open: ${what}`);
-      moveTo('handshake');
+      moveOn();
       connection.beginHandshake(randomPart);
     },
     connectionFailed(error) {
@@ -603,22 +622,23 @@ export function createPublishSession(
       });
     },
     bytesReceived(bytes) {
-      if (isIn('handshake')) takeHandshake(bytes);
-      else if (!isIn('notBegun', 'connecting')) takeChunks(bytes);
+      const { reads } = STAGES[stage];
+      if (reads === 'theHandshake') takeHandshake(bytes);
+      else if (reads === 'chunks') takeChunks(bytes);
     },
     connectionClosed(error) {
       connectionBroke(error === null ? 'Wowza closed the connection' : fromOutside(error));
     },
     socketIsClear: writeWaitingFrames,
     deadlinePassed(deadline) {
+      if (STAGES[stage].deadline !== deadline) return;
       if (deadline === 'answer') {
-        if (isBeforeAcceptance()) end({ how: 'notReached', why: 'no answer from Wowza' });
+        end({ how: 'notReached', why: 'no answer from Wowza' });
       } else if (deadline === 'stopDrain') {
-        if (!isIn('lettingTheQueueGo')) return;
         const count = sound.leaveOutWhatWaits();
         log(`${count} frames were still waiting when the time to let them go ran out: left out`);
         sayTheStreamIsOver();
-      } else if (isIn('stopSaid')) {
+      } else {
         log('Wowza did not answer the stop in time');
         endStopped();
       }
