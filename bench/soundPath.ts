@@ -3,7 +3,7 @@
  * without ffmpeg, and how old a frame's last sample is when the frame comes out.
  */
 import { setTimeout } from 'node:timers/promises';
-import { realPrograms } from '../shell/capture/core/programs.ts';
+import { realPrograms } from '../shell/capture/sound/programs.ts';
 import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
 import { startSecondTicks } from '../shell/capture/sound/ticks.ts';

@@ -31,3 +31,6 @@ export const NO_TROUBLE_SEEN: Omit<ComputerEvidence, 'liveMilliseconds' | 'frame
   timesNotReachingAfterOnAir: 0,
   wowzaAnsweredTheStop: true,
 };
+
+/** As an upload begins for a recording whose meeting and council nobody chose. */
+export const NOTHING_CHOSEN = { meetingChosenId: 0, councilChosen: null };

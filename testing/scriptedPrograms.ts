@@ -1,6 +1,6 @@
 /** A sound path's reader and encoder, without ffmpeg: the test says when the room gives sound. */
 import { PassThrough, Transform, type Duplex } from 'node:stream';
-import type { Programs } from '../shell/capture/core/programs.ts';
+import type { Programs } from '../shell/capture/sound/programs.ts';
 import type { SoundSource } from '../shell/capture/sound/soundSource.ts';
 import type { ProgramExit, RunningProgram } from '../shell/shared/programs/runningProgram.ts';
 import { adtsHeaderFor } from '../shell/shared/sound/adts.ts';

@@ -8,6 +8,8 @@ import { stopMarkerIn } from './stopMarkers.ts';
 
 /** The finishing process's own notes beside a recording's. */
 export const FINISHING_FILE_NAME = 'finishing.json';
+/** Until then a meeting that nobody stopped may still be carried on. */
+const ABANDONED_AFTER_MILLISECONDS = 12 * 60 * 60 * 1000;
 
 /** Fails when the folder cannot be looked in: that never counts as a folder without a Stop. */
 export async function isOver(folder: string, notes: NotesOfARecording): Promise<boolean> {
@@ -24,4 +26,9 @@ export async function whyItIsOver(folder: string): Promise<string | null> {
   } catch {
     return null;
   }
+}
+
+/** Both by the calendar clock; 0 when nothing says when it was last recorded. */
+export function isAbandoned(lastRecordedAtClock: number, nowClock: number): boolean {
+  return lastRecordedAtClock > 0 && nowClock - lastRecordedAtClock > ABANDONED_AFTER_MILLISECONDS;
 }

@@ -21,11 +21,11 @@ export const MADE_WITHOUT_ONDRAVAL = 'recordedWithoutOndraval';
 /** A file that the officer picked, copied in. */
 export const MADE_BY_AN_IMPORT = 'imported';
 
-export const STATES = ['live', 'stopped'] as const;
+const STATES = ['live', 'stopped'] as const;
 export type RecordingState = (typeof STATES)[number];
 
 /** What the capture can be told of before it is lost. */
-export const TOLD_OF = ['sleep', 'computerGoingDown'] as const;
+const TOLD_OF = ['sleep', 'computerGoingDown'] as const;
 export type ToldOf = (typeof TOLD_OF)[number];
 
 /** `startedAtMs` until vorbels has given the start. */

@@ -6,7 +6,7 @@ import type { Timers } from '../shared/timers.ts';
 
 export type ToldOfSending = { changed(onlyTheBytesSent: boolean): void };
 
-export const BYTES_TOLD_NO_MORE_OFTEN_THAN_MILLISECONDS = 1000;
+const BYTES_TOLD_NO_MORE_OFTEN_THAN_MILLISECONDS = 1000;
 
 /** `now` is a monotonic clock. */
 export function toldOfSendingOnTime(

@@ -1,6 +1,6 @@
 /** The whole way from an input to numbered frames, while its programs are killed and frozen. */
 import { expect, onTestFinished, test } from 'vitest';
-import { realPrograms, type Programs } from '../../shell/capture/core/programs.ts';
+import { realPrograms, type Programs } from '../../shell/capture/sound/programs.ts';
 import { readerArgumentsAround, startReader } from '../../shell/capture/sound/reading/reader.ts';
 import { toneSamples } from '../../shell/capture/sound/reading/toneSource.ts';
 import { createSoundPath } from '../../shell/capture/sound/soundPath.ts';

@@ -21,7 +21,7 @@ import {
   type CorePhase,
 } from './broadcastCoreParts.ts';
 import { createOneBroadcast, type OneBroadcast } from './oneBroadcast.ts';
-import { describeAddress } from '../sending/describeAddress.ts';
+import { describeAddress } from '../sending/publishTo.ts';
 import { figuresInLines, settingsInWords } from './figures.ts';
 import { whatIsWrongWith } from '../sending/publishAddressRules.ts';
 import {

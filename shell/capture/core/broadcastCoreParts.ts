@@ -14,7 +14,7 @@ import type { ReaderFailure } from '../sound/reading/readerSupervisor.ts';
 import type { RoomReplacement, SoundPathCounts } from '../sound/soundPath.ts';
 import type { SoundSource } from '../sound/soundSource.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
-import type { Programs } from './programs.ts';
+import type { Programs } from '../sound/programs.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';
 import type { LinkCounts, LinkState } from '../sending/wowzaLink.ts';
 

@@ -14,7 +14,7 @@ import {
 } from '../sound/soundPath.ts';
 import type { SecondTicks } from '../sound/ticks.ts';
 import type { BroadcastCoreParts, BroadcastCoreSettings } from './broadcastCoreParts.ts';
-import type { Programs } from './programs.ts';
+import type { Programs } from '../sound/programs.ts';
 import {
   createRecorderBegunAtGoLive,
   type RecorderBegunAtGoLive,

@@ -12,7 +12,7 @@ import type {
 } from '../../../protocol/captureProtocol.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { SoundPath } from '../sound/soundPath.ts';
-import { describeAddress } from '../sending/describeAddress.ts';
+import { describeAddress } from '../sending/publishTo.ts';
 import type { TestFrames } from './figures.ts';
 import { whatIsWrongWith } from '../sending/publishAddressRules.ts';
 import type { LinkState, WowzaLink } from '../sending/wowzaLink.ts';

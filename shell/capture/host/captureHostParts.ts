@@ -14,7 +14,7 @@ import type {
 } from '../../../protocol/captureProtocol.ts';
 import type { Press } from '../../../protocol/presses.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
-import type { Programs } from '../core/programs.ts';
+import type { Programs } from '../sound/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
 import type { VorbelsWatch, VorbelsWatchListener } from '../onAir/vorbelsWatch.ts';
 import type { NotesFileSystem } from '../recording/notesWriter.ts';

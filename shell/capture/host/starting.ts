@@ -6,7 +6,7 @@ import {
   type CaptureAnswer,
 } from '../../../protocol/captureProtocol.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import { readTheRequest } from '../process/callReaders.ts';
+import { readTheRequest } from './callReaders.ts';
 import type { BroadcastCoreSettings } from '../core/broadcastCoreParts.ts';
 import { newRecordingNotes } from '../../recordings/noteOperations.ts';
 import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../../recordings/recordingNotes.ts';

@@ -15,7 +15,7 @@ export type InputsRead = { readonly inputs: readonly SoundInput[]; readonly list
 /** Hundreds of devices. An ffmpeg that writes more than this is not listing inputs. */
 const LONGEST_LISTING_BYTES = 64 * 1024;
 
-export function listingArgumentsFor(platform: SystemWithInputs): readonly string[] {
+function listingArgumentsFor(platform: SystemWithInputs): readonly string[] {
   return platform === 'darwin'
     ? ['-hide_banner', '-f', 'avfoundation', '-list_devices', 'true', '-i', '']
     : ['-hide_banner', '-f', 'dshow', '-list_devices', 'true', '-i', 'dummy'];

@@ -3,7 +3,7 @@
  * a microphone that nobody picked is worse than a silence that the officer is warned of.
  */
 
-export const NOTHING_READ_BECAUSE = ['noInputChosen', 'inputUnplugged', 'nothingOffered'] as const;
+const NOTHING_READ_BECAUSE = ['noInputChosen', 'inputUnplugged', 'nothingOffered'] as const;
 export type NothingReadBecause = (typeof NOTHING_READ_BECAUSE)[number];
 
 export type InputDecision =

@@ -9,8 +9,12 @@ import {
   type NetworkTestResult,
 } from '../../../protocol/captureProtocol.ts';
 import { isARecord, textIn } from '../../../protocol/records.ts';
-import { filesOf, vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
-import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
+import {
+  filesOf,
+  vorbelsOf,
+  TUS_RESUMABLE,
+  TUS_VERSION,
+} from '../../shared/servers/finishingAddresses.ts';
 import { realTimers } from '../../shared/timers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';

@@ -21,11 +21,11 @@ export type OnAirFacts = {
 };
 
 /** Just after the start vorbels has had no check of its own to go on. */
-export const STARTING_ALLOWANCE_MILLISECONDS = 20_000;
+const STARTING_ALLOWANCE_MILLISECONDS = 20_000;
 /** The stream is asked about every 3 seconds: after this long, two answers or more are missing. */
 export const ANSWER_FRESH_FOR_MILLISECONDS = 8000;
 /** vorbels's figures lag behind a fresh connection. */
-export const CONNECTION_SETTLING_MILLISECONDS = 20_000;
+const CONNECTION_SETTLING_MILLISECONDS = 20_000;
 
 export function judgeOnAir(facts: OnAirFacts): OnAirJudgement {
   if (!facts.vorbelsStillHasTheMeeting) return 'noLongerLive';

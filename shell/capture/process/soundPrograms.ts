@@ -11,7 +11,7 @@ import {
 } from '../../shared/programs/appFfmpeg.ts';
 import type { Computer } from '../../shared/programs/computer.ts';
 import { ffmpegPlacesOn, placesOnThePath } from '../../shared/programs/whichFfmpeg.ts';
-import { realPrograms } from '../core/programs.ts';
+import { realPrograms } from '../sound/programs.ts';
 import type { CaptureHostParts } from '../host/captureHostParts.ts';
 import { INPUT_SETTING, TEST_TONE } from '../inputs/inputChoice.ts';
 import { createInputLister } from '../inputs/inputLister.ts';

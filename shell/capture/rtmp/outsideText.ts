@@ -1,6 +1,6 @@
 /** Makes text and bytes from outside fit a single line of the log. */
 
-export const LONGEST_TEXT_SHOWN = 300;
+const LONGEST_TEXT_SHOWN = 300;
 const MOST_BYTES_SHOWN = 16;
 
 /** Any of these could break the log's lines or change what a terminal shows. */

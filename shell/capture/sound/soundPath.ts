@@ -9,7 +9,7 @@ import {
   type SoundFrame,
 } from '../../shared/sound/soundFormat.ts';
 import type { Timers } from '../../shared/timers.ts';
-import type { Programs } from '../core/programs.ts';
+import type { Programs } from './programs.ts';
 import { createEncoderSupervisor, type EncoderCounts } from './encoding/encoderSupervisor.ts';
 import { createMeter, SILENT_LEVEL, type SoundLevel } from './meter.ts';
 import { QUIET_TICKS_WHILE_IT_BEGINS } from './programWatch.ts';

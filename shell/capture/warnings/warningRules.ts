@@ -7,7 +7,7 @@ import {
 } from '../../../protocol/captureProtocol.ts';
 
 /** What is read. */
-export const INPUT_STATES = [
+const INPUT_STATES = [
   'read',
   'noInputChosen',
   'inputUnplugged',

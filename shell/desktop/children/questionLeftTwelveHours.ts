@@ -4,7 +4,7 @@
  * abandoned while a capture holds it.
  */
 import type { CaptureStatus } from '../../../protocol/captureProtocol.ts';
-import { isAbandoned } from '../../recordings/abandonedRule.ts';
+import { isAbandoned } from '../../recordings/recordingIsOver.ts';
 import { readNotes } from '../../recordings/recordingNotes.ts';
 import { recordingFolder } from '../../recordings/recordingsFolder.ts';
 import { lastRecordedAt } from '../../recordings/recordingTimes.ts';

@@ -1,8 +1,9 @@
 import { appendFileSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { NOTHING_CHOSEN } from '../../../testing/newNotes.ts';
 import { createJobBench, HOUR } from '../../../testing/jobBench.ts';
-import { uploadBegun } from '../notes/sendingSteps.ts';
+import { uploadBegunIfStillOf } from '../notes/sendingSteps.ts';
 
 /** Joined, with its stop known and its decision still to come. */
 async function aJoinedRecording(partsRecorded = 1) {
@@ -18,7 +19,7 @@ const WAITING = "waiting for vorbels to show Wowza's recording of it";
 test('a file whose length is the one noted is not looked at again; another is, and its uploads go', async () => {
   const { bench, recording, joinedFile } = await aJoinedRecording();
   const joined = readFileSync(joinedFile);
-  await uploadBegun(recording.folder, 3, 'x');
+  await uploadBegunIfStillOf(recording.folder, 3, 'x', NOTHING_CHOSEN);
   writeFileSync(joinedFile, Buffer.alloc(joined.length));
   expect((await bench.run()).said).toEqual([WAITING]);
   expect((await bench.notesOf(recording)).uploads).toHaveLength(1);

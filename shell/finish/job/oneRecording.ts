@@ -10,7 +10,7 @@ import {
   type NotesOfARecording,
 } from '../../recordings/recordingNotes.ts';
 import { lastRecordedAt } from '../../recordings/recordingTimes.ts';
-import { isAbandoned } from '../../recordings/abandonedRule.ts';
+import { isAbandoned } from '../../recordings/recordingIsOver.ts';
 import { joinFailedForGood } from '../joining/joinedRecording.ts';
 import {
   decideItIsOver,

@@ -10,7 +10,7 @@ import {
   PERSON,
   STARTED,
 } from '../../../testing/jobBench.ts';
-import { newNotes } from '../../../testing/newNotes.ts';
+import { NOTHING_CHOSEN, newNotes } from '../../../testing/newNotes.ts';
 import type { RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
 import { until } from '../../../testing/until.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
@@ -19,7 +19,7 @@ import {
   itIsSetAside,
   itsCouncilIs,
   itsMeetingIs,
-  uploadBegun,
+  uploadBegunIfStillOf,
 } from '../notes/sendingSteps.ts';
 import { createSendingNow } from '../rules/sinceTheAppStarted.ts';
 import { createUploadWire } from '../sending/uploadWire.ts';
@@ -116,7 +116,12 @@ test("an address that is not ve-zevoda's is forgotten before anything is asked",
   bench.token = null;
   await bench.run();
   bench.token = 'the token';
-  await uploadBegun(recording.folder, PERSON, `${bench.vorbels.address}/files/1`);
+  await uploadBegunIfStillOf(
+    recording.folder,
+    PERSON,
+    `${bench.vorbels.address}/files/1`,
+    NOTHING_CHOSEN,
+  );
   expect((await bench.run()).result).toBe('nothingMoreToDo');
   expect(bench.uploads.requests[0]?.kind).toBe('create');
   expect(bench.asked().filter((route) => route.includes('/files/'))).toEqual([]);

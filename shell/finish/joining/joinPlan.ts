@@ -29,11 +29,11 @@ export type JoinPlan = {
 };
 
 /** A longer hole means that the clock was wrong on one side of a restart. */
-export const LONGEST_HOLE_FILLED_MILLISECONDS = 12 * 60 * 60 * 1000;
+const LONGEST_HOLE_FILLED_MILLISECONDS = 12 * 60 * 60 * 1000;
 /** The capture waits no longer than this for vorbels to show that the meeting has started. */
-export const LONGEST_SILENCE_BEFORE_MILLISECONDS = 60_000;
+const LONGEST_SILENCE_BEFORE_MILLISECONDS = 60_000;
 /** Further apart over one stretch of time, the calendar clock was set in between. */
-export const CLOCKS_AGREE_WITHIN_MILLISECONDS = 2000;
+const CLOCKS_AGREE_WITHIN_MILLISECONDS = 2000;
 
 const SAMPLE_MILLISECONDS_IN_A_FRAME = SAMPLES_IN_A_FRAME * 1000;
 

@@ -34,7 +34,7 @@ import { silentFrameFor } from './silentFrame.ts';
 
 export const JOINED_FILE_NAME = 'recording.mp4';
 /** Kept in case the check was what was wrong. */
-export const REFUSED_FILE_NAME = 'recording.mp4.refused';
+const REFUSED_FILE_NAME = 'recording.mp4.refused';
 
 export type JoinParts = {
   /** Where the silent frame is kept. */

@@ -23,7 +23,7 @@ import {
 import { planTheJoin, type JoinPlan, type WhatIsJoined } from './joinPlan.ts';
 
 /** Every frame of the plan behind a header of its own. */
-export const BUILT_FILE_NAME = 'recording.aac.joining';
+const BUILT_FILE_NAME = 'recording.aac.joining';
 /** What ffmpeg has written, until the check has passed it. */
 export const BEING_JOINED_FILE_NAME = 'recording.mp4.joining';
 
@@ -73,16 +73,16 @@ export async function planTheJoinOf(
   return { joined, plan, silentFrame, soundBytes, bytesLeftUnread };
 }
 
-export function builtFileBytes({ soundBytes, plan }: PlannedJoin): number {
+function builtFileBytes({ soundBytes, plan }: PlannedJoin): number {
   return soundBytes + ADTS_HEADER_BYTES * plan.frames;
 }
 
-export function mp4BytesNeeded({ soundBytes, plan }: PlannedJoin): number {
+function mp4BytesNeeded({ soundBytes, plan }: PlannedJoin): number {
   return soundBytes + MP4_BYTES_BESIDE_EACH_FRAME * plan.frames + MP4_HEADERS_BYTES;
 }
 
 /** Both files are on the disk while ffmpeg runs. */
-export function bytesNeededToJoin(planned: PlannedJoin): number {
+function bytesNeededToJoin(planned: PlannedJoin): number {
   return builtFileBytes(planned) + mp4BytesNeeded(planned);
 }
 
@@ -109,7 +109,7 @@ export async function forgetAnEarlierJoin(folder: string): Promise<void> {
   }
 }
 
-export async function buildTheJoinedFile(
+async function buildTheJoinedFile(
   folder: string,
   planned: PlannedJoin,
   options: JoinOptions,
@@ -191,7 +191,7 @@ export function joinArguments(builtFile: string, mp4File: string): string[] {
   ];
 }
 
-export async function copyIntoAnMp4(
+async function copyIntoAnMp4(
   ffmpegPath: string,
   folder: string,
   planned: PlannedJoin,

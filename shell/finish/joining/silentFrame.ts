@@ -19,7 +19,7 @@ import {
 const SILENCE_ENCODED_SECONDS = 10;
 const ENCODER_MAY_TAKE_MILLISECONDS = 60_000;
 
-export function silentFrameFileName(sampleRate: number): string {
+function silentFrameFileName(sampleRate: number): string {
   return `silent-frame-${sampleRate}.aac`;
 }
 
@@ -73,7 +73,7 @@ async function keep(path: string, frame: Uint8Array, log: (line: string) => void
   }
 }
 
-export async function makeTheSilentFrame(
+async function makeTheSilentFrame(
   ffmpegPath: string,
   sampleRate: number,
   log: (line: string) => void,

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { NOTHING_CHOSEN } from '../../../testing/newNotes.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { readSendingNotes } from './sendingNotes.ts';
 import {
@@ -17,7 +18,6 @@ import {
   itsMeetingIs,
   sha256DidNotMatch,
   theJoinedFileIs,
-  uploadBegun,
   uploadBegunIfStillOf,
   uploadHasGone,
   uploadHasReached,
@@ -210,15 +210,15 @@ test('each person has one upload, the one last worked on last', async () => {
   const uploads = async () =>
     (await readSendingNotes(folder)).uploads.map(({ address, sentBytes }) => [address, sentBytes]);
   await theJoinedFileIs(folder, SHA256, 100);
-  await uploadBegun(folder, 7, 'a');
-  await uploadBegun(folder, 8, 'b');
+  await uploadBegunIfStillOf(folder, 7, 'a', NOTHING_CHOSEN);
+  await uploadBegunIfStillOf(folder, 8, 'b', NOTHING_CHOSEN);
   await uploadHasReached(folder, 7, 100);
   await uploadHasReached(folder, 9, 50);
   expect(await uploads()).toEqual([
     ['b', 0],
     ['a', 100],
   ]);
-  await uploadBegun(folder, 8, 'c');
+  await uploadBegunIfStillOf(folder, 8, 'c', NOTHING_CHOSEN);
   await uploadHasGone(folder, 7);
   await theJoinedFileIs(folder, SHA256, 100);
   expect(await uploads()).toEqual([['c', 0]]);
@@ -234,11 +234,10 @@ test('each person has one upload, the one last worked on last', async () => {
 
 test('no upload begins once another meeting or council was chosen', async () => {
   const folder = temporaryFolder();
-  const atTheStart = { meetingChosenId: 0, councilChosen: null };
-  expect(await uploadBegunIfStillOf(folder, 7, 'a', atTheStart)).toBe(true);
+  expect(await uploadBegunIfStillOf(folder, 7, 'a', NOTHING_CHOSEN)).toBe(true);
   await uploadHasGone(folder, 7);
   await itsCouncilIs(folder, WITHOUT_ONDRAVAL, 'abc', ANN, 10);
-  expect(await uploadBegunIfStillOf(folder, 7, 'a', atTheStart)).toBe(false);
+  expect(await uploadBegunIfStillOf(folder, 7, 'a', NOTHING_CHOSEN)).toBe(false);
   await itsMeetingIs(folder, 'imported', MEETING, ANN, false, 10);
   const sinceTheCouncil = { meetingChosenId: 0, councilChosen: 'abc' };
   expect(await uploadBegunIfStillOf(folder, 7, 'a', sinceTheCouncil)).toBe(false);

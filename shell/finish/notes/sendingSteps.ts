@@ -209,10 +209,6 @@ export async function itsCouncilIs(
   );
 }
 
-export async function uploadBegun(folder: string, person: number, address: string): Promise<void> {
-  await change(folder, (notes) => withUpload(notes, { person, address, sentBytes: 0 }));
-}
-
 /** False when another meeting or council was chosen since the start: no byte may go then. */
 export function uploadBegunIfStillOf(
   folder: string,

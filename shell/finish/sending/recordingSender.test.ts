@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { NOTHING_CHOSEN } from '../../../testing/newNotes.ts';
 import {
   startUploadService,
   type Conduct,
@@ -13,7 +14,7 @@ import { readSendingNotes } from '../notes/sendingNotes.ts';
 import {
   itsMeetingIs,
   theJoinedFileIs,
-  uploadBegun,
+  uploadBegunIfStillOf,
   uploadHasReached,
 } from '../notes/sendingSteps.ts';
 import { createRecordingSender, type RecordingToSend } from './recordingSender.ts';
@@ -221,7 +222,7 @@ test('an upload being passed on is only asked about, until ve-zevoda has it', as
 test('an upload that somebody else began is kept for them', async () => {
   const { service, folder, send, notes, lines } = await aRecordingToSend();
   const theirs = `${service.address}/files/theirs`;
-  await uploadBegun(folder, 8, theirs);
+  await uploadBegunIfStillOf(folder, 8, theirs, NOTHING_CHOSEN);
   await uploadHasReached(folder, 8, LENGTH);
   expect(await send()).toBe('sent');
   expect(lines[0]).toContain("holds every byte of it as someone else's upload");
@@ -236,7 +237,7 @@ test('the token never goes to an address kept from another ve-zevoda', async () 
   const { folder, send, requests, lines } = await aRecordingToSend();
   const elsewhere = await startUploadService({ folder: temporaryFolder() });
   onTestFinished(() => elsewhere.stop());
-  await uploadBegun(folder, PERSON, `${elsewhere.address}/files/1`);
+  await uploadBegunIfStillOf(folder, PERSON, `${elsewhere.address}/files/1`, NOTHING_CHOSEN);
   expect(await send()).toBe('sent');
   expect(lines[0]).toContain('it is forgotten, and nothing is sent to it');
   expect(elsewhere.requests).toEqual([]);

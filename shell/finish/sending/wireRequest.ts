@@ -16,7 +16,7 @@ import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { messageOf } from '../../shared/errors.ts';
 import type { Timers } from '../../shared/timers.ts';
-import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/tusVersion.ts';
+import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/finishingAddresses.ts';
 import { agentsOfTheirOwn, resetNow } from '../vorbels/ownAgents.ts';
 
 export type WireRequest = {

@@ -43,7 +43,7 @@ export type VorbelsTimings = {
   wholeRequestWithinMilliseconds: number;
 };
 
-export const TIMEOUT_MILLISECONDS = 20_000;
+const TIMEOUT_MILLISECONDS = 20_000;
 const WHOLE_REQUEST_WITHIN_MILLISECONDS = 60_000;
 
 const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {

@@ -57,7 +57,7 @@ export function linesFrom(text: string): (PowerEventLine | null)[] {
     .map(lineFrom);
 }
 
-export function lineFrom(text: string): PowerEventLine | null {
+function lineFrom(text: string): PowerEventLine | null {
   const { number, what, atClock } = recordFromJson(text) ?? {};
   if (typeof number !== 'number' || !Number.isSafeInteger(number) || number < 1) return null;
   if (typeof atClock !== 'number' || !Number.isFinite(atClock)) return null;

@@ -11,6 +11,10 @@ import { isARecord, recordFromJson } from '../../../protocol/records.ts';
 import { createTurns } from '../turns.ts';
 import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 
+/** The header with which every request to ve-zevoda says which tus protocol it speaks. */
+export const TUS_RESUMABLE = 'Tus-Resumable';
+export const TUS_VERSION = '1.0.0';
+
 export const FINISHING_ADDRESSES_FILE_NAME = 'finishing-addresses.json';
 
 const inTurn = createTurns();

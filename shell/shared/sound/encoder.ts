@@ -2,7 +2,7 @@
 import { startProgram, type RunningProgram } from '../programs/runningProgram.ts';
 import { BITS_A_SECOND, CHANNELS, SAMPLE_RATE, SAMPLES_IN_A_FRAME } from './soundFormat.ts';
 
-export const encoderArguments: readonly string[] = [
+const encoderArguments: readonly string[] = [
   '-hide_banner -loglevel warning',
   // Left to itself, ffmpeg probes some four seconds of its input before it writes anything.
   '-probesize 32 -analyzeduration 0',

@@ -57,7 +57,7 @@ export function readGoesStraight({ ways, leftOut }: WaysToAHost): boolean {
   return leftOut.length === 0 && goesStraight(ways);
 }
 
-export function goesStraight(ways: readonly Way[]): boolean {
+function goesStraight(ways: readonly Way[]): boolean {
   return ways.length > 0 && ways.every((way) => way.kind === 'direct');
 }
 

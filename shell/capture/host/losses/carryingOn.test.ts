@@ -12,7 +12,7 @@ import {
   MESSAGE_ADDRESS_CANNOT_BE_USED,
   MESSAGE_NOT_CARRIED_ON,
   MESSAGE_NOWHERE_TO_SEND,
-} from '../../process/callReaders.ts';
+} from '../callReaders.ts';
 import { notesToJson, type NotesOfARecording } from '../../../recordings/recordingNotes.ts';
 import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
 import {

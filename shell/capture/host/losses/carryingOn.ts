@@ -11,7 +11,7 @@ import {
   readTheConnectRequest,
   readTheResumeRequest,
   type WhereToSend,
-} from '../../process/callReaders.ts';
+} from '../callReaders.ts';
 import {
   askForAnAnswer,
   notePowerEventsTakenIn,

@@ -106,11 +106,11 @@ export function nextStepOfTheExchange(
 }
 
 /** The user goes as it is: Wowza does not decode it. */
-export function queryNamingTheUser(user: string): string {
+function queryNamingTheUser(user: string): string {
   return `?${IN_THE_ADOBE_WAY}&user=${user}`;
 }
 
-export function queryWithTheResponse(
+function queryWithTheResponse(
   credential: PublishCredential,
   serverChallenge: ServerChallenge,
   clientChallenge: string,

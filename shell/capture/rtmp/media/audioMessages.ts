@@ -31,7 +31,7 @@ const AAC_SAMPLE_RATES = [
   7350,
 ];
 
-export function audioSpecificConfig(): Uint8Array {
+function audioSpecificConfig(): Uint8Array {
   const frequencyIndex = AAC_SAMPLE_RATES.indexOf(SAMPLE_RATE);
   if (frequencyIndex === -1) {
     throw new Error(`AAC has no sampling frequency index for ${SAMPLE_RATE} Hz`);

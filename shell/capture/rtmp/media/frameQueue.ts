@@ -15,9 +15,7 @@ export type FrameQueue = {
 
 const SECONDS_THAT_MAY_WAIT = 2;
 /** A count of frames, not a span of time, so that a computer's sleep does not upset it. */
-export const FRAMES_THAT_MAY_WAIT = Math.ceil(
-  (SECONDS_THAT_MAY_WAIT * SAMPLE_RATE) / SAMPLES_IN_A_FRAME,
-);
+const FRAMES_THAT_MAY_WAIT = Math.ceil((SECONDS_THAT_MAY_WAIT * SAMPLE_RATE) / SAMPLES_IN_A_FRAME);
 
 export function createFrameQueue(): FrameQueue {
   const frames: SoundFrame[] = [];

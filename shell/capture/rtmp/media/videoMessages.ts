@@ -1,6 +1,7 @@
 /**
  * Reads H.264 pictures as RTMP carries them: the bodies of FLV's video tags. Five bytes say what
  * the body is, then come the decoder's configuration or a frame's NAL units with their lengths.
+ * What a source of pictures would need of them is here too; `videoSender.ts` says why.
  */
 import { joinBytes, readUnsigned16 } from '../wire/bytes.ts';
 
@@ -29,7 +30,7 @@ const IDR_SLICE = 5;
 const SPS = 7;
 const PPS = 8;
 
-export function isAvc(body: Uint8Array): boolean {
+function isAvc(body: Uint8Array): boolean {
   return (
     body.length >= BYTES_BEFORE_THE_DATA && ((body[0] ?? 0) & CODEC_BITS) === FLV_VIDEO_CODEC_AVC
   );
@@ -39,7 +40,7 @@ export function isSequenceHeader(body: Uint8Array): boolean {
   return isAvc(body) && body[1] === AVC_SEQUENCE_HEADER;
 }
 
-export function isFrame(body: Uint8Array): boolean {
+function isFrame(body: Uint8Array): boolean {
   return isAvc(body) && body[1] === AVC_FRAME;
 }
 

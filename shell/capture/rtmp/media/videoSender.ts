@@ -2,6 +2,9 @@
  * Sends the picture of one attempt to publish, in time with its sound. A decoder can begin only at
  * a keyframe, and only after the sequence header, so whatever is left out is left out up to the
  * next keyframe, and the header goes in front of that one again.
+ *
+ * No broadcast takes this path: this application has no source of pictures. It is here so that one can
+ * be joined to a publish that knows already how a picture keeps time with the sound.
  */
 import type { PictureCounts, PictureMessage } from '../publishing.ts';
 import { isKeyframe, isSequenceHeader } from './videoMessages.ts';

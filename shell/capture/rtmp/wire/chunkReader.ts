@@ -35,8 +35,8 @@ export type ChunkReading = {
 export type ChunkReader = { read(bytes: Uint8Array): ChunkReading };
 
 /** A server has little to say to a publisher: these are far beyond it, and bound the memory. */
-export const LONGEST_MESSAGE_TAKEN_BYTES = 64 * 1024;
-export const MOST_CHUNK_STREAMS = 64;
+const LONGEST_MESSAGE_TAKEN_BYTES = 64 * 1024;
+const MOST_CHUNK_STREAMS = 64;
 /** Room grows with the bytes that come, whatever length a header claims. */
 export const FIRST_ROOM_BYTES = 256;
 

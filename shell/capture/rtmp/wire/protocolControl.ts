@@ -32,7 +32,7 @@ export type ProtocolControlReading =
 
 /** Of the user control events, the two that a publisher acts on. */
 export const PING_REQUEST_EVENT = 6;
-export const PING_RESPONSE_EVENT = 7;
+const PING_RESPONSE_EVENT = 7;
 const EVENT_BYTES = 2;
 
 export function isProtocolControl(typeId: number): boolean {

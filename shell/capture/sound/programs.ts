@@ -3,9 +3,9 @@ import type { RunningProgram } from '../../shared/programs/runningProgram.ts';
 import { startEncoder } from '../../shared/sound/encoder.ts';
 import { hasInputs } from '../inputs/inputNames.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
-import { readerArgumentsFor, startReader } from '../sound/reading/reader.ts';
-import { startToneSource } from '../sound/reading/toneSource.ts';
-import type { SoundSource } from '../sound/soundSource.ts';
+import { readerArgumentsFor, startReader } from './reading/reader.ts';
+import { startToneSource } from './reading/toneSource.ts';
+import type { SoundSource } from './soundSource.ts';
 
 /** Either start may throw. */
 export type Programs = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAbandoned } from './abandonedRule.ts';
+import { isAbandoned } from './recordingIsOver.ts';
 
 test.each([
   [43_200_000, false],

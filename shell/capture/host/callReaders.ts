@@ -82,7 +82,7 @@ export function readTheResumeRequest(
 const NOT_A_VORBELS_ADDRESS = "vorbels' address is not an http or https address";
 
 /** vorbels's questions are public, so either scheme will do. */
-export function isAVorbelsAddress(text: string): boolean {
+function isAVorbelsAddress(text: string): boolean {
   const scheme = URL.parse(text)?.protocol;
   return scheme === 'http:' || scheme === 'https:';
 }
