@@ -6,15 +6,16 @@ import { openAMeeting } from '../screens/openAMeeting.ts';
 import { whenSettled } from '../screens/whenSettled.ts';
 import type { Picture, Pictures } from './picture.ts';
 
+const TROUBLE = 'Ondraval is having trouble just now. Try again in a moment.';
 const AN_OFFICER = { signedInAs: 1, desktop: {} } as const;
 
 function desk(
   goOn: (page: Page, council: PracticeCouncil) => Promise<void> = async () => {},
-  council?: (council: PracticeCouncil) => void,
+  before: Pick<Picture, 'council' | 'inView'> = {},
 ): Picture {
   return {
     ...AN_OFFICER,
-    ...(council && { council }),
+    ...before,
     async goThere(page, practiceCouncil) {
       await press(page, 'Meetings');
       await whenSettled(page);
@@ -37,7 +38,7 @@ function meeting(
     },
   };
 }
-type MeetingShown = Pick<Picture, 'council'> & {
+type MeetingShown = Pick<Picture, 'council' | 'inView'> & {
   title?: string;
   list?: 'Upcoming' | 'Past';
   tab?: string;
@@ -70,19 +71,25 @@ export const pictures: Pictures = {
     async (page) => {
       await page.getByRole('button', { name: 'Try again' }).waitFor();
     },
-    ({ vorbels }) =>
-      vorbels.script('GET /info/event/all/:council', { answer: { status: 503, body: {} } }),
+    {
+      council: ({ vorbels }) =>
+        vorbels.script('GET /info/event/all/:council', { answer: { status: 503, body: {} } }),
+      inView: [TROUBLE, 'Try again'],
+    },
   ),
   meeting: meeting(),
   'meeting-from-the-committee-system': meeting(undefined, {
     title: 'Full Council',
     list: 'Upcoming',
   }),
-  'meeting-start': meeting(async (page) => {
-    await page.getByRole('button', { name: 'Change the start of item 3' }).click();
-    await page.getByLabel('Start of item 3').fill('half past');
-    await press(page, 'Save start');
-  }),
+  'meeting-start': meeting(
+    async (page) => {
+      await page.getByRole('button', { name: 'Change the start of item 3' }).click();
+      await page.getByLabel('Start of item 3').fill('half past');
+      await press(page, 'Save start');
+    },
+    { inView: ['Give the start as hours, minutes and seconds, such as 0:12:30.', 'Save start'] },
+  ),
   'meeting-further-details': meeting(async (page) => {
     await openTheFacts(page);
     await press(page, 'Further details');
@@ -92,7 +99,11 @@ export const pictures: Pictures = {
       await openTheFacts(page);
       await press(page, 'Delete this meeting');
     },
-    { title: 'Flood wardens', council: withAPlainMeeting },
+    {
+      title: 'Flood wardens',
+      council: withAPlainMeeting,
+      inView: ['Delete the meeting', 'Keep it'],
+    },
   ),
   'meeting-on-air': meeting(undefined, {
     council({ store }) {
@@ -114,7 +125,7 @@ export const pictures: Pictures = {
       await page.getByLabel('Split at', { exact: true }).fill('0:45:00');
       await press(page, 'Split');
     },
-    { tab: 'Edit the recording' },
+    { tab: 'Edit the recording', inView: ['Split it', 'Keep it whole'] },
   ),
   publishing: meeting(undefined, { tab: 'Publishing' }),
   'meetings-with-a-transcript': desk((page) =>
@@ -124,55 +135,78 @@ export const pictures: Pictures = {
     title: 'Cabinet',
     tab: 'Transcript',
   }),
-  'meeting-form-new': desk(async (page) => {
-    await press(page, 'New meeting');
-    await press(page, 'Make the meeting');
-  }),
-  'meeting-form-uncertain': desk(async (page, { vorbels }) => {
-    vorbels.script('POST /event/create', { answer: { status: 503, body: {} } });
-    await press(page, 'New meeting');
-    await page.getByLabel('Title').fill('Harbour forum');
-    await press(page, 'Make the meeting');
-    await page.getByRole('alert').waitFor();
-  }),
-  'meeting-list-not-read-again': meeting(async (page) => {
-    await openTheFacts(page);
-    await press(page, 'Edit details');
-    // The form reads it too, before it saves.
-    let isSaving = true;
-    await page.route('**/info/event/all/*', async (route) => {
-      if (isSaving) await route.continue();
-      else await route.fulfill({ status: 503, headers: { 'access-control-allow-origin': '*' } });
-      isSaving = false;
-    });
-    await press(page, 'Save');
-    await page.getByRole('tab', { name: 'Agenda (6)' }).waitFor();
-    await openTheFacts(page);
-    await page.getByRole('button', { name: 'Read the list again' }).waitFor();
-  }),
+  'meeting-form-new': desk(
+    async (page) => {
+      await press(page, 'New meeting');
+      await press(page, 'Make the meeting');
+    },
+    { inView: ['Give the meeting a title.'] },
+  ),
+  'meeting-form-uncertain': desk(
+    async (page, { vorbels }) => {
+      vorbels.script('POST /event/create', { answer: { status: 503, body: {} } });
+      await press(page, 'New meeting');
+      await page.getByLabel('Title').fill('Harbour forum');
+      await press(page, 'Make the meeting');
+      await page.getByRole('alert').waitFor();
+    },
+    {
+      inView: [
+        'Ondraval did not say whether the meeting was made. Go back to the list of meetings and look for it before making it again, so that it is not made twice.',
+        'Back to the list',
+      ],
+    },
+  ),
+  'meeting-list-not-read-again': meeting(
+    async (page) => {
+      await openTheFacts(page);
+      await press(page, 'Edit details');
+      // The form reads it too, before it saves.
+      let isSaving = true;
+      await page.route('**/info/event/all/*', async (route) => {
+        if (isSaving) await route.continue();
+        else await route.fulfill({ status: 503, headers: { 'access-control-allow-origin': '*' } });
+        isSaving = false;
+      });
+      await press(page, 'Save');
+      await page.getByRole('button', { name: 'Read the list again' }).waitFor();
+    },
+    { inView: ['Read the list again'] },
+  ),
   'meeting-unsaved': meeting(
     async (page) => {
       await page.getByLabel("The meeting's summary").fill('The forum heard what people said.');
       await press(page, 'Back');
     },
-    { tab: 'Summary' },
+    { tab: 'Summary', inView: ['Go back without saving', 'Stay here'] },
   ),
-  'meeting-form': meeting(async (page) => {
-    await openTheFacts(page);
-    await press(page, 'Edit details');
-    await press(page, 'Move item 5 up');
-    await press(page, 'Add an item');
-    await press(page, 'Save');
-  }),
-  'meeting-form-changed-too': meeting(async (page, { store }) => {
-    await openTheFacts(page);
-    await press(page, 'Edit details');
-    await page.getByLabel('Venue').fill('The Guildhall');
-    const forum = councilIn(store, COUNCIL).meetings.get(FORUM) as Meeting;
-    const { venue } = forum;
-    forum.venue = 'The Corn Exchange, Market Square';
-    await press(page, 'Save');
-    await page.getByRole('alert').waitFor();
-    forum.venue = venue;
-  }),
+  'meeting-form': meeting(
+    async (page) => {
+      await openTheFacts(page);
+      await press(page, 'Edit details');
+      await press(page, 'Move item 5 up');
+      await press(page, 'Add an item');
+      await press(page, 'Save');
+    },
+    { inView: ['Give item 7 a name, or remove it.', 'Save'] },
+  ),
+  'meeting-form-changed-too': meeting(
+    async (page, { store }) => {
+      await openTheFacts(page);
+      await press(page, 'Edit details');
+      await page.getByLabel('Venue').fill('The Guildhall');
+      const forum = councilIn(store, COUNCIL).meetings.get(FORUM) as Meeting;
+      const { venue } = forum;
+      forum.venue = 'The Corn Exchange, Market Square';
+      await press(page, 'Save');
+      await page.getByRole('alert').waitFor();
+      forum.venue = venue;
+    },
+    {
+      inView: [
+        'Someone else has changed this too, so nothing is saved yet. The venue is now “The Corn Exchange, Market Square”. What is not saved is still here: save again to use it instead.',
+        'Save',
+      ],
+    },
+  ),
 };

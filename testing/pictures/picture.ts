@@ -39,9 +39,11 @@ export function picturesOf(pageOfTheRail: string) {
   return (
     goOn: (page: Page, council: PracticeCouncil) => Promise<void> = async () => {},
     prepare: (council: PracticeCouncil) => void = () => {},
+    inView?: Picture['inView'],
   ): Picture => ({
     signedInAs: 1,
     desktop: {},
+    ...(inView && { inView }),
     async goThere(page, council) {
       prepare(council);
       await press(page, pageOfTheRail);

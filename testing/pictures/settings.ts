@@ -31,19 +31,36 @@ function withVideosLeft(council: PracticeCouncil): void {
 }
 
 export const pictures: Pictures = {
-  settings: settings((page) => press(page, 'Connect a YouTube channel'), withoutAChannel),
+  settings: settings((page) => press(page, 'Connect a YouTube channel'), withoutAChannel, [
+    "Open Google's page",
+  ]),
   'settings-connected': settings(),
-  'settings-connect-again': settings(undefined, withAnEndedChannel),
-  'settings-disconnect': settings((page) => press(page, 'Disconnect this channel')),
-  'settings-videos-left': settings(async (page) => {
-    await press(page, 'Disconnect this channel');
-    await press(page, 'Disconnect');
-    await page.getByText('The earlier videos of these meetings').waitFor();
-  }, withVideosLeft),
-  people: settings(async (page) => {
-    await press(page, 'Hannah Doyle, Member');
-    await press(page, 'Remove Hannah Doyle');
-  }),
+  'settings-connect-again': settings(undefined, withAnEndedChannel, [
+    "YouTube has ended this council's access. Connect the channel again to send more recordings.",
+  ]),
+  'settings-disconnect': settings((page) => press(page, 'Disconnect this channel'), undefined, [
+    'Disconnect',
+    'Keep it connected',
+  ]),
+  'settings-videos-left': settings(
+    async (page) => {
+      await press(page, 'Disconnect this channel');
+      await press(page, 'Disconnect');
+      await page.getByText('The earlier videos of these meetings').waitFor();
+    },
+    withVideosLeft,
+    [
+      'The earlier videos of these meetings were not Private yet, and Ondraval can no longer change them: Town centre forum; Full Council. Make them Private in YouTube Studio.',
+    ],
+  ),
+  people: settings(
+    async (page) => {
+      await press(page, 'Hannah Doyle, Member');
+      await press(page, 'Remove Hannah Doyle');
+    },
+    undefined,
+    ['Remove Hannah Doyle', 'Keep them'],
+  ),
   'people-invited': settings(
     async (page) => {
       await press(page, 'Tom Ashdown, Member · Invited');

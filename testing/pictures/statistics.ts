@@ -11,8 +11,11 @@ export const pictures: Pictures = {
     const { width = 0 } = (await chart.boundingBox()) ?? {};
     await chart.hover({ position: { x: width * 0.6, y: 100 } });
   }),
-  'statistics-not-read': statistics(undefined, ({ archive }) =>
-    archive.script('GET /static/analytics/live/:council/:file', { answer: { status: 500 } }),
+  'statistics-not-read': statistics(
+    undefined,
+    ({ archive }) =>
+      archive.script('GET /static/analytics/live/:council/:file', { answer: { status: 500 } }),
+    ['The viewer statistics could not be read just now.', 'Try again'],
   ),
   'on-demand-reports': statistics(tab('On-demand reports')),
   'transcription-used': statistics(tab('Transcription used')),

@@ -18,6 +18,7 @@ function holdTheSummaryBack({ store }: PracticeCouncil): void {
 export const pictures: Pictures = {
   'transcript-take-out': {
     ...AN_OFFICER,
+    inView: ['Take it out', 'Keep it'],
     async goThere(page) {
       await openTheForum(page, 'Transcript');
       await page.getByRole('textbox', { name: /said at 0:00:24$/ }).click();
@@ -51,6 +52,7 @@ export const pictures: Pictures = {
   'summary-held-back': {
     ...AN_OFFICER,
     council: holdTheSummaryBack,
+    inView: ['Publish it', 'Not yet'],
     async goThere(page) {
       await openTheForum(page, 'Summary');
       await page.getByRole('button', { name: 'Publish this summary' }).click();
@@ -58,6 +60,7 @@ export const pictures: Pictures = {
   },
   'summary-changed-too': {
     ...AN_OFFICER,
+    inView: ['Save the summary'],
     async goThere(page, { store }) {
       await openTheForum(page, 'Summary');
       const save = page.getByRole('button', { name: 'Save the summary' });

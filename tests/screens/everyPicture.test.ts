@@ -11,11 +11,9 @@ const READS_WITHIN = 2000;
 /** They are tried side by side, on a computer that may have more to do. */
 const TRIED_WITHIN = 180_000;
 
-/** As the application's window opens, and the same at 200 % zoom. */
-const WINDOWS = [
-  { width: 1200, height: 760 },
-  { width: 600, height: 380 },
-];
+/** As the application opens it, and the same at 200 % zoom. */
+const WINDOW = { width: 1200, height: 760 };
+const ZOOMED = { width: 600, height: 380 };
 /** The smallest window that the screens are made for. */
 const SMALLEST = { width: 360, height: 480 };
 const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
@@ -44,17 +42,21 @@ async function tryThePicture(picture: Picture, browser: Browser): Promise<void> 
   const screens = await startScreensFor(picture, browser);
   try {
     picture.council?.(screens.council);
-    const page = await screens.open({ ...picture, isStill: true });
-    await picture.goThere?.(page, screens.council);
-    // Whatever it reads first can bring more. A meeting on air never stops reading.
-    await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
+    const openIn = async (window: typeof WINDOW) => {
+      const page = await screens.open({ ...picture, ...window, isStill: true });
+      await picture.goThere?.(page, screens.council);
+      // Whatever it reads first can bring more. A meeting on air never stops reading.
+      await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
+      return page;
+    };
+    const page = await openIn(WINDOW);
     const faults = await screens.faultsOf(page);
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
-    for (const window of picture.inView ? WINDOWS : []) {
-      await page.setViewportSize(window);
-      for (const text of picture.inView ?? []) {
-        if (!(await isInView(page, text))) faults.push(`Out of view at ${window.width}: ${text}`);
-      }
+    if (picture.inView) {
+      faults.push(...(await outOfView(page, picture.inView)));
+      const zoomed = await openIn(ZOOMED);
+      faults.push(...(await outOfView(zoomed, picture.inView)));
+      await zoomed.close();
     }
     await page.setViewportSize(SMALLEST);
     await page
@@ -64,6 +66,15 @@ async function tryThePicture(picture: Picture, browser: Browser): Promise<void> 
   } finally {
     await screens.close();
   }
+}
+
+async function outOfView(page: Page, texts: readonly string[]): Promise<string[]> {
+  const faults = [];
+  for (const text of texts) {
+    if (await isInView(page, text)) continue;
+    faults.push(`Out of view at ${page.viewportSize()?.width}: ${text}`);
+  }
+  return faults;
 }
 
 type Shown = {

@@ -1,15 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import {
-  BackAskingFirst,
-  OutcomeSaid,
-  Screen,
-  Tabs,
-  settlingClass,
-  useController,
-  useSettling,
-  useUnsavedWork,
-  useStore,
-} from '../../kit/index.ts';
+import { Screen, Tabs, useController, useUnsavedWork, useStore } from '../../kit/index.ts';
 import { councilTitle } from '../../session/state/sessionDetails.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
@@ -19,6 +9,7 @@ import {
   createCouncillors,
   isRosterChanged,
 } from './councillors.ts';
+import { CouncillorsFoot } from './CouncillorsFoot.tsx';
 import { CouncillorsTab } from './CouncillorsTab.tsx';
 import * as keyTermCalls from './keyTerms.ts';
 import { KeyTermsTab } from './KeyTermsTab.tsx';
@@ -46,8 +37,7 @@ function Councillors({
   onBack,
   controller,
 }: DeskSectionProps & { controller: CouncillorsController }): ReactElement {
-  const { roster, keyTerms, changing, outcome } = useStore(controller);
-  const isSettling = useSettling(outcome);
+  const { roster, keyTerms } = useStore(controller);
   const [tab, setTab] = useState('councillors');
   const isUnsaved =
     (roster.read === 'loaded' && isRosterChanged(roster.value)) ||
@@ -56,14 +46,13 @@ function Councillors({
   return (
     <Screen
       title="Councillors and key terms"
-      footer={<BackAskingFirst isDisabled={changing !== null} onBack={onBack} />}
+      footer={<CouncillorsFoot {...{ controller, onBack }} areKeyTermsOpen={tab === 'terms'} />}
     >
-      <div className={settlingClass(isSettling, 'stack')}>
+      <div className="stack">
         <p>
           The names Transcripts offers for each speaker, and the words transcription listens out for
           at {councilTitle(details.account)}.
         </p>
-        {outcome && <OutcomeSaid outcome={outcome} />}
         <Tabs
           label="Councillors and key terms"
           selected={tab}

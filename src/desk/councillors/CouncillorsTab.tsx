@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { Button, Mark, Notice, Photo, TextField, isolated, useStore } from '../../kit/index.ts';
+import { Button, Mark, Photo, TextField, isolated, useStore } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { type CouncillorsController, isRosterChanged, type Roster } from './councillors.ts';
 import { PhotoButton } from './PhotoButton.tsx';
@@ -97,8 +97,6 @@ function AddedByTheCouncil({ roster, controller }: Shown): ReactElement {
   const heading = useId();
   const { changing } = useStore(controller);
   const { own, councillors } = roster;
-  const isSaving = changing === 'councillors';
-  const lacksAName = own.some(({ name }) => name.trim() === '');
   const edit = (edited: OwnCouncillorRow) =>
     controller.editOwn(own.map((row) => (row.key === edited.key ? edited : row)));
   return (
@@ -126,21 +124,10 @@ function AddedByTheCouncil({ roster, controller }: Shown): ReactElement {
           ))}
         </ul>
       )}
-      <div className="save-councillors">
+      <div>
         <Button isDisabled={changing !== null} onPress={controller.addOwn}>
           Add someone
         </Button>
-        <Button
-          variant="primary"
-          isPending={isSaving}
-          isDisabled={!isSaving && (changing !== null || lacksAName || !isRosterChanged(roster))}
-          onPress={controller.saveOwn}
-        >
-          {isSaving ? 'Saving…' : 'Save councillors'}
-        </Button>
-        {lacksAName && (
-          <Notice gravity="warning">Give each row a name, or remove it, before saving.</Notice>
-        )}
       </div>
     </section>
   );

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Button, isolated, useStore } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
-import { areKeyTermsChanged, type CouncillorsController, type KeyTerms } from './councillors.ts';
+import type { CouncillorsController, KeyTerms } from './councillors.ts';
 import { KEY_TERMS_EXPLAINED } from './councillorsWords.ts';
 import { KeyTermAdder } from './KeyTermAdder.tsx';
 
@@ -31,7 +31,6 @@ function Terms({
 }): ReactElement {
   const { changing } = useStore(controller);
   const { edited } = keyTerms;
-  const isSaving = changing === 'keyTerms';
   return (
     <>
       {edited.length === 0 ? (
@@ -61,14 +60,6 @@ function Terms({
         </ul>
       )}
       <KeyTermAdder listed={edited} isDisabled={changing !== null} onAdd={controller.addKeyTerm} />
-      <Button
-        variant="primary"
-        isPending={isSaving}
-        isDisabled={!isSaving && (changing !== null || !areKeyTermsChanged(keyTerms))}
-        onPress={controller.saveKeyTerms}
-      >
-        {isSaving ? 'Saving…' : 'Save key terms'}
-      </Button>
     </>
   );
 }

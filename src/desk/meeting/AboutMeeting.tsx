@@ -10,7 +10,6 @@ import {
   isolated,
   useNarrowScreen,
 } from '../../kit/index.ts';
-import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
 import { EventIdLine } from './EventIdLine.tsx';
 import {
   hasARecording,
@@ -35,23 +34,23 @@ export type AboutMeetingProps = OpenMeetingProps & {
   /** What is typed elsewhere on the page would be lost. */
   isUnsaved: boolean;
   onDeleted: () => void;
-  listProblem: string | null;
   onReadListAgain: () => void;
 };
 
 /** The meeting's facts, and what may be done to it as a whole. */
 export function AboutMeeting(props: AboutMeetingProps): ReactElement {
   const isNarrow = useNarrowScreen();
-  const about = <About {...props} />;
   return (
     <section className="about" aria-label="About this meeting">
-      {isNarrow ? <Fold line={meetingWhenInWords(props.meeting)}>{about}</Fold> : about}
+      <Fold line={meetingWhenInWords(props.meeting)} hasRoom={!isNarrow}>
+        <About {...props} />
+      </Fold>
     </section>
   );
 }
 
 function About(props: AboutMeetingProps): ReactElement {
-  const { meeting, isOnAir, changes, listProblem } = props;
+  const { meeting, isOnAir, changes } = props;
   const may = meetingPermissions(meeting);
   const { refusal } = changes;
   const fromTheSystem = may.lockedBy && `From ${may.lockedBy}: change it there`;
@@ -75,9 +74,6 @@ function About(props: AboutMeetingProps): ReactElement {
       {/* Last in the row: it says beside itself that it was copied. */}
       <EventIdLine id={meeting.id} />
       {refusal?.change === DELETE && <FormMessage message={refusal.message} />}
-      {listProblem !== null && (
-        <ListNotReadAgain problem={listProblem} afterAChange onReadAgain={props.onReadListAgain} />
-      )}
       {isOnAir === true && (
         <Notice>
           This meeting is on air. Its details, agenda and start times can be changed once it has

@@ -21,6 +21,7 @@ import { MEETING_TABS_IN_WORDS } from '../meetingTabs.ts';
 import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
 import { SummaryEditor } from '../../transcription/summary/SummaryEditor.tsx';
 import type { KeptPieces } from '../editing/model/keptPieces.ts';
+import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
 import { hasARecording } from './meetingPermissions.ts';
 import { TranscriptTab } from './TranscriptTab.tsx';
 import { AboutMeeting } from './AboutMeeting.tsx';
@@ -115,6 +116,13 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         footer={
           <>
             <BackAskingFirst onBack={props.onBack} />
+            {props.listProblem !== null && (
+              <ListNotReadAgain
+                problem={props.listProblem}
+                afterAChange
+                onReadAgain={props.onReadListAgain}
+              />
+            )}
             {news}
           </>
         }
@@ -126,7 +134,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
             isUnsaved={isUnsaved}
             onEdit={items && isCurrent ? () => props.onEdit(items) : null}
             onDeleted={props.onDeleted}
-            listProblem={props.listProblem}
             onReadListAgain={props.onReadListAgain}
           />
           <Tabs label="This meeting" tabs={tabs} selected={tab} onChange={openTab} keepsAll />

@@ -170,7 +170,7 @@ function Foot({ formFor, draft, formId, saving, ...props }: FootProps): ReactEle
           documents attached to the items are removed.
         </Notice>
       )}
-      <FormMessage message={saving.message} isScrolledTo />
+      <FormMessage message={saving.message} />
       <Button
         type="submit"
         form={formId}

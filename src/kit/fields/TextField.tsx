@@ -15,6 +15,7 @@ import {
   TextField as PlainTextField,
   type TextFieldProps as PlainTextFieldProps,
 } from 'react-aria-components/TextField';
+import { intoView } from '../telling/intoView.ts';
 import './fields.css';
 
 export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | 'children'> &
@@ -59,7 +60,9 @@ export function TextField(props: TextFieldProps): ReactElement {
       ) : (
         input
       )}
-      <FieldError className="field__error">{errorMessage || undefined}</FieldError>
+      <FieldError ref={intoView} className="field__error">
+        {errorMessage || undefined}
+      </FieldError>
     </PlainTextField>
   );
 }

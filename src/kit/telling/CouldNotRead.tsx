@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { Button } from '../buttons/Button.tsx';
 import { FormMessage } from './FormMessage.tsx';
+import { intoView } from './intoView.ts';
 
 /** In the place of what could not be read. */
 export function CouldNotRead({
@@ -13,7 +14,7 @@ export function CouldNotRead({
   isPending?: boolean;
 }): ReactElement {
   return (
-    <div className="stack">
+    <div ref={intoView} className="stack">
       <FormMessage message={message} />
       <Button onPress={onTryAgain} isPending={isPending}>
         Try again

@@ -1,0 +1,80 @@
+import type { ReactElement } from 'react';
+import {
+  BackAskingFirst,
+  Button,
+  Notice,
+  OutcomeSaid,
+  settlingClass,
+  useSettling,
+  useStore,
+} from '../../kit/index.ts';
+import { areKeyTermsChanged, type CouncillorsController, isRosterChanged } from './councillors.ts';
+
+export type CouncillorsFootProps = {
+  controller: CouncillorsController;
+  areKeyTermsOpen: boolean;
+  onBack: () => void;
+};
+
+/** Saves what the open tab holds, and says beside it what became of any change: so nothing above moves. */
+export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
+  const { controller, areKeyTermsOpen, onBack } = props;
+  const { roster, keyTerms, changing, outcome } = useStore(controller);
+  // Whoever pressed twice has not read what was said in between.
+  const isSettling = useSettling(outcome);
+  const own = roster.read === 'loaded' ? roster.value.own : [];
+  const lacksAName = own.some(({ name }) => name.trim() === '');
+  return (
+    <>
+      <div className={settlingClass(isSettling)}>
+        {areKeyTermsOpen ? (
+          <Save
+            what="key terms"
+            isSaving={changing === 'keyTerms'}
+            isDisabled={
+              changing !== null || keyTerms.read !== 'loaded' || !areKeyTermsChanged(keyTerms.value)
+            }
+            onSave={controller.saveKeyTerms}
+          />
+        ) : (
+          <Save
+            what="councillors"
+            isSaving={changing === 'councillors'}
+            isDisabled={
+              changing !== null ||
+              lacksAName ||
+              roster.read !== 'loaded' ||
+              !isRosterChanged(roster.value)
+            }
+            onSave={controller.saveOwn}
+          />
+        )}
+      </div>
+      <BackAskingFirst isDisabled={changing !== null} onBack={onBack} />
+      {lacksAName && !areKeyTermsOpen ? (
+        <Notice gravity="warning">Give each row a name, or remove it, before saving.</Notice>
+      ) : (
+        outcome && <OutcomeSaid outcome={outcome} />
+      )}
+    </>
+  );
+}
+
+function Save(props: {
+  what: string;
+  isSaving: boolean;
+  isDisabled: boolean;
+  onSave: () => void;
+}): ReactElement {
+  const { what, isSaving, isDisabled, onSave } = props;
+  return (
+    <Button
+      variant="primary"
+      isPending={isSaving}
+      isDisabled={isDisabled && !isSaving}
+      onPress={onSave}
+    >
+      {isSaving ? 'Saving…' : `Save ${what}`}
+    </Button>
+  );
+}
