@@ -12,7 +12,7 @@ import {
 } from '../shell/desktop/children/captureWatch.ts';
 import { createFinishing } from '../shell/desktop/finishing.ts';
 import type { StartAChildProcess } from '../shell/desktop/runtime/desktopRuntime.ts';
-import { realTimers, type Timers } from '../shell/shared/timers.ts';
+import { realTimers, type Timers } from '../protocol/timers.ts';
 import { FFMPEG } from '../testing/decodedSound.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { until } from '../testing/until.ts';

@@ -6,7 +6,7 @@ import { tokenFileName, vorbelsAddress, windowsAppIdToSet } from '../../protocol
 import { LIVE_UPLOAD_URL } from '../../protocol/settings.ts';
 import { messageOf, traceOf } from '../shared/errors.ts';
 import { followThePower } from '../shared/power/powerWatch.ts';
-import { every, realTimers } from '../shared/timers.ts';
+import { every, realTimers } from '../../protocol/timers.ts';
 import { ASKED_AGAIN_EVERY_MILLISECONDS } from '../shared/ways/proxyTable.ts';
 import { applicationMenu } from './applicationMenu.ts';
 import { answerOnlyTheScreens } from './bridge/screenRequests.ts';

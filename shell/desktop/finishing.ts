@@ -5,7 +5,7 @@
  */
 import { PUSHES } from '../../protocol/bridge.ts';
 import { RUN_FOLDER_ARGUMENT } from '../../protocol/captureProtocol.ts';
-import { every, realTimers, type Timers } from '../shared/timers.ts';
+import { every, realTimers, type Timers } from '../../protocol/timers.ts';
 import { createCaptureRestart } from './children/captureRestart.ts';
 import type { CaptureWatch } from './children/captureWatch.ts';
 import { createFinishWatch, type FinishWatch } from './children/finishWatch.ts';

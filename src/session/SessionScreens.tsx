@@ -14,7 +14,7 @@ import type { OpensMeeting } from '../desk/deskSection.ts';
 import { type BatterySource, watchTheBattery } from '../device/battery.ts';
 import { onActive } from '../device/onActive.ts';
 import { tabletBridge } from '../device/tablet.ts';
-import { pageTimers } from '../device/timers.ts';
+import { realTimers } from '../../protocol/timers.ts';
 import { AppShell, Notice, useController, useHoldTheUpdate, useStore } from '../kit/index.ts';
 import { uploadServiceAddress } from '../vorbels/addresses.ts';
 import { vorbelsBaseAddress } from '../vorbels/client/address.ts';
@@ -235,7 +235,7 @@ function resumeThisDevicesRecording(): ResumeBeforeSignIn {
     memory,
     currentSessionToken,
     vorbelsBaseAddress,
-    timers: pageTimers,
+    timers: realTimers,
     now: Date.now,
     monotonicNow: () => performance.now(),
     onActive,

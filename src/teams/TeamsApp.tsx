@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { pageTimers } from '../device/timers.ts';
+import { realTimers } from '../../protocol/timers.ts';
 import { FormMessage, Status, useReading, useStore } from '../kit/index.ts';
 import { CrashBoundary } from '../session/CrashBoundary.tsx';
 import { microsoftTeams } from './host/microsoftTeams.ts';
@@ -18,7 +18,7 @@ import { ADD_THE_TAB_WORDS, TEAMS_TAB_WORDS } from './teamsWords.ts';
 /** Ondraval inside Microsoft Teams: in a meeting's tab, and in a tab of its own. */
 export default function TeamsApp({ client = microsoftTeams }: { client?: TeamsClient }) {
   const [connection] = useState(() =>
-    createTeamsConnection(() => connectToTeams(client), pageTimers),
+    createTeamsConnection(() => connectToTeams(client), realTimers),
   );
   useEffect(() => connection.begin(), [connection]);
   const state = useStore(connection);

@@ -15,7 +15,7 @@ import type {
   BroadcastCoreSettings,
   BroadcastCoreStatus,
 } from './broadcastCoreParts.ts';
-import { realTimers } from '../../shared/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createBroadcastCore } from './broadcastCore.ts';
 
 const MEETING: PublishAddress = {

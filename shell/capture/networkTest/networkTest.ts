@@ -15,7 +15,7 @@ import {
   TUS_RESUMABLE,
   TUS_VERSION,
 } from '../../shared/servers/finishingAddresses.ts';
-import { realTimers } from '../../shared/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';

@@ -1,6 +1,6 @@
 /** A step that publishes the test's own stream as a broadcast would be, with no sound in it. */
 import type { NetworkTestOutcome, PublishCredential } from '../../../protocol/captureProtocol.ts';
-import { pause, settledWithin } from '../../shared/timers.ts';
+import { pause, settledWithin } from '../../../protocol/timers.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';
 import { publishAddressFrom } from '../sending/publishTo.ts';
 import {
@@ -49,14 +49,14 @@ export function publishTheTest(
     async letGo() {
       publisher.stop();
       // The sending thread may have died.
-      if (!(await settledWithin(ended.promise, PUBLISH_ENDS_WITHIN_MILLISECONDS, timers))) {
+      if (!(await settledWithin(timers, PUBLISH_ENDS_WITHIN_MILLISECONDS, ended.promise))) {
         log('network test: the publish had not ended when it was let go of');
         return;
       }
       const ending = await ended.promise;
       // The publisher is still closing the connection then.
       if (ending.how === 'stopped' && ending.wowzaAnsweredTheStop) {
-        await pause(CLOSED_IN_ORDER_WITHIN_MILLISECONDS, timers);
+        await pause(timers, CLOSED_IN_ORDER_WITHIN_MILLISECONDS);
       }
     },
   };

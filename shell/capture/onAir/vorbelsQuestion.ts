@@ -2,7 +2,7 @@
 import { get as getByHttp, type Agent as HttpAgent, type IncomingMessage } from 'node:http';
 import { get as getByHttps, type Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
-import type { Timers } from '../../shared/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 
 export type HttpAnswer = { httpStatus: number; body: string };
 

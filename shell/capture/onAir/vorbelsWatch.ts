@@ -8,7 +8,7 @@ import { Agent as HttpAgent } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
 import { oneLookupAtATime } from './oneLookupAtATime.ts';

@@ -3,7 +3,7 @@
  * no more is asked to end, and then made to. The capture watch starts the next one.
  */
 import type { PlainAnswer } from '../../../protocol/bridge.ts';
-import { realTimers, settledWithin, type Timers } from '../../shared/timers.ts';
+import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 export type CaptureRestart = {
@@ -39,12 +39,12 @@ export function createCaptureRestart({
       `the officer asked for the broadcast to be started again, as it was not answering: ending capture process ${processId}`,
     );
     capture.end();
-    if (await settledWithin(ended, ENDED_BY_FORCE_AFTER_MILLISECONDS, timers)) return { ok: true };
+    if (await settledWithin(timers, ENDED_BY_FORCE_AFTER_MILLISECONDS, ended)) return { ok: true };
     log(
       `capture process ${processId} had not ended ${ENDED_BY_FORCE_AFTER_MILLISECONDS} ms after it was asked to, and is ended by force`,
     );
     if (processId !== null) endByForce(processId);
-    if (await settledWithin(ended, GONE_AFTER_FORCE_MILLISECONDS, timers)) return { ok: true };
+    if (await settledWithin(timers, GONE_AFTER_FORCE_MILLISECONDS, ended)) return { ok: true };
     log(
       `capture process ${processId} had still not ended ${GONE_AFTER_FORCE_MILLISECONDS} ms after it was ended by force`,
     );

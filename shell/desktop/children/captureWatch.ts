@@ -19,7 +19,7 @@ import {
 import type { StatusAsKept } from '../../../protocol/bridge.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import { createTurns } from '../../shared/turns.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 import { createSupervisedChild, type NoAnswerBecause, type Outcome } from './supervisedChild.ts';

@@ -8,7 +8,7 @@ import {
   type ThermalState,
 } from '../../../protocol/captureProtocol.ts';
 import { isOneOf } from '../../../protocol/records.ts';
-import { every, realTimers, type Timers } from '../../shared/timers.ts';
+import { every, realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { PowerMonitor } from '../runtime/desktopRuntime.ts';
 
 export type ConditionFollower = {

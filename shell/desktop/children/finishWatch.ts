@@ -23,7 +23,7 @@ import {
 } from '../../../protocol/finishProtocol.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { toldOfSendingOnTime } from '../../recordings/toldOfSending.ts';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 import { createStopsInHand } from './stopsInHand.ts';
 import {

@@ -4,7 +4,7 @@
  * nobody stopped.
  */
 import type { PlainAnswer } from '../../../protocol/bridge.ts';
-import { settledWithin, type Timers } from '../../shared/timers.ts';
+import { settledWithin, type Timers } from '../../../protocol/timers.ts';
 
 export type StopsInHand = {
   /** By the clock, when it was first reported. */
@@ -66,7 +66,7 @@ export function createStopsInHand({ isReady, give, log, timers }: StopsInHandPar
       }
       void giveOne(stop);
       const { promise } = stop.written;
-      return (await settledWithin(promise, NOTED_WITHIN_MILLISECONDS, timers))
+      return (await settledWithin(timers, NOTED_WITHIN_MILLISECONDS, promise))
         ? promise
         : { ok: false, message: MESSAGE_STOP_NOT_YET_NOTED };
     },

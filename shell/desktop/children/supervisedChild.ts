@@ -5,7 +5,7 @@
  */
 import { isARecord } from '../../../protocol/records.ts';
 import { messageOf } from '../../shared/errors.ts';
-import type { Timers } from '../../shared/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 /** What goes over the line to a child process, either way. */

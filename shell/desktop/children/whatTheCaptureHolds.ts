@@ -6,7 +6,7 @@
 import type { CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import { isARecord } from '../../../protocol/records.ts';
-import type { Timers } from '../../shared/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 export type CaptureHoldFollower = {

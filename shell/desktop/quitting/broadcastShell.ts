@@ -15,7 +15,7 @@
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, settledWithin, type Timers } from '../../shared/timers.ts';
+import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
 import {
   broadcastQuitQuestion,
   SENDING_QUIT_QUESTION,
@@ -239,7 +239,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     const thisWait = {};
     waitForTheStops = thisWait;
     const within = STOPS_WRITTEN_WITHIN_MILLISECONDS;
-    const isWritten = await settledWithin(parts.stopsWritten(), within, timers);
+    const isWritten = await settledWithin(timers, within, parts.stopsWritten());
     // The quit may have been given up meanwhile, and another have begun.
     if (quit !== 'writingTheStops' || waitForTheStops !== thisWait) return;
     if (!isWritten) {

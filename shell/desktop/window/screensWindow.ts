@@ -10,7 +10,7 @@ import {
 } from '../../../protocol/desktopFacts.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { followTheSessionEnding, type PowerWatch } from '../../shared/power/powerWatch.ts';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { BroadcastShell } from '../quitting/broadcastShell.ts';
 import { answerWindowClose } from '../quitting/overTheRuntime.ts';
 import type { AppWindow, DesktopRuntime, PageGone } from '../runtime/desktopRuntime.ts';

@@ -7,7 +7,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
 import { recordFromJson } from '../../../protocol/records.ts';
-import type { Timers } from '../../shared/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { aClockIn } from './callReaders.ts';
 

@@ -11,7 +11,7 @@ import type {
 } from '../../../protocol/finishProtocol.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import { filesOf, readFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import { createFinishingJob } from '../job/finishingJob.ts';
 import type { FinishingJobParts, FinishingRun } from '../job/finishingJobParts.ts';
 import { createImports } from '../recordings/imports.ts';

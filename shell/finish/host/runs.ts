@@ -4,7 +4,7 @@
  * keep the application open.
  */
 import type { MessageFromTheFinishing, RunAskedBecause } from '../../../protocol/finishProtocol.ts';
-import type { Timers } from '../../shared/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';
 

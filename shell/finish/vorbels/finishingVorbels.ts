@@ -6,7 +6,7 @@ import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
-import { realTimers, type Timers } from '../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import {
   parseBroadcastRow,
   parseRecordingAnswer,

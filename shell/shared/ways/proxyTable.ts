@@ -5,7 +5,7 @@
  */
 import { messageOf } from '../errors.ts';
 import { isARecord } from '../../../protocol/records.ts';
-import { realTimers, type Timers } from '../timers.ts';
+import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { HostAndPort } from './connections.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { hostAndPortInWords, keyOf } from './proxyAnswer.ts';

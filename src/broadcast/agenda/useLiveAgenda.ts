@@ -1,4 +1,4 @@
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readAgendaItems, type AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
@@ -40,7 +40,7 @@ export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
           tagAgendaItemNow,
         },
         checkSession: of.onCheckSession,
-        timers: pageTimers,
+        timers: realTimers,
       }),
     `${council} ${meetingId} ${token ?? ''}`,
   );

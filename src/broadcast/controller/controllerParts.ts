@@ -3,7 +3,7 @@ import type { StopListening } from '../../../protocol/bridge.ts';
 import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
-import type { Timers } from '../../device/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import type { AfterStop } from '../../vorbels/broadcast/afterStop.ts';
 import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
 import type { WhereToPublish } from '../../vorbels/broadcast/whereToPublish.ts';

@@ -5,13 +5,13 @@
 import { tabletScreenReaderOn } from '../../capture/tablet/tabletCapture.ts';
 import { desktopBridge } from '../../device/desktop.ts';
 import { tabletBridge } from '../../device/tablet.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 
 const ANSWERED_WITHIN_MILLISECONDS = 2000;
 
 export async function screenReaderProbe(): Promise<boolean> {
   const late = new Promise<true>((settle) => {
-    pageTimers.after(ANSWERED_WITHIN_MILLISECONDS, () => settle(true));
+    realTimers.after(ANSWERED_WITHIN_MILLISECONDS, () => settle(true));
   });
   return Promise.race([late, mayBeOn()]);
 }

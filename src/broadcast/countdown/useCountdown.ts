@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { every, pageTimers } from '../../device/timers.ts';
+import { every, realTimers } from '../../../protocol/timers.ts';
 
 export const COUNTS_FROM_SECONDS = 5;
 const ONE_STEP_MILLISECONDS = 1000;
@@ -12,7 +12,7 @@ export function useCountdown(isCounting: boolean, onDone: () => void): number {
     if (!isCounting) return undefined;
     let seconds = COUNTS_FROM_SECONDS;
     setLeft(seconds);
-    const stop = every(pageTimers, ONE_STEP_MILLISECONDS, () => {
+    const stop = every(realTimers, ONE_STEP_MILLISECONDS, () => {
       seconds -= 1;
       setLeft(seconds);
       if (seconds > 0) return;

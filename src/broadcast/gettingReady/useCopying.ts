@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { COPIED_TEXT, COULD_NOT_COPY_TEXT } from '../words/copying.ts';
 
 const SAID_FOR_MILLISECONDS = 3000;
@@ -11,7 +11,7 @@ export function useCopying(): {
 } {
   const [copied, setCopied] = useState<{ what: string; says: string } | null>(null);
   useEffect(
-    () => (copied ? pageTimers.after(SAID_FOR_MILLISECONDS, () => setCopied(null)) : undefined),
+    () => (copied ? realTimers.after(SAID_FOR_MILLISECONDS, () => setCopied(null)) : undefined),
     [copied],
   );
   return {

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { isInFront, onLeavingTheFront } from '../../device/onActive.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';
@@ -24,7 +24,7 @@ export function useGoingLive(
       onLeavingTheFront,
       readTheSwitchesAgain,
       readTheSwitchesQuietly,
-      timers: pageTimers,
+      timers: realTimers,
     }),
   );
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readStreamHealth } from '../../vorbels/broadcast/broadcastReads.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
@@ -24,7 +24,7 @@ export function LivePicture({ council }: { council: string }): ReactElement | nu
         currentSessionToken,
         readLivePicture,
         readStreamHealth,
-        timers: pageTimers,
+        timers: realTimers,
         monotonicNow: () => performance.now(),
       }),
     council,

@@ -1,5 +1,5 @@
 /** The latest still picture that vorbels has of the meeting. */
-import { every, type Timers } from '../../device/timers.ts';
+import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { LivePictureNow } from '../../vorbels/broadcast/monitor.ts';
 import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';

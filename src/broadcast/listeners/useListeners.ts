@@ -1,4 +1,4 @@
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { readListeners } from '../../vorbels/broadcast/monitor.ts';
@@ -19,7 +19,7 @@ export function useListeners(
         council,
         currentSessionToken: token === null ? currentSessionToken : async () => token,
         readListeners,
-        timers: pageTimers,
+        timers: realTimers,
       }),
     `${council} ${token}`,
   );

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { Button } from '../../kit/index.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { createHolding } from './holding.ts';
@@ -18,7 +18,7 @@ export type HoldToMuteProps = {
  */
 export function HoldToMute(props: HoldToMuteProps): ReactElement {
   const { onHold, onLetGo, isMuted, isDisabled } = props;
-  const [{ press, letGo }] = useState(() => createHolding(pageTimers, onHold, onLetGo));
+  const [{ press, letGo }] = useState(() => createHolding(realTimers, onHold, onLetGo));
   const heldBy = useRef<number | null>(null);
   useEffect(() => {
     if (isDisabled) letGo();

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { nativeCapture } from '../../capture/nativeCapture.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { AskFirstButton, FormMessage, Notice, useController, useStore } from '../../kit/index.ts';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';
@@ -38,7 +38,7 @@ export function WorkingPanel(props: WorkingPanelProps): ReactElement | null {
       watch,
       nativeCapture: nativeCapture(),
       onStoppedHereOnly,
-      timers: pageTimers,
+      timers: realTimers,
       now: Date.now,
     }),
   );

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import {
   Button,
   Choices,
@@ -121,7 +121,7 @@ function useGivingUp(isWaiting: boolean, giveUp: () => void): void {
   const giveUpNow = useEffectEvent(giveUp);
   useEffect(
     () =>
-      isWaiting ? pageTimers.after(CHANGED_WITHIN_MILLISECONDS, () => giveUpNow()) : undefined,
+      isWaiting ? realTimers.after(CHANGED_WITHIN_MILLISECONDS, () => giveUpNow()) : undefined,
     [isWaiting],
   );
 }

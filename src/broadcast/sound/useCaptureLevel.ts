@@ -1,6 +1,6 @@
 import type { DeviceCaptureLevel } from '../../capture/deviceCapture.ts';
 import { captureForThisDevice } from '../../capture/nativeCapture.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { createCaptureLevel } from './captureLevel.ts';
 
@@ -8,6 +8,6 @@ const NO_READING = createStore<DeviceCaptureLevel | null>(null);
 
 /** Null while the capture says nothing of its level. */
 export function useCaptureLevel(): DeviceCaptureLevel | null {
-  const level = useController(() => createCaptureLevel(captureForThisDevice(), pageTimers));
+  const level = useController(() => createCaptureLevel(captureForThisDevice(), realTimers));
   return useStore(level ?? NO_READING);
 }

@@ -4,7 +4,7 @@
  */
 import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
-import type { Timers } from '../../device/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/broadcast/testCheck.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';

@@ -1,5 +1,5 @@
 import { councilHasNoYouTube, keepCouncilHasNoYouTube } from '../../device/storage/councils.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import {
@@ -45,7 +45,7 @@ export function useYouTubeLive(
         councilHasNoYouTube,
         keepCouncilHasNoYouTube,
         checkSession: onCheckSession,
-        timers: pageTimers,
+        timers: realTimers,
       }),
     `${council} ${meetingId} ${token ?? ''}`,
   );

@@ -3,7 +3,7 @@ import adjournmentSound from '../../../sounds/adjournment48.wav?no-inline';
 import { claimForThisTab } from '../../device/claimForThisTab.ts';
 import { createQuietTexts } from '../../device/storage/quietTexts.ts';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { RECORDED_SOUND_TYPE } from '../browserSupport.ts';
 import type { DeviceCapture } from '../deviceCapture.ts';
@@ -19,7 +19,7 @@ let made: DeviceCapture | null = null;
 
 export function pageBrowserCapture(): DeviceCapture {
   made ??= createBrowserCapture({
-    timers: pageTimers,
+    timers: realTimers,
     now: Date.now,
     monotonicNow: () => performance.now(),
     createRoomSound: roomSoundOfThisBrowser,
@@ -30,7 +30,7 @@ export function pageBrowserCapture(): DeviceCapture {
         currentToken: currentSessionToken,
         listener,
         openSocket: openRelaySocket,
-        timers: pageTimers,
+        timers: realTimers,
       }),
     newBroadcastId: () => crypto.randomUUID(),
     preferences: createQuietTexts(() => window.localStorage),
@@ -55,6 +55,6 @@ function roomSoundOfThisBrowser(): RoomSound {
       if (!response.ok) throw new Error(`The sound's server answered ${response.status}`);
       return response.arrayBuffer();
     },
-    timers: pageTimers,
+    timers: realTimers,
   });
 }

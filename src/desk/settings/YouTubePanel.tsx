@@ -1,7 +1,7 @@
 import { type ReactElement, useId } from 'react';
 import { PRIVACY_POLICY_LINK } from '../../council/links.tsx';
 import { openInBrowser } from '../../device/openInBrowser.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import {
   AskFirstButton,
   Button,
@@ -37,7 +37,7 @@ export function YouTubePanel({ council, onCheckSession }: YouTubePanelProps): Re
       vorbels: youTube,
       openInBrowser,
       checkSession: () => onCheckSession(null),
-      timers: pageTimers,
+      timers: realTimers,
       now: Date.now,
     }),
   );

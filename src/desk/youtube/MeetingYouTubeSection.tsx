@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import {
   Button,
   FormMessage,
@@ -51,7 +51,7 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
         tokenOrNotAccepted,
         vorbels: youTube,
         checkSession: () => onCheckSession(null),
-        timers: pageTimers,
+        timers: realTimers,
         monotonicNow: () => performance.now(),
       }),
     `${council} ${meetingId}`,

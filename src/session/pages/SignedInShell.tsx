@@ -11,7 +11,7 @@ import type { AboutScreenProps } from '../../council/about/AboutScreen.tsx';
 import type { OpensMeeting } from '../../desk/deskSection.ts';
 import { deskSectionsFor } from '../../desk/deskSections.ts';
 import { onActive } from '../../device/onActive.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import {
   AppShell,
   PageRail,
@@ -72,7 +72,7 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
         nativeCapture: nativeCapture(),
         deviceKind: deviceKind(),
         memory,
-        timers: pageTimers,
+        timers: realTimers,
         now: Date.now,
         monotonicNow: () => performance.now(),
         onActive,

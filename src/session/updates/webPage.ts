@@ -1,6 +1,6 @@
 /** Brings a page up to date that a server gives. */
 import { onActive } from '../../device/onActive.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { isWebPage } from '../../device/view.ts';
 import { pageUpdate, theUpdateIsReady } from '../../kit/updates/holdTheUpdate.ts';
 import { createPageUpdateWatch } from './pageUpdateWatch.ts';
@@ -25,7 +25,7 @@ export function watchForPageUpdates(): void {
     ours,
     readThePage,
     whenSeen: onActive,
-    timers: pageTimers,
+    timers: realTimers,
     now: Date.now,
     onNewer: theUpdateIsReady,
   });

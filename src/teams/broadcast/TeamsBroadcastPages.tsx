@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { broadcastCalls } from '../../broadcast/controller/broadcastCalls.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { useController, useHoldTheUpdate, useStore } from '../../kit/index.ts';
 import { type Account, councilTitle } from '../../session/state/sessionDetails.ts';
 import { pauseMeeting, resumeMeeting } from '../../vorbels/broadcast/broadcastOrders.ts';
@@ -42,7 +42,7 @@ export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactEleme
       choices,
       sessionLost: onSessionLost,
       problem: hasLostAPress ? TEAMS_TAB_WORDS.notCarriedOut : null,
-      timers: pageTimers,
+      timers: realTimers,
       monotonicNow: () => performance.now(),
     }),
   );

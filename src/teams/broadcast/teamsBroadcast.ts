@@ -33,7 +33,7 @@ import {
   MESSAGE_TEAMS_SOUND_NOT_BACK,
   MESSAGE_TEAMS_SOUND_NOT_SILENCED,
 } from '../../broadcast/words/anotherSystem.ts';
-import { every, type Timers } from '../../device/timers.ts';
+import { every, type Timers } from '../../../protocol/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import type { pauseMeeting, resumeMeeting } from '../../vorbels/broadcast/broadcastOrders.ts';
 import type {

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import { useAction, useStore } from '../../kit/index.ts';
 import { TermsForm } from '../../session/blocking/TermsScreen.tsx';
 import {
@@ -26,7 +26,7 @@ export function TeamsSignedIn({ host, isWholeAppWanted }: TeamsSignedInProps): R
     createTeamsSignIn({
       getToken: host.getToken,
       requests: SESSION_REQUESTS,
-      timers: pageTimers,
+      timers: realTimers,
       monotonicNow: () => performance.now(),
     }),
   );

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useEffectEvent } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
 import { useController, useStore } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
@@ -40,7 +40,7 @@ export function TranscriptEditor(props: TranscriptEditorProps): ReactElement | n
         meetingId,
         transcripts,
         session: { withToken, sessionProblem },
-        timers: pageTimers,
+        timers: realTimers,
       }),
     `${council} ${meetingId}`,
   );

@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
 import { countWord } from '../../broadcast/words/times.ts';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import {
   Button,
   CouldNotRead,
@@ -57,7 +57,7 @@ export function TranscribeSection(props: TranscribeSectionProps): ReactElement |
         transcripts,
         withToken: createTranscriptSession(onCheckSession).withToken,
         notAccepted: () => onCheckSession(MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN),
-        timers: pageTimers,
+        timers: realTimers,
         readsTheJobEveryMilliseconds:
           props.readsTheJobEveryMilliseconds ?? TRANSCRIBE_JOB_READ_EVERY_MILLISECONDS,
         transcribed: () => onTranscribed?.(),

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useId } from 'react';
-import { pageTimers } from '../../device/timers.ts';
+import { realTimers } from '../../../protocol/timers.ts';
 import {
   AskFirstButton,
   Button,
@@ -48,7 +48,7 @@ export function SummaryEditor(props: SummaryEditorProps): ReactElement | null {
         meetingId,
         transcripts,
         session: { withToken, sessionProblem },
-        timers: pageTimers,
+        timers: realTimers,
         isLive: props.live,
       }),
     `${council} ${meetingId}`,

@@ -1,5 +1,5 @@
 /** A meeting's summary: read, changed, and published once a line taken out has held it back. */
-import type { Timers } from '../../device/timers.ts';
+import type { Timers } from '../../../protocol/timers.ts';
 import { quotedLast } from '../../kit/names.ts';
 import { changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';

@@ -9,7 +9,7 @@ import {
   exitWithin,
   type RunningProgram,
 } from '../../../shared/programs/runningProgram.ts';
-import { realTimers, type Timers } from '../../../shared/timers.ts';
+import { realTimers, type Timers } from '../../../../protocol/timers.ts';
 import { createAdtsSplitter, type AdtsSplitter } from '../../../shared/sound/adts.ts';
 import {
   BYTES_IN_A_SAMPLE,

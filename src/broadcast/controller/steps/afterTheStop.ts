@@ -4,7 +4,7 @@ import {
   afterStopSaysNothingArriving,
 } from '../../../vorbels/broadcast/afterStop.ts';
 import { liveMeetingId, preparedMeetingId } from '../../../vorbels/broadcast/ctrlState.ts';
-import { every } from '../../../device/timers.ts';
+import { every } from '../../../../protocol/timers.ts';
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';
 import { readTheRow } from '../reading.ts';

@@ -4,7 +4,7 @@ import {
   type CaptureFormat,
   type DeviceCapture,
 } from '../../../capture/deviceCapture.ts';
-import { settledWithin } from '../../../device/timers.ts';
+import { settledWithin } from '../../../../protocol/timers.ts';
 import {
   isStreamingOrPaused,
   liveMeetingId,

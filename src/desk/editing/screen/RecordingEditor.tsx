@@ -19,7 +19,7 @@ import {
   useUnsavedWork,
   useStore,
 } from '../../../kit/index.ts';
-import { pageTimers } from '../../../device/timers.ts';
+import { realTimers } from '../../../../protocol/timers.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { readCtrlState } from '../../../vorbels/broadcast/broadcastReads.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
@@ -83,7 +83,7 @@ export function RecordingEditor(props: RecordingEditorProps): ReactElement {
         service: createEditingService(callVorbels, council, meeting.id),
         vorbels: { tokenOrNotAccepted, readCtrlState, readAllMeetings, fetchPeaks },
         makeSentencePlayer: createSentencePlayer,
-        timers: pageTimers,
+        timers: realTimers,
         now: Date.now,
         checkSession: () => latest.current.onCheckSession(null),
         recordingChanged: () => latest.current.onChanged(),

@@ -1,4 +1,4 @@
-/** One-shot timers as components are given them, so that a test can hold the clock. */
+/** One-shot timers as whatever waits is given them, in every program and page: a test can hold the clock. */
 
 export type Timers = {
   /** Calls back once after the time, unless the function it gives is called first. */
@@ -23,15 +23,15 @@ export function every(timers: Timers, milliseconds: number, callback: () => void
 }
 
 /** Done once the time has passed. */
-export function pause(milliseconds: number, timers: Timers): Promise<void> {
+export function pause(timers: Timers, milliseconds: number): Promise<void> {
   return new Promise((resolve) => void timers.after(milliseconds, resolve));
 }
 
 /** False when the time ran out first. A failure settles it too. */
 export function settledWithin(
-  work: Promise<unknown>,
-  milliseconds: number,
   timers: Timers,
+  milliseconds: number,
+  work: Promise<unknown>,
 ): Promise<boolean> {
   return new Promise((resolve) => {
     const stopWaiting = timers.after(milliseconds, () => resolve(false));
