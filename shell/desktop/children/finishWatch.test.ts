@@ -99,6 +99,26 @@ test('what must outlive a finishing process reaches the next one, before any cal
   expect(next.told()).toEqual([{ kind: 'call', id: 2, call: 'recordings', ...has }]);
 });
 
+test('a run that always crashes its process is come back for three times, and anew after a send', () => {
+  const bench = aBench();
+  const owed: boolean[] = [];
+  bench.watch.onRunToComeBackForChanged((isOwed) => void owed.push(isOwed));
+  const crashesAsItSends = () => {
+    const child = bench.aReadyProcess();
+    child.says({ kind: 'sending', going: true });
+    child.exits(1);
+  };
+  crashesAsItSends();
+  crashesAsItSends();
+  crashesAsItSends();
+  expect(owed).toEqual([true]);
+  crashesAsItSends();
+  expect(owed).toEqual([true, false]);
+  bench.aReadyProcess().says({ kind: 'sending', going: false });
+  crashesAsItSends();
+  expect(owed).toEqual([true, false, true]);
+});
+
 test('a stop that vorbels has is given to one process after another until it is written', async () => {
   const bench = aBench();
   const { watch, children, passes, lines } = bench;

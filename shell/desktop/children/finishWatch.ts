@@ -95,6 +95,9 @@ const IMPORT_ANSWERED_WITHIN_MILLISECONDS =
   CALL_ANSWERED_WITHIN_MILLISECONDS +
   1000 * (IMPORTED_AT_MOST_BYTES / IMPORT_COPIED_AT_LEAST_BYTES_A_SECOND);
 
+/** A send that always crashes its process must not keep an application open that nobody sees. */
+const CRASHES_IN_A_ROW_COME_BACK_FROM = 3;
+
 export const MESSAGE_FINISHING_NOT_READY =
   "This device's recordings are not ready to be looked at yet. Try again in a moment.";
 export const MESSAGE_FINISHING_NOT_ANSWERING =
@@ -129,6 +132,8 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
   let token: string | null = null;
   let ways: WaysTable | null = null;
   let isQuitting = false;
+  /** Since a send last ended by itself. */
+  let crashes = 0;
   let wasBroadcasting = false;
 
   const finishing = createSupervisedChild<FinishingsLine>({
@@ -161,8 +166,10 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
         joinsUnderWay.clear();
         recordingsChanged();
       }
+      crashes += 1;
+      const comesBack = !isQuitting && crashes <= CRASHES_IN_A_ROW_COME_BACK_FROM;
       // The next process carries on, which a closed window waits for: it is told before the send's end.
-      runToComeBackFor.is(!isQuitting && (sending.isSo() || runToComeBackFor.isSo()));
+      runToComeBackFor.is(comesBack && (sending.isSo() || runToComeBackFor.isSo()));
       sending.is(false);
     },
     log,
@@ -195,6 +202,7 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
         break;
       }
       case 'sending':
+        if (!message.going) crashes = 0;
         sending.is(message.going);
         break;
       case 'runToComeBackFor':
