@@ -430,6 +430,20 @@ test('an answer waits for what is looked up in the background, and a question fo
   expect(bench.said).toEqual(['capture carryOnAfterTheQuestion']);
 });
 
+test('an answer that had to wait is not given to another question', async () => {
+  const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
+  const bench = await startBroadcastBench({ row: LIVE });
+  const { readCtrlState } = bench.vorbels;
+  const look = Promise.withResolvers<void>();
+  bench.vorbels.readCtrlState = (council) => look.promise.then(() => readCtrlState(council));
+  await bench.status({ ...status, answerWanted: ANSWER_WANTED });
+  bench.controller.actions.carryOnAfterTheQuestion();
+  await bench.status({ recording: 'r2' });
+  look.resolve();
+  await bench.settled();
+  expect(bench.said).toEqual([]);
+});
+
 test('a broadcast that comes back with a question asks it, and nothing else', async () => {
   const bench = await startBroadcastBench({ row: LIVE });
   bench.capture.resume = (recording) =>

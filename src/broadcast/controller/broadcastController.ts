@@ -24,6 +24,7 @@ import {
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import { newHeld, type BroadcastControllerState, type BroadcastStep } from './controllerState.ts';
+import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
 import { goLive } from './steps/goingLive.ts';
 import { testTheNetwork } from './networkTest.ts';
@@ -242,6 +243,15 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
   const lostMeeting = () => (held.decision.do === 'ask' ? held.decision.recording : null);
   const pressed = (name: BroadcastStep, begin: () => Promise<void>) =>
     press(controller, name, begin);
+  const question = () => questionFromTheDecision(held.decision, held.status);
+  /** Another question may have come by the time that the answer is taken. */
+  const answered = (name: BroadcastStep, answer: (to: Controller) => Promise<void>) => {
+    const asked = question();
+    if (asked === null) return;
+    pressed(name, async () => {
+      if (question()?.recording === asked.recording) await answer(controller);
+    });
+  };
   return {
     refresh: () => void refreshTheMeetings(controller),
     broadcast: (meeting) =>
@@ -271,8 +281,8 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     },
     lostMeetingIsOver: () =>
       pressed('endingLost', () => lostMeetingIsOver(controller, lostMeeting())),
-    carryOnAfterTheQuestion: () => pressed('carryingOn', () => carryOnAfterTheQuestion(controller)),
-    theMeetingIsOver: () => pressed('endingLost', () => theMeetingIsOver(controller)),
+    carryOnAfterTheQuestion: () => answered('carryingOn', carryOnAfterTheQuestion),
+    theMeetingIsOver: () => answered('endingLost', theMeetingIsOver),
     startTheCaptureAgain: () => pressed('startingAgain', () => startTheCaptureAgain(controller)),
     stopNotWanted: () => held.given.stopAsked.forget(),
     chooseInput: (input) => ignoringFailure(capture?.chooseInput(input)),

@@ -5,7 +5,7 @@ export type BroadcastMemory = {
   /** Recordings stopped on this device: they are never carried on again. */
   stoppedHere: Set<string>;
   /** Until the capture has ended, or is to prepare again: it may obey when nobody waits any more. */
-  stopAsked: MeetingStopped | null;
+  stopAsked: StopToShow | null;
   /** Those for which a lost session was told while carrying on. */
   sessionCheckedFor: Set<string>;
   /** By the monotonic clock; `answeredAt` is null until the capture answered. */
@@ -13,8 +13,6 @@ export type BroadcastMemory = {
   /** The capture refused such a start after the wait for it had ended. */
   refusedAfterTheWait: { recording: string; message: string } | null;
 };
-
-export type MeetingStopped = Pick<DeviceCaptureStatus, 'council' | 'meetingId'>;
 
 /** A Stop that is still to be told to vorbels and shown. */
 export type StopToShow = Pick<

@@ -6,6 +6,7 @@ import {
   type DeviceCaptureStatus,
 } from '../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
+import type { StopToShow } from './broadcastMemory.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import { captureRefusalText } from './failures.ts';
 import { readTheRecordings, readTheRowQuietly, unprepareIfPrepared } from './reading.ts';
@@ -121,10 +122,7 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   }
   const { stopAsked } = parts.memory;
   parts.memory.stopAsked = null;
-  const isAStop =
-    ended === 'stopped' &&
-    stopAsked?.council === before.council &&
-    stopAsked.meetingId === before.meetingId;
+  const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
   // A Cancel may come just after the capture went live.
   const isWaitedFor = held.stopExpected && held.step?.name !== 'cancelling';
   if (isAStop && !isWaitedFor && before.phase !== 'prepared') {
@@ -141,6 +139,12 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   }
   held.stopExpected = false;
   void readTheRecordings(controller);
+}
+
+/** What was only about to be got ready may have been so by the time of the Stop. */
+function isOf(stopped: StopToShow, ended: DeviceCaptureStatus): boolean {
+  if (stopped.phase === 'idle') return ended.phase === 'prepared';
+  return stopped.council === ended.council && stopped.meetingId === ended.meetingId;
 }
 
 function noteWhatWasRecorded({ held }: Controller, recording: string, seconds: number): void {

@@ -26,7 +26,8 @@ async function startWorking() {
     timers.pass(milliseconds);
     for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
   }
-  const goIdle = () => now.set({ status: NOT_CAPTURING, stopAsked: false });
+  const goIdle = (ended: 'stopped' | null = null) =>
+    now.set({ status: { ...NOT_CAPTURING, ended }, stopAsked: false });
   return { stopping, device, stoppedHere, pass, goIdle };
 }
 
@@ -65,4 +66,14 @@ test('a recording never listed is not confirmed, and a stop not taken is said', 
   goIdle();
   for (let second = 0; second < 10; second += 1) await pass(1000);
   expect(stopping.state()).toMatchObject({ stopped: { recordingSaved: 'notConfirmed' } });
+});
+
+test('a Stop that is obeyed late is shown as one', async () => {
+  const { stopping, device, stoppedHere, pass, goIdle } = await startWorking();
+  device.isStopTaken = false;
+  stopping.stop(false);
+  await pass(0);
+  goIdle('stopped');
+  expect(stopping.state()).toMatchObject({ problem: null, stopped: { recording: 'r1' } });
+  expect(stoppedHere).toEqual(['r1']);
 });

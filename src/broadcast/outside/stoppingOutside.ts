@@ -54,6 +54,8 @@ export function createStoppingOutside(parts: StoppingOutsideParts): StoppingOuts
       key: () => whileSo(isIdle()),
       begin() {
         change({ isStopping: false, problem: null });
+        if (watch.state().status.ended === 'stopped') obeyedLate?.();
+        obeyedLate = null;
         return () => change({ stopped: null, listed: null });
       },
     },
@@ -67,6 +69,8 @@ export function createStoppingOutside(parts: StoppingOutsideParts): StoppingOuts
     },
   ]);
   let hasEnded = false;
+  /** For a Stop that the capture didn't answer. */
+  let obeyedLate: (() => void) | null = null;
 
   function change(changed: Partial<StoppingOutsideState>): void {
     if (hasEnded) return;
@@ -99,27 +103,33 @@ export function createStoppingOutside(parts: StoppingOutsideParts): StoppingOuts
 
   async function stop(leaveOutTheUnconfirmed: boolean): Promise<void> {
     const { recording, meetingId, meetingTitle, recordedSeconds } = watch.state().status;
+    const showIt = () => {
+      change({
+        stopped: {
+          meetingId,
+          meetingTitle: meetingId > 0 ? meetingTitle : null,
+          recording,
+          recordedSeconds: recordedSeconds || null,
+          stopTaken: 'notConfirmed',
+          nothingArriving: 'notConfirmed',
+          playerFinished: 'notConfirmed',
+          recordingSaved: recording === null ? 'notConfirmed' : 'waiting',
+          recordedOnly: true,
+          startedAtVorbelsMs: null,
+          stoppedAtClock: parts.now(),
+        },
+      });
+      parts.onStoppedHereOnly(recording);
+    };
     change({ isStopping: true, problem: null });
-    if (!(await watch.stop(leaveOutTheUnconfirmed))) {
-      change({ isStopping: false, problem: MESSAGE_COULD_NOT_STOP });
+    obeyedLate = null;
+    // The answer may be lost, and not the stop.
+    if ((await watch.stop(leaveOutTheUnconfirmed)) || isIdle()) {
+      showIt();
       return;
     }
-    change({
-      stopped: {
-        meetingId,
-        meetingTitle: meetingId > 0 ? meetingTitle : null,
-        recording,
-        recordedSeconds: recordedSeconds || null,
-        stopTaken: 'notConfirmed',
-        nothingArriving: 'notConfirmed',
-        playerFinished: 'notConfirmed',
-        recordingSaved: recording === null ? 'notConfirmed' : 'waiting',
-        recordedOnly: true,
-        startedAtVorbelsMs: null,
-        stoppedAtClock: parts.now(),
-      },
-    });
-    parts.onStoppedHereOnly(recording);
+    obeyedLate = showIt;
+    change({ isStopping: false, problem: MESSAGE_COULD_NOT_STOP });
   }
 
   const stopFollowing = watch.subscribe(() => watches.look());

@@ -83,8 +83,7 @@ export function prepareTheMeeting(
       // It must not go on, or begin late, once the officer was told that it did not. But the capture
       // may have refused it for a meeting that was just carried on, and which is to stay.
       if (held.status.phase === 'idle' || held.status.phase === 'prepared') {
-        const of = { council, meetingId: meeting.id };
-        await endThePrepared(controller, { askedFrom: 'appItself', of }).catch(() => {});
+        await endThePrepared(controller, { askedFrom: 'appItself' }).catch(() => {});
       }
       const stuck = await unprepareNowOrLater(controller, meeting.id).then(
         () => null,

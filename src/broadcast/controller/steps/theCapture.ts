@@ -2,29 +2,25 @@
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
-import type { MeetingStopped, StopToShow } from '../broadcastMemory.ts';
+import type { StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
 import { OfficerRefusal } from '../failures.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 
 const IDLE_WITHIN_MILLISECONDS = 3000;
 
-export type HowToStop = {
-  leaveOutTheUnconfirmed?: boolean;
-  askedFrom?: StopAskedFrom;
-  /** One that the capture may still be getting ready; else what it has in hand. */
-  of?: MeetingStopped;
-};
+export type HowToStop = { leaveOutTheUnconfirmed?: boolean; askedFrom?: StopAskedFrom };
 
 export async function stopTheCapture(
   { held, parts }: Controller,
-  { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage', of = held.status }: HowToStop = {},
+  { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
 ): Promise<void> {
   const { memory } = parts;
-  const { recording } = held.status;
+  const stopped = whatIsStopped(held.status);
+  const { recording } = stopped;
   const wasStoppedBefore = recording === null || memory.stoppedHere.has(recording);
   held.stopExpected = !isIdle(held.status);
-  memory.stopAsked = { council: of.council, meetingId: of.meetingId };
+  memory.stopAsked = stopped;
   // From the press on: another controller may decide about the recording before the answer.
   if (recording !== null) memory.stoppedHere.add(recording);
   try {
