@@ -11,6 +11,7 @@ import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 
 const CUT_OFF_FOR = 20_000;
+const AWAY_FOR = 4000;
 /** The next try to connect comes 28 seconds after the loss. */
 const BACK_WITHIN = 30_000;
 /** What the recorder has yet to hand over goes with the page. */
@@ -74,21 +75,29 @@ test(
     await page.reload();
     await until('the second recorder', () => chunksOf(2) > 1, COMES_WITHIN);
     expect(await kept()).toMatchObject({ recorder: 2, liveSince });
+
+    relay.unplug();
+    await page.reload();
+    await page.getByText('Not reaching Ondraval. Trying again.').waitFor();
+    await page.waitForTimeout(AWAY_FOR);
+    relay.plugIn();
+    await page.getByText('On air', { exact: true }).waitFor({ timeout: BACK_WITHIN });
+    await until('the sound of that time', () => chunksOf(3) >= AWAY_FOR / 1000, COMES_WITHIN);
     await press(page, 'Pause');
     await page.getByText('Paused. Nothing from the room is being sent.').waitFor();
     await until('the pause at the relay', () => broadcast()?.isPaused === true, COMES_WITHIN);
 
     await page.reload();
-    await until('the third recorder', () => chunksOf(3) > 0, COMES_WITHIN);
+    await until('the fourth recorder', () => chunksOf(4) > 0, COMES_WITHIN);
     expect(broadcast()).toMatchObject({ isLive: true, isPaused: true });
-    expect(questions).toEqual(['beforeunload', 'beforeunload']);
+    expect(questions).toEqual(['beforeunload', 'beforeunload', 'beforeunload']);
     // What is recorded goes on with another microphone.
     await page.getByText('Fake Audio Input 1').click();
     await press(page, 'Use this microphone');
     await page.getByText('Sound is coming from: Fake Audio Input 1').waitFor();
     await press(page, 'Resume');
-    const chunksBefore = chunksOf(3);
-    await until('some more sound', () => chunksOf(3) > chunksBefore + 1, COMES_WITHIN);
+    const chunksBefore = chunksOf(4);
+    await until('some more sound', () => chunksOf(4) > chunksBefore + 1, COMES_WITHIN);
     await press(page, 'Stop the broadcast');
     await press(page, 'Stop now');
     await page.getByText('Ondraval has the sound this browser sent, up to the stop.').waitFor();
@@ -104,13 +113,13 @@ test(
       expect(Math.abs(heard.seconds - chunks * ONE_CHUNK_SECONDS)).toBeLessThan(2);
       return heard;
     });
-    expect(recorded).toHaveLength(3);
-    const [first, , third] = recorded;
+    expect(recorded).toHaveLength(4);
+    const [first, , , last] = recorded;
     const missing = liveBeforeTheReload - (first?.heardSeconds ?? 0);
     expect(missing).toBeGreaterThan(-0.5);
     expect(missing).toBeLessThan(ONE_CHUNK_SECONDS + 0.1);
     // Nothing of the pause was sent.
-    expect(third?.silentAtFirstSeconds).toBeGreaterThan(0.9);
-    expect(third?.heardSeconds).toBeGreaterThan(0.9);
+    expect(last?.silentAtFirstSeconds).toBeGreaterThan(0.9);
+    expect(last?.heardSeconds).toBeGreaterThan(0.9);
   },
 );

@@ -65,7 +65,7 @@ export function newBroadcastUnderWay(
 ): BroadcastUnderWay {
   return {
     ...begun,
-    isConnected: true,
+    isConnected: begun.link.isConnected(),
     relay: { link: null, onAir: null, copyKept: true, soundTaken: true },
     liveAt: null,
     // Whoever takes it live next, a pause that outlived a reload must keep the room's sound back.

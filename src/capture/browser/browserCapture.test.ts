@@ -43,6 +43,7 @@ function openBrowser() {
   const otherTab = { hasTheBroadcast: false };
   const relay = {
     refuses: null as string | null,
+    answers: true,
     takesPause: true,
     kept: 5 as number | null,
     numbered: 5,
@@ -76,11 +77,14 @@ function openBrowser() {
       }) satisfies RoomSound;
     const createLink = (hello: RelayHello, told: RelayListener) => {
       listener = told;
+      const open = async () => {
+        did.push(['hello', hello.recorder]);
+        if (relay.refuses !== null) throw new Error(relay.refuses);
+      };
       return {
-        async open() {
-          did.push(['hello', hello.recorder]);
-          if (relay.refuses !== null) throw new Error(relay.refuses);
-        },
+        open,
+        openAgain: open,
+        isConnected: () => relay.answers,
         send() {},
         goLive: () => void did.push('goLive'),
         paused: (isPaused) => void did.push(['paused', isPaused]),
@@ -265,27 +269,29 @@ test('a page loaded again carries a paused meeting on, as its next recorder', as
   expect(tab.kept.size).toBe(0);
 });
 
-test.each([
-  ['noAnswer', ['hello', 3]],
-  ['vorbelsNotAnswering', ['hello', 3]],
-  ['anotherBroadcast', null],
-])('a page loaded again that is refused with %s', async (refuses, triedAgain) => {
-  const { loadPage, pass, did, relay, tab } = openBrowser();
+test('a page loaded again while the relay is away is on air, says that it is not heard, and can be stopped', async () => {
+  const { loadPage, did, relay, tab } = openBrowser();
   await loadPage().goLive();
-  relay.refuses = refuses;
-  const { capture, now } = loadPage();
+  relay.answers = false;
+  did.length = 0;
+  const { capture, now, relay: news } = loadPage();
   await capture.rejoin?.('token', 'abc');
-  expect(tab.kept.size).toBe(triedAgain ? 1 : 0);
-  relay.refuses = null;
-  did.length = 0;
-  await pass(9999);
-  expect(did).toEqual([]);
-  await pass(1);
-  expect(did[1] ?? null).toEqual(triedAgain);
-  expect(now()?.phase).toBe(triedAgain ? 'live' : undefined);
-  did.length = 0;
-  await pass(10_000);
-  expect(did).toEqual([]);
+  expect(did).toContain('goLive');
+  expect(now()).toMatchObject({ phase: 'live', link: 'retrying', onAir: 'notReaching' });
+  news().connectedChanged(true);
+  news().status(WELL);
+  expect(now()).toMatchObject({ link: 'connected', onAir: 'onAir' });
+  await capture.stop();
+  expect(tab.kept.size).toBe(0);
+});
+
+test('a page loaded again that the relay refuses leaves the meeting', async () => {
+  const { loadPage, relay, tab } = openBrowser();
+  await loadPage().goLive();
+  relay.refuses = 'anotherBroadcast';
+  const { capture, told } = loadPage();
+  await capture.rejoin?.('token', 'abc');
+  expect([told, tab.kept.size]).toEqual([[], 0]);
 });
 
 test('what is stopped while it is taken up again is not put on air any more', async () => {

@@ -10,7 +10,7 @@ import { NOT_CAPTURING, NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
 import { type Timers, every } from '../../../protocol/timers.ts';
 import type { DeviceCapture, DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
-import { RELAY_ANSWERS_LATER, type RelayLink, type RelayListener } from '../relay/relayLink.ts';
+import type { RelayLink, RelayListener } from '../relay/relayLink.ts';
 import type { RelayHello } from '../relay/relayMessages.ts';
 import type { RoomSound } from '../roomSound/roomSound.ts';
 import {
@@ -52,7 +52,6 @@ const LEVEL_EVERY_MILLISECONDS = 200;
 /** A hold is told again and again while it lasts. */
 const MUTE_LET_GO_AFTER_MILLISECONDS = 1500;
 const FIRST_RECORDER = 1;
-const REJOINS_EVERY_MILLISECONDS = 10_000;
 
 type Ended = 'stopped' | 'refused' | 'noLongerLive';
 
@@ -71,7 +70,6 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   let stopFollowing: StopListening[] = [];
   let letThePageGo: StopListening | null = null;
   let cancelLettingGoOfMute: StopListening | null = null;
-  let stopTryingToRejoin: StopListening | null = null;
 
   function numberOf(deviceId: string): number {
     const number = numbers.get(deviceId) ?? numbers.size + 1;
@@ -129,7 +127,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     const { broadcast, council, meetingId, recorder } = kept;
     const hello = { broadcast, council, meetingId, recorder, token: as };
     const link = parts.createLink(hello, listenerFor(sound));
-    await link.open();
+    await (recorder === FIRST_RECORDER ? link.open() : link.openAgain());
     try {
       sound.startRecording((chunk) => link.send(chunk));
     } catch (failure) {
@@ -268,29 +266,6 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     changed();
   }
 
-  /** Takes up what the page before this one left. */
-  async function rejoin(council: string): Promise<void> {
-    if (isStarting) return;
-    stopTryingToRejoin?.();
-    const left = underWay ? null : readKeptBroadcast(tab);
-    if (left?.council !== council || token === null) return;
-    const kept = { ...left, recorder: left.recorder + 1 };
-    keepBroadcast(tab, kept);
-    const rejoined = await start(kept, token).catch((failure: unknown) => {
-      if (mayBeAnsweredLater(failure)) {
-        const again = () => void rejoin(council);
-        stopTryingToRejoin = every(timers, REJOINS_EVERY_MILLISECONDS, again);
-      } else {
-        // Fails in a tab that was duplicated too: the meeting is the first one's.
-        forgetKeptBroadcast(tab);
-      }
-      return null;
-    });
-    if (rejoined === null || !kept.live) return;
-    if (kept.adjournmentSound) await rejoined.sound.adjournmentSoundReady();
-    if (underWay === rejoined) goLive(rejoined);
-  }
-
   return {
     refusalsAreForTheOfficer: true,
     relayHoldsTheCredential: true,
@@ -318,8 +293,20 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     onStopAsked: neverTold,
 
     async rejoin(given, council) {
+      const left = underWay || isStarting ? null : readKeptBroadcast(tab);
+      if (left?.council !== council) return;
       token = given;
-      await rejoin(council);
+      const kept = { ...left, recorder: left.recorder + 1 };
+      keepBroadcast(tab, kept);
+      // Fails in a tab that was duplicated too: the meeting is the first one's.
+      const rejoined = await start(kept, given).catch(() => null);
+      if (rejoined === null) {
+        forgetKeptBroadcast(tab);
+        return;
+      }
+      if (!kept.live) return;
+      if (kept.adjournmentSound) await rejoined.sound.adjournmentSoundReady();
+      if (underWay === rejoined) goLive(rejoined);
     },
     letAReloadThrough: () => letThePageGo?.(),
     stopKeptByTheRelay: () => isStopKept,
@@ -398,11 +385,6 @@ function passOn({
 }: BroadcastUnderWay): void {
   const gateOpen = liveAt !== null && pausedSince === null && !isMuted;
   sound.passOn({ gateOpen, adjournmentSound });
-}
-
-function mayBeAnsweredLater(failure: unknown): boolean {
-  const cause = failure instanceof Error ? failure.cause : null;
-  return cause instanceof Error && RELAY_ANSWERS_LATER.includes(cause.message);
 }
 
 async function refuse(): Promise<never> {

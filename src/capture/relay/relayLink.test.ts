@@ -6,7 +6,7 @@ import type { RelaySocketListener } from './relaySocket.ts';
 const RECORDER = 2;
 
 /** A relay that says only what the test has it say. */
-function openLink() {
+function openLink(how: 'open' | 'openAgain' = 'open') {
   const timers = createHandTimers();
   const sockets: (RelaySocketListener & { sent: unknown[]; isOpen: boolean })[] = [];
   const told: unknown[] = [];
@@ -40,7 +40,7 @@ function openLink() {
       };
     },
   });
-  const opened = link.open().then(
+  const opened = link[how]().then(
     () => 'opened',
     (failure: Error) => failure.message,
   );
@@ -68,6 +68,8 @@ function openLink() {
     },
   };
 }
+
+type Answer = (relay: ReturnType<typeof openLink>) => void;
 
 const numbers = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, place) => from + place);
@@ -148,6 +150,24 @@ test('no welcome in time is no answer, however often it was tried', async () => 
   expect(sockets).toHaveLength(tried);
 });
 
+test.each<[string, Answer]>([
+  ['is away', ({ last }) => last().closed()],
+  ['got no answer of vorbels', ({ say }) => say({ type: 'refused', why: 'vorbelsNotAnswering' })],
+  ['says nothing', ({ timers }) => timers.pass(15_000)],
+])('what a relay had before goes on though it %s', async (_, fails) => {
+  const relay = openLink('openAgain');
+  const { link, opened, last, timers, welcome, sendChunks } = relay;
+  fails(relay);
+  expect([await opened, link.isConnected(), link.takesPause()]).toEqual(['opened', false, true]);
+  link.goLive();
+  sendChunks(2);
+  timers.pass(30_000);
+  last().closed();
+  timers.pass(10_000);
+  welcome();
+  expect(last().sent).toEqual(['hello', 0, 1, 'goLive']);
+});
+
 test.each([
   ['wants the oldest that is held', 10, true],
   ['forgot what it had', 0, false],
@@ -173,8 +193,6 @@ test('a connection that died without a word is given up', () => {
   expect(told).toEqual([true, false]);
   expect(sockets).toHaveLength(2);
 });
-
-type Answer = (relay: ReturnType<typeof openLink>) => void;
 
 test.each<[string, number | null, Answer]>([
   ['all', 3, ({ say }) => say({ type: 'stopped', kept: [{ recorder: RECORDER, chunks: 3 }] })],

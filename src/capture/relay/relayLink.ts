@@ -21,10 +21,16 @@ import type { OpenRelaySocket, RelaySocket } from './relaySocket.ts';
 export type RelayLink = {
   /** Fails with the relay's word for why it refuses, or RELAY_NO_ANSWER. */
   open(): Promise<void>;
+  /**
+   * For a broadcast that the relay has from another recorder. It goes on as after a loss: where nobody
+   * answers, this is done as well, and the link keeps trying.
+   */
+  openAgain(): Promise<void>;
+  isConnected(): boolean;
   send(sound: Uint8Array): void;
   goLive(): void;
   paused(isPaused: boolean): void;
-  /** As the relay last said. */
+  /** As the relay last said, or may yet say. */
   takesPause(): boolean;
   /** How many chunks the relay kept of this recorder, or null when it did not say. */
   finish(): Promise<number | null>;
@@ -67,14 +73,9 @@ const QUEUE_SENT_WITHIN_MILLISECONDS = 10_000;
 const STOP_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 /** The relay asks vorbels about each connection: that it got no answer says nothing of the broadcast. */
 const REFUSALS_THAT_ONLY_CLOSE: readonly string[] = ['vorbelsNotAnswering'];
-/** Why a link did not open that may well open later. */
-export const RELAY_ANSWERS_LATER: readonly string[] = [
-  RELAY_NO_ANSWER,
-  ...REFUSALS_THAT_ONLY_CLOSE,
-];
 
 type Connection = { socket: RelaySocket; isWelcomed: boolean; stopListening: (() => void) | null };
-type Opening = { welcomed(): void; failed(why: string): void };
+type Opening = { done(): void; failed(why: string): void };
 
 export function createRelayLink(parts: RelayLinkParts): RelayLink {
   const { address, hello, listener, openSocket, timers } = parts;
@@ -83,7 +84,8 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   let numbered = 0;
   let nextToSend = 0;
   let connection: Connection | null = null;
-  let wasWelcomed = false;
+  /** By this link's welcome, or another recorder's. */
+  let isKnownToTheRelay = false;
   let attempts = 0;
   let cancelReconnecting: (() => void) | null = null;
   let opening: Opening | null = null;
@@ -139,6 +141,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     const seconds = RECONNECTS_AFTER_SECONDS[attempts] ?? THEN_RECONNECTS_EVERY_SECONDS;
     attempts += 1;
     cancelReconnecting = timers.after(seconds * 1000, connect);
+    if (isKnownToTheRelay) opening?.done();
   }
 
   function letGoOfTheConnection(): void {
@@ -164,7 +167,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     switch (message.type) {
       case 'welcome':
         own.isWelcomed = true;
-        wasWelcomed = true;
+        isKnownToTheRelay = true;
         attempts = 0;
         takesPause = message.takesPause;
         // It wants chunks that it once had, and takes none after them: only a new recorder begins anew.
@@ -172,7 +175,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
         nextToSend = message.next;
         acknowledge(message.next);
         listener.connectedChanged(true);
-        opening?.welcomed();
+        opening?.done();
         tellWhatItHasComeTo();
         return;
       case 'ack':
@@ -203,7 +206,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   }
 
   function refused(own: Connection, why: string): void {
-    if (wasWelcomed && !own.isWelcomed && REFUSALS_THAT_ONLY_CLOSE.includes(why)) {
+    if (isKnownToTheRelay && !own.isWelcomed && REFUSALS_THAT_ONLY_CLOSE.includes(why)) {
       lose(own);
       return;
     }
@@ -230,22 +233,34 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     }
   }
 
-  return {
-    open() {
-      return new Promise((resolve, reject) => {
-        const giveUp = timers.after(OPENED_WITHIN_MILLISECONDS, () => end());
-        const settled = (settle: () => void) => {
-          giveUp();
-          opening = null;
-          settle();
-        };
-        opening = {
-          welcomed: () => settled(resolve),
-          failed: (why) => settled(() => reject(new Error(why))),
-        };
-        connect();
+  function open(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const cancel = timers.after(OPENED_WITHIN_MILLISECONDS, () => {
+        if (isKnownToTheRelay) opening?.done();
+        else end();
       });
+      const settled = (settle: () => void) => {
+        cancel();
+        opening = null;
+        settle();
+      };
+      opening = {
+        done: () => settled(resolve),
+        failed: (why) => settled(() => reject(new Error(why))),
+      };
+      connect();
+    });
+  }
+
+  return {
+    open,
+    openAgain() {
+      isKnownToTheRelay = true;
+      // Until it says otherwise: a Pause must not wait for the network.
+      takesPause = true;
+      return open();
     },
+    isConnected: () => connection?.isWelcomed === true,
     send(sound) {
       if (isOver) return;
       queue.push({ number: numbered, frame: relayChunkFrame(numbered, hello.recorder, sound) });
