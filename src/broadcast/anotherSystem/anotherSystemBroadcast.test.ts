@@ -174,6 +174,25 @@ test('what vorbels had before a meeting was got ready again does not undo it', a
   expect(broadcast.state()).toMatchObject({ phase: 'prepared', noLongerPrepared: false });
 });
 
+test('a meeting that went live without an answer is on air, and no Cancel hides it', async () => {
+  const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
+  vorbels.startMeeting = () => {
+    vorbels.row = { ...OFFLINE, action: 'streaming', meetingId: 7 };
+    return Promise.reject(new VorbelsError(null, 'No answer.'));
+  };
+  broadcast.actions.start();
+  await pass(0);
+  broadcast.actions.cancel();
+  await pass(0);
+  expect(broadcast.state().phase).toBe('prepared');
+  await pass(5000);
+  expect(broadcast.state()).toMatchObject({ phase: 'live', onAir: 'onAir', problem: null });
+  broadcast.actions.stop();
+  await pass(0);
+  expect(said.at(-1)).toBe('holds false');
+  expect(said).toContain('stop');
+});
+
 test('nothing is begun for somebody who has left', async () => {
   const { broadcast, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   broadcast.actions.start();

@@ -17,6 +17,7 @@ import type { MeetingsRead } from '../controller/controllerState.ts';
 import { splitPublishAddress } from './publishDetails.ts';
 import {
   createStreamedMeeting,
+  type StreamedMeeting,
   type StreamedMeetingActions,
   type StreamedMeetingState,
 } from './streamedMeeting.ts';
@@ -74,7 +75,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   let soundFrom: SoundFrom | null = null;
   let thisDeviceNow: ThisDeviceNow = { meetings: { read: 'loading' }, captureIdle: null };
 
-  const meeting = createStreamedMeeting<AnotherSystemBroadcastState>({
+  const meeting: StreamedMeeting<AnotherSystemBroadcastState> = createStreamedMeeting({
     ...parts,
     isFromTeams: false,
     readTheRow: () => vorbels.readCtrlState(council),
@@ -97,7 +98,9 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     letGo: () => thisDevice.switchesFor(null),
     stopped: (stopped) =>
       thisDevice.showTheStopFromAnotherSystem({ ...stopped, stopTaken: 'confirmed' }),
-    sessionLost: parts.checkSession,
+    sessionLost() {
+      if (!meeting.held.ended) parts.checkSession();
+    },
     shown: (state) => ({
       ...state,
       soundFrom: soundFrom ?? 'thisDevice',

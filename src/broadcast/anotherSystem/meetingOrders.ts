@@ -38,6 +38,7 @@ export type MeetingOrders = {
   /** Refused while the council is on air. */
   isOnePrepared(): Promise<boolean>;
   prepare(meetingId: number): Promise<void>;
+  /** Refused once it is on air. */
   unprepare(meetingId: number): Promise<void>;
   start(
     meetingId: number,
@@ -65,7 +66,9 @@ export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
       }
     },
     async unprepare(meetingId) {
-      if (preparedMeetingId(await readTheRow()) !== meetingId) return;
+      const row = await readTheRow();
+      if (isLiveFor(row, meetingId)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
+      if (preparedMeetingId(row) !== meetingId) return;
       await vorbels.unprepareMeeting(await token(), council);
     },
     async start(meetingId, options) {

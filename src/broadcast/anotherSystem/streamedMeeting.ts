@@ -18,11 +18,10 @@ import {
   type CtrlState,
 } from '../../vorbels/broadcast/ctrlState.ts';
 import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
-import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
+import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
 import { isNoAnswer, messageOf } from '../controller/failures.ts';
-import { endQuietly } from '../controller/steps/steps.ts';
 import { createWatches, whileSo, type Watch } from '../controller/watches.ts';
 import { GO_LIVE_GRACE_MILLISECONDS, judgeOnAirFromTheStream } from './judgeOnAir.ts';
 import { createMeetingOrders, type MeetingOrdersParts } from './meetingOrders.ts';
@@ -131,6 +130,7 @@ export type StreamedMeeting<State> = Readable<State> & {
 
 const STREAM_ANSWER_FRESH_MILLISECONDS = 15_000;
 const DRAWN_WHILE_LIVE_EVERY_MILLISECONDS = 1000;
+const SESSION_OVER = 401;
 const IDLE: MeetingInHand = { phase: 'idle', meetingId: 0, meetingTitle: null };
 
 /** What a meeting leaves behind: nothing. */
@@ -218,7 +218,8 @@ export function createStreamedMeeting<State>(
   async function token(): Promise<string> {
     const now = await parts.token();
     // What ends a meeting goes on; nothing is begun for somebody who has left.
-    if (held.ended && (held.step === 'preparing' || held.step === 'starting')) endQuietly();
+    const isBeginning = held.step === 'preparing' || held.step === 'starting';
+    if (held.ended && isBeginning) throw new VorbelsError(SESSION_OVER, 'Signed out');
     return now;
   }
 
@@ -243,8 +244,9 @@ export function createStreamedMeeting<State>(
     if (parts.mayBeUnderWay()) {
       const row = await readTheRow().catch(() => null);
       if (row === null || held.ended || held.isStartChecked) return;
-      const isFree = held.inHand.phase === 'idle' && held.step === null;
-      if (isFree && parts.mayBeUnderWay()) takeUp(row);
+      // Refused, it leaves the meeting to be taken up.
+      if (held.step !== null) return;
+      if (held.inHand.phase === 'idle' && parts.mayBeUnderWay()) takeUp(row);
     }
     held.isStartChecked = true;
     changed();
@@ -254,13 +256,18 @@ export function createStreamedMeeting<State>(
     const live = liveMeetingId(row);
     const prepared = preparedMeetingId(row);
     if (live !== null) {
-      held.inHand = { phase: 'live', meetingId: live, meetingTitle: titleOf(live) };
-      held.startedAtVorbelsMs = row.startedAtMs;
-      held.paused = row.action === 'paused';
+      isOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
       held.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
     } else if (prepared !== null) {
       isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
     }
+  }
+
+  function isOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: CtrlState): void {
+    held.inHand = { ...meeting, phase: 'live' };
+    held.startedAtVorbelsMs = row.startedAtMs;
+    held.paused = row.action === 'paused';
+    held.wentLiveAt = monotonicNow();
   }
 
   function isPrepared(meeting: WindowMeeting): void {
@@ -294,6 +301,11 @@ export function createStreamedMeeting<State>(
     const isLive = isLiveFor(row, meetingId);
     if (phase === 'prepared') {
       held.noLongerPrepared = !isLive && preparedMeetingId(row) !== meetingId;
+      // Started without an answer, or elsewhere: it must be there to be stopped.
+      if (isLive && held.step === null) {
+        held.problem = null;
+        isOnAir(held.inHand, row);
+      }
     } else {
       held.stillLive = isLive;
       held.paused = isLive && row.action === 'paused';

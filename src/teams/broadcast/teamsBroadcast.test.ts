@@ -110,8 +110,8 @@ async function openTheTab(row: CtrlState | null = OFFLINE, storage = keptInThePa
     }
   }
   await pass();
-  const { actions, state } = broadcast;
-  return { actions, state, vorbels, said, pass, storage };
+  const { actions, state, end } = broadcast;
+  return { actions, state, end, vorbels, said, pass, storage };
 }
 
 test('a meeting is prepared, streamed by Teams without its picture, and stopped', async () => {
@@ -210,6 +210,36 @@ test('the tab looks for a broadcast until vorbels answers', async () => {
   vorbels.row = LIVE;
   await pass(5000);
   expect(state().phase).toBe('live');
+});
+
+test('a press that comes while the tab looks does not keep it from finding the broadcast', async () => {
+  const { actions, state, vorbels, pass } = await openTheTab(null);
+  const slow = Promise.withResolvers<CtrlState>();
+  vorbels.readCtrlState = () => slow.promise;
+  await pass(5000);
+  actions.broadcast(PLANNING);
+  slow.resolve(LIVE);
+  await pass(5000);
+  expect(state().phase).toBe('live');
+});
+
+test('a press that waited while the session was lost is told of, and not carried out', async () => {
+  const { actions, said, end, pass } = await openTheTab(PREPARED);
+  actions.start();
+  end();
+  await pass();
+  expect(said).toEqual(['session lost to a press']);
+});
+
+test('a pause whose answer was lost claims no silence', async () => {
+  const { actions, state, vorbels, pass } = await openTheTab(LIVE);
+  vorbels.pauseMeeting = () => Promise.reject(NO_ANSWER);
+  actions.pause();
+  await pass();
+  expect(state()).toMatchObject({ paused: false, notSilenced: false, problem: 'No answer.' });
+  vorbels.row = { ...LIVE, action: 'paused' };
+  await pass(5000);
+  expect(state()).toMatchObject({ onAir: 'onAir', paused: true, notSilenced: true });
 });
 
 test('a pause that did not silence Teams claims no silence until one does, or it is over', async () => {

@@ -16,7 +16,7 @@ import {
   type MeetingSwitch,
   SWITCH_NOT_READ,
 } from '../../broadcast/controller/controllerState.ts';
-import { OfficerRefusal } from '../../broadcast/controller/failures.ts';
+import { isNotAnswering, OfficerRefusal } from '../../broadcast/controller/failures.ts';
 import {
   beginTheSwitchesOf,
   changeThePublicBroadcast,
@@ -186,7 +186,8 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   }
 
   function shown(state: StreamedMeetingState): TeamsBroadcastState {
-    const { stoppedMeeting, notSilenced, transcription, transcriptionOf } = held;
+    const { stoppedMeeting, transcription, transcriptionOf } = held;
+    const notSilenced = state.paused && held.notSilenced;
     const isOfThisMeeting = transcriptionOf?.meetingId === state.meetingId;
     return {
       ...state,
@@ -234,7 +235,12 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   function pause(): Promise<void> {
     return meeting.runStep('pausing', async () => {
       const { meetingId } = meeting.held.inHand;
-      const { said, relay } = await vorbels.pauseMeeting(token, council, meetingId);
+      const asked = vorbels.pauseMeeting(token, council, meetingId);
+      const { said, relay } = await asked.catch((failure: unknown) => {
+        // vorbels may show it paused all the same, and nobody knows what listeners hear.
+        held.notSilenced ||= isNotAnswering(failure);
+        throw failure;
+      });
       if (said === 'notRunning') throw new OfficerRefusal(MESSAGE_NOTHING_TO_PAUSE);
       meeting.held.paused = true;
       held.resumeNotice = null;
