@@ -44,13 +44,10 @@ export function onAir({ store }: PracticeCouncil): void {
     public: true,
     picture: 'frame',
   });
-  council.meetings
-    .get(MEETING_DUE_NOW)
-    ?.agenda.slice(0, 6)
-    .forEach((item, place) => {
-      item.offset = 60 + place * 150;
-      item.updatedAt = new Date().toISOString();
-    });
+  council.meetings.get(MEETING_DUE_NOW)?.agenda.forEach((item, place) => {
+    item.offset = place < 6 ? 60 + place * 150 : null;
+    item.updatedAt = new Date().toISOString();
+  });
 }
 
 /** The level goes on by itself. */

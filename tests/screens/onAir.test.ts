@@ -114,7 +114,52 @@ test.each([
   expect(await called(page, 'holdMute', 'letGoOfMute')).toEqual(held);
 });
 
-test('Mute stays held though a notice moves it from under the hand', async () => {
+/** Where all that can be pressed stands, by its name. */
+const PLACES = `Object.fromEntries(
+  [...document.querySelectorAll('.broadcast :is(button, label)')]
+    .filter((control) => control.checkVisibility())
+    .map((control) => {
+      const { left, top: y, width, height } = control.getBoundingClientRect();
+      const top = y + (control.closest('.scroll')?.scrollTop ?? 0);
+      return [control.ariaLabel ?? control.innerText, [left, top, width, height].map(Math.round).join()];
+    }))`;
+
+test.each([
+  [1200, 760],
+  [800, 1100],
+  [390, 844],
+])('on air nothing moves under the hand, at %i by %i', async (width, height) => {
+  const page = await openOnAir();
+  await page.setViewportSize({ width, height });
+  await page.getByRole('button', { name: /listeners now/ }).waitFor();
+  const places = () => page.evaluate<Record<string, string>>(PLACES);
+  const before = await places();
+
+  async function staysWhile(text: string): Promise<void> {
+    await page.getByText(text).filter({ visible: true }).first().waitFor();
+    const now = await places();
+    const stayed = Object.keys(before).filter((name) => name in now);
+    expect(stayed).toEqual(expect.arrayContaining(['Mute (hold)', 'Pause', 'Stop the broadcast']));
+    const those = (all: Record<string, string>) => stayed.map((name) => `${name} at ${all[name]}`);
+    expect.soft(those(now), text).toEqual(those(before));
+  }
+  await tellTheStandIn(page, 'status', { warnings: ['inputUnplugged', 'notRecording'] });
+  await staysWhile('The microphone that was chosen is not connected');
+  await tellTheStandIn(page, 'status', { warnings: [], onAir: 'notReaching' });
+  await staysWhile('This device is connected, but Ondraval reads nothing');
+  await tellTheStandIn(page, 'status', { onAir: 'onAir' });
+  await tellTheStandIn(page, 'answer', 'pause', { ok: false, message: 'It would not.' });
+  await press(page, 'Pause');
+  await staysWhile('It would not.');
+  await tellTheStandIn(page, 'recordings', RECORDINGS);
+  await staysWhile('MB sent so far.');
+  if (width < 800) return;
+  await page.getByRole('button', { name: /^Start this item: 7/ }).click();
+  await page.locator('[data-now]', { hasText: 'Local plan' }).waitFor();
+  await staysWhile('Now');
+});
+
+test('Mute stays held while a notice comes', async () => {
   const page = await openOnAir();
   await page.getByRole('button', { name: 'Mute (hold)' }).hover();
   await page.mouse.down();

@@ -36,7 +36,7 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
   return (
     <li className="agenda__item" data-now={isNow || undefined}>
       {isAsking ? (
-        <span />
+        <span className="agenda__start">{START}</span>
       ) : (
         <PlainButton
           ref={askButton}
@@ -46,15 +46,14 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
           isDisabled={isDisabled}
           onPress={() => (isNow || wasStarted ? agenda.ask(item.id) : agenda.tag(item.id))}
         >
-          <svg viewBox="0 0 16 16" aria-hidden="true">
-            <path d="M4 2.5v11l9.5-5.5z" />
-          </svg>
+          {START}
         </PlainButton>
       )}
       <div>
-        <p>
+        <p className="agenda__title">
           {item.number && <span className="agenda__number">{item.number}</span>} {item.title}
         </p>
+        {isNow && <p className="word word--now">{AGENDA_WORDS.now}</p>}
         {wasStarted && !isNow && (
           <p className="small">
             {'atClock' in started
@@ -63,7 +62,6 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
           </p>
         )}
       </div>
-      {isNow && <span className="word word--now">{AGENDA_WORDS.now}</span>}
       {isAsking && (
         <div className={settlingClass(isSettling, 'ask')}>
           <p ref={question} className="ask__question" role="alert" tabIndex={-1}>
@@ -88,6 +86,12 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
     </li>
   );
 }
+
+const START = (
+  <svg viewBox="0 0 16 16" aria-hidden="true">
+    <path d="M4 2.5v11l9.5-5.5z" />
+  </svg>
+);
 
 function whenStarted({ startedAtSeconds }: AgendaItem, broadcastStart: number | null): ItemStarted {
   return broadcastStart === null || startedAtSeconds === null

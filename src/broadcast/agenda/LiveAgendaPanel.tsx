@@ -38,7 +38,7 @@ function AgendaItems({ agenda, tagsOff }: { agenda: LiveAgenda; tagsOff: boolean
   if (read.is === 'notRead') return <Status>{AGENDA_WORDS.notRead}</Status>;
   if (read.items.length === 0) return <p>{AGENDA_WORDS.noItems}</p>;
   return (
-    <ol className="agenda">
+    <ol className="agenda" data-off={tagsOff || undefined}>
       {read.items.map((item) => (
         <AgendaLine key={item.id} item={item} agenda={agenda} tagsOff={tagsOff} />
       ))}

@@ -16,20 +16,28 @@ export type ConsoleProps = {
   lamp?: Lamp;
   /** After the lamp. */
   lines?: ReactNode;
+  /** Beside the lamp, in place of its lines: the head keeps its height. */
+  alarm?: ReactNode;
   /** At the far side of the head. */
   figures?: ReactNode;
+  /** Why a press failed, and what else is told meanwhile: below the panels, where it moves none of them. */
+  told?: ReactNode;
   children: ReactNode;
 };
 
 /** A sentence that takes two lines. */
 const LONG_CHARACTERS = 60;
 
-/** Notices of the whole page, which stand between the head and the panels. */
-export const ConsoleNotices = createContext<ReactNode>(null);
+/** Notices of the whole page: what stays as it is stands above the panels, what comes and goes below. */
+export const ConsoleNotices = createContext<{ lasting: ReactNode; passing: ReactNode }>({
+  lasting: null,
+  passing: null,
+});
 
 /** The screen of a broadcast: a dark head with the lamp, and below it panels that never move. */
-export function Console({ heading, lamp, lines, figures, children }: ConsoleProps): ReactElement {
-  const notices = useContext(ConsoleNotices);
+export function Console(props: ConsoleProps): ReactElement {
+  const { heading, lamp, lines, alarm, figures, told, children } = props;
+  const { lasting, passing } = useContext(ConsoleNotices);
   return (
     <div className="console" data-tally={lamp?.tally}>
       <div className="band">
@@ -47,12 +55,17 @@ export function Console({ heading, lamp, lines, figures, children }: ConsoleProp
               {lamp.says}
             </p>
           )}
+          {alarm && <div className="band__alarm">{alarm}</div>}
           {lines}
         </div>
         {figures}
       </div>
-      {notices}
+      {lasting}
       {children}
+      <div className="console__told">
+        {passing}
+        {told}
+      </div>
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { type ReactElement, type ReactNode, useId } from 'react';
 import { Button, Facts, ModalDialog, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import './countdown.css';
 import { COUNTS_FROM_SECONDS, useCountdown } from './useCountdown.ts';
 
 export type CountdownDialogProps = {

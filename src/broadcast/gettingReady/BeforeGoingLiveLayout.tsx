@@ -34,9 +34,11 @@ export function BeforeGoingLiveLayout(props: BeforeGoingLiveLayoutProps): ReactE
     <Console heading={beforeGoingLiveHeading(ready.meeting)} lamp={lamp}>
       {isNarrow ? (
         <>
-          {startAgain && <div className="console__lines">{startAgain}</div>}
           <InTabs {...props} />
-          <PinnedFoot>{buttons}</PinnedFoot>
+          <PinnedFoot>
+            {startAgain}
+            {buttons}
+          </PinnedFoot>
         </>
       ) : (
         <div className="panels">
@@ -44,8 +46,8 @@ export function BeforeGoingLiveLayout(props: BeforeGoingLiveLayoutProps): ReactE
             heading={WORDS.thisMeeting}
             foot={
               <>
-                {buttons}
                 {startAgain}
+                {buttons}
               </>
             }
           >

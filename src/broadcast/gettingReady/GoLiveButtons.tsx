@@ -8,18 +8,21 @@ import type { GoingLiveState } from './goingLive.ts';
 export type GoLiveButtonsProps = {
   ready: GettingReady;
   goingLive: GoingLiveState & { press: () => void };
+  /** Why the last press came to nothing. */
+  problem: string | null;
   /** The other system has sent nothing yet. */
   isNothingArriving: boolean;
   onCancel: () => void;
 };
 
 export function GoLiveButtons(props: GoLiveButtonsProps): ReactElement {
-  const { ready, goingLive, isNothingArriving, onCancel } = props;
+  const { ready, goingLive, problem, isNothingArriving, onCancel } = props;
   const { busy, isGoLiveOffered, isTestUnderWay } = ready;
   const isStarting = busy === 'starting' || goingLive.isPending;
   return (
     <>
       {/* What comes and goes stands above the buttons, which are pinned to the foot and must not move. */}
+      <FormMessage message={problem} />
       <FormMessage message={goingLive.message} />
       {isNothingArriving && <p className="small">{GETTING_READY_WORDS.nothingArrivingYet}</p>}
       <div className="go">

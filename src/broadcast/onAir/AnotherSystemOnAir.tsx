@@ -35,34 +35,39 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
     broadcastStart: startedAtVorbelsMs,
     onCheckSession,
   });
+  const told = (
+    <>
+      {broadcast.listenersCannotHear && (
+        <Notice gravity="warning" role="alert">
+          {ON_AIR_WORDS.listenersCannotHear}
+        </Notice>
+      )}
+      <FormMessage message={problem ?? agenda.problem?.message ?? null} />
+    </>
+  );
   return (
     <Console
       heading={meetingName(meetingTitle, meetingId)}
       lamp={anotherSystemLamp(onAir)}
       lines={<div className="band__lines" />}
+      told={!isNarrow && told}
     >
       <OnAirPanels
         controlsTop={isNarrow ? null : <div className="controls">{stop}</div>}
         controls={
           <>
             <p>{MESSAGE_STOP_THE_OTHER_SYSTEM_TOO}</p>
-            {broadcast.listenersCannotHear && (
-              <Notice gravity="warning" role="alert">
-                {ON_AIR_WORDS.listenersCannotHear}
-              </Notice>
-            )}
             <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
             <div className="incoming">
               <IncomingStreamPanel stream={broadcast.stream} />
               <LivePicture council={council} />
             </div>
             {broadcast.pausedInTeamsMarked && <Status>{ON_AIR_WORDS.pausedInTeams}</Status>}
-            {!isNarrow && <FormMessage message={problem} />}
           </>
         }
         agenda={
           <LiveAgendaPanel
-            agenda={agenda}
+            agenda={{ ...agenda, problem: null }}
             tagsOff={onAir === 'noLongerLive'}
             asAPanel={!isNarrow}
           />
@@ -71,7 +76,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
         needsALook={problem !== null || broadcast.listenersCannotHear}
         isStopQuestionOpen={isStopQuestionOpen}
       />
-      {isNarrow && <PinnedStop stop={stop} problem={problem} />}
+      {isNarrow && <PinnedStop stop={stop}>{told}</PinnedStop>}
     </Console>
   );
 }

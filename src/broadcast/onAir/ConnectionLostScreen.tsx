@@ -38,7 +38,20 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
       lamp={{ says: MESSAGE_RECONNECTING, tally: 'not-heard' }}
     >
       <div className="panels">
-        <Panel heading={ON_AIR_WORDS.controls} isWide>
+        <Panel
+          heading={ON_AIR_WORDS.controls}
+          isWide
+          foot={
+            !isNarrow && (
+              <>
+                {/* What is said grows upwards, away from the button. */}
+                <FormMessage message={problem} />
+                {startAgain}
+                <div>{stop}</div>
+              </>
+            )
+          }
+        >
           <div className="lost">
             <p className="lost__first">{MESSAGE_LISTENERS_NOT_HEARING}</p>
             <p>{connectionLostLine(capture.lostAt, capture.attempt)}</p>
@@ -49,13 +62,6 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
             </ul>
             <p>{MESSAGE_GAP_FILLED_AFTERWARDS}</p>
           </div>
-          {!isNarrow && (
-            <>
-              <div>{stop}</div>
-              <FormMessage message={problem} />
-            </>
-          )}
-          {startAgain}
         </Panel>
         <SoundPanel
           status={capture}
@@ -65,7 +71,12 @@ export function ConnectionLostScreen(props: ConnectionLostScreenProps): ReactEle
           onChooseInput={actions.chooseInput}
         />
       </div>
-      {isNarrow && <PinnedStop stop={stop} problem={problem} />}
+      {isNarrow && (
+        <PinnedStop stop={stop}>
+          <FormMessage message={problem} />
+          {startAgain}
+        </PinnedStop>
+      )}
     </Console>
   );
 }

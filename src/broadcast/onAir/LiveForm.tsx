@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { Button, FormMessage, Notice, Status } from '../../kit/index.ts';
+import { Button, Status } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { nowLine } from '../words/agenda.ts';
 import { backOnAirLine, recordingAgainSentence, sleptAndBackLine } from '../words/capture.ts';
@@ -11,7 +11,7 @@ import { HoldToMute } from './HoldToMute.tsx';
 import { aReloadHelps, liveLamp } from './lamps.ts';
 import { OnAirFigures } from './OnAirFigures.tsx';
 import { type OnAirFormProps, OnAirFrame } from './OnAirFrame.tsx';
-import { needsALook, pauseLineOf, warningsBelowTheHead } from './onAirLines.ts';
+import { needsALook, pauseUnderWay, warningsBelowTheHead } from './onAirLines.ts';
 import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
 import { reloadToCarryOn } from './reloadToCarryOn.ts';
 
@@ -19,7 +19,7 @@ export type LiveFormProps = OnAirFormProps & { isResuming: boolean };
 
 export function LiveForm(props: LiveFormProps): ReactElement {
   const { state, actions, meeting, isResuming, stop, startAgain, isStopQuestionOpen } = props;
-  const { capture, captureNotAnswering, busy, problem } = state;
+  const { capture, captureNotAnswering, busy } = state;
   const { isNarrow, agenda } = meeting;
   const [soundProblem, setSoundProblem] = useState<string | null>(null);
 
@@ -51,7 +51,8 @@ export function LiveForm(props: LiveFormProps): ReactElement {
   );
   const publicBroadcast = <PublicBroadcastSwitch {...props} />;
   const warnings = <CaptureWarnings warnings={warningsBelowTheHead(capture)} />;
-  const pauseLine = pauseLineOf(state);
+  const step = pauseUnderWay(state);
+  const pausing = step && <Status>{step}</Status>;
   const lines = (
     <>
       {aReloadHelps(state) && (
@@ -59,28 +60,17 @@ export function LiveForm(props: LiveFormProps): ReactElement {
           {ON_AIR_WORDS.reload}
         </Button>
       )}
-      <div className="band__lines">
-        <AgeLine state={state} />
-        {!isNarrow && <WhenLines state={state} />}
-      </div>
+      <div className="band__lines">{!isNarrow && <WhenLines state={state} />}</div>
     </>
   );
-  const afterwards = (
-    <>
-      {capture.stoppedAt > 0 && capture.beganAgainAt > 0 && (
-        <p>{recordingAgainSentence(capture.stoppedAt, capture.beganAgainAt)}</p>
-      )}
-      {state.listenersCannotHear && (
-        <Notice gravity="warning" role="alert">
-          {ON_AIR_WORDS.listenersCannotHear}
-        </Notice>
-      )}
-    </>
+  const recordingAgain = capture.stoppedAt > 0 && capture.beganAgainAt > 0 && (
+    <p>{recordingAgainSentence(capture.stoppedAt, capture.beganAgainAt)}</p>
   );
   const frame = {
     ...props,
     lamp: liveLamp(state, isResuming),
     lines,
+    problem: soundProblem,
     needsALook: needsALook(state, soundProblem),
   };
 
@@ -95,15 +85,14 @@ export function LiveForm(props: LiveFormProps): ReactElement {
             {mute}
             {adjournmentSound}
             {pause}
-            {startAgain}
-            <FormMessage message={soundProblem} />
-            {pauseLine && <Status>{pauseLine}</Status>}
-            {warnings}
             {publicBroadcast}
-            <WhenLines state={state} />
-            {afterwards}
             <OnAirFigures state={state} meeting={meeting} />
             {now && <p>{nowLine(now.number ?? '', now.title)}</p>}
+            <WhenLines state={state} />
+            <AgeLine state={state} />
+            {pausing}
+            {warnings}
+            {recordingAgain}
           </>
         }
       />
@@ -120,18 +109,17 @@ export function LiveForm(props: LiveFormProps): ReactElement {
             {pause}
             {stop}
           </div>
-          {startAgain}
           {adjournmentSound}
           {publicBroadcast}
+          {startAgain}
         </>
       }
       controls={
         <>
-          <FormMessage message={soundProblem} />
-          {pauseLine && <Status>{pauseLine}</Status>}
-          <FormMessage message={problem} />
+          {pausing}
+          <AgeLine state={state} />
           {warnings}
-          {afterwards}
+          {recordingAgain}
         </>
       }
     />

@@ -4,8 +4,10 @@ import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { Console, type Lamp } from '../console/Console.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { FormMessage, Notice } from '../../kit/index.ts';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../words/times.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';
 import { isAnAlarm } from './onAirLines.ts';
@@ -34,29 +36,42 @@ export type OnAirFrameProps = OnAirFormProps & {
   controlsTop: ReactNode;
   controls: ReactNode;
   soundHeading?: string;
+  /** Why the last press came to nothing, where the broadcast itself doesn't say so. */
+  problem?: string | null;
   needsALook: boolean;
 };
 
 /** What stays in its place whether the meeting is on air or paused. */
 export function OnAirFrame(props: OnAirFrameProps): ReactElement {
   const { council, state, actions, meeting, lamp, lines, figures, stop } = props;
-  const { capture, problem } = state;
+  const { capture } = state;
   const { isNarrow, agenda, statusKey } = meeting;
-  const alarm = <CaptureWarnings warnings={capture.warnings.filter(isAnAlarm)} />;
+  const alarms = capture.warnings.filter(isAnAlarm);
+  const alarm = alarms.length > 0 && <CaptureWarnings warnings={alarms} />;
+  const told = (
+    <>
+      {state.listenersCannotHear && (
+        <Notice gravity="warning" role="alert">
+          {ON_AIR_WORDS.listenersCannotHear}
+        </Notice>
+      )}
+      {state.pauseLine && (
+        <Notice gravity="warning" role="status">
+          {state.pauseLine}
+        </Notice>
+      )}
+      <FormMessage message={state.problem ?? props.problem ?? agenda.problem?.message ?? null} />
+    </>
+  );
   return (
     <Console
       heading={meetingName(capture.meetingTitle, capture.meetingId)}
       lamp={lamp}
-      lines={
-        <>
-          {!isNarrow && alarm}
-          {lines}
-        </>
-      }
+      lines={lines}
+      alarm={!isNarrow && alarm}
       figures={figures}
+      told={!isNarrow && told}
     >
-      {/* A phone's head stays at the top, and must leave room for the controls. */}
-      {isNarrow && <div className="console__lines">{alarm}</div>}
       <OnAirPanels
         controlsTop={props.controlsTop}
         controls={props.controls}
@@ -74,7 +89,7 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
         }
         agenda={
           <LiveAgendaPanel
-            agenda={agenda}
+            agenda={{ ...agenda, problem: null }}
             isPaused={capture.paused}
             tagsOff={capture.paused || capture.onAir === 'noLongerLive'}
             isSettling={meeting.isAgendaSettling}
@@ -84,7 +99,13 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
         needsALook={props.needsALook}
         isStopQuestionOpen={props.isStopQuestionOpen}
       />
-      {isNarrow && <PinnedStop stop={stop} problem={problem} />}
+      {isNarrow && (
+        <PinnedStop stop={stop}>
+          {alarm}
+          {told}
+          {props.startAgain}
+        </PinnedStop>
+      )}
     </Console>
   );
 }

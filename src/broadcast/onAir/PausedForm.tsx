@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Button, FormMessage, Status } from '../../kit/index.ts';
+import { Button, Status } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import {
   LABEL_RESUME,
@@ -11,12 +11,12 @@ import {
 } from '../words/pausing.ts';
 import { pausedLamp } from './lamps.ts';
 import { type OnAirFormProps, OnAirFrame } from './OnAirFrame.tsx';
-import { needsALook, pauseLineOf, warningsBelowTheHead } from './onAirLines.ts';
+import { needsALook, pauseUnderWay, warningsBelowTheHead } from './onAirLines.ts';
 import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
 
 export function PausedForm(props: OnAirFormProps): ReactElement {
   const { state, actions, meeting, stop, startAgain } = props;
-  const { capture, captureNotAnswering, busy, problem, resumeOffered } = state;
+  const { capture, captureNotAnswering, busy, resumeOffered } = state;
   const isAnotherStepRunning = busy !== null && busy !== 'pausing' && busy !== 'endingThePause';
 
   const resume = (
@@ -32,13 +32,13 @@ export function PausedForm(props: OnAirFormProps): ReactElement {
   );
   const paused = (
     <div className="paused">
-      <p>{PAUSE_EXPLAINED}</p>
+      <p className="small">{PAUSE_EXPLAINED}</p>
       <p className="paused-for">{pausedForLine(capture.pausedForSeconds)}</p>
-      <p>{MESSAGE_ROOM_BUSY_AGAIN}</p>
+      <p className="small">{MESSAGE_ROOM_BUSY_AGAIN}</p>
     </div>
   );
-  const pauseLine = pauseLineOf(state);
-  const told = pauseLine && <Status>{pauseLine}</Status>;
+  const step = pauseUnderWay(state);
+  const pausing = step && <Status>{step}</Status>;
   const publicBroadcast = <PublicBroadcastSwitch {...props} />;
   const afterwards = (
     <>
@@ -63,10 +63,9 @@ export function PausedForm(props: OnAirFormProps): ReactElement {
           <>
             {paused}
             {resume}
-            {startAgain}
-            {told}
-            {afterwards}
             {publicBroadcast}
+            {pausing}
+            {afterwards}
           </>
         }
       />
@@ -81,15 +80,14 @@ export function PausedForm(props: OnAirFormProps): ReactElement {
             {resume}
             {stop}
           </div>
-          {startAgain}
           {publicBroadcast}
+          {startAgain}
         </>
       }
       controls={
         <>
           {paused}
-          {told}
-          <FormMessage message={problem} />
+          {pausing}
           {afterwards}
         </>
       }

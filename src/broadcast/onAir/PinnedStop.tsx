@@ -1,19 +1,17 @@
 import type { ReactElement, ReactNode } from 'react';
-import { FormMessage } from '../../kit/index.ts';
 import { PinnedFoot } from '../gettingReady/PinnedFoot.tsx';
 
-/** On a phone, in the same place for as long as the meeting is on air. */
-export function PinnedStop({
-  stop,
-  problem,
-}: {
+export type PinnedStopProps = {
   stop: ReactNode;
-  problem: string | null;
-}): ReactElement {
+  /** What is told meanwhile: it grows upwards, away from the button. */
+  children: ReactNode;
+};
+
+/** On a phone, in the same place for as long as the meeting is on air. */
+export function PinnedStop({ stop, children }: PinnedStopProps): ReactElement {
   return (
     <PinnedFoot>
-      {/* What is said grows upwards, away from the button. */}
-      <FormMessage message={problem} />
+      {children}
       {stop}
     </PinnedFoot>
   );

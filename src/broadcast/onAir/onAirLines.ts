@@ -4,10 +4,8 @@ import { warningsInWords } from '../checks/CaptureWarnings.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 
-export function pauseLineOf({ busy, pauseLine }: BroadcastControllerState): string | null {
-  return busy === 'pausing' || busy === 'endingThePause'
-    ? BROADCAST_STEPS_IN_WORDS[busy]
-    : pauseLine;
+export function pauseUnderWay({ busy }: BroadcastControllerState): string | null {
+  return busy === 'pausing' || busy === 'endingThePause' ? BROADCAST_STEPS_IN_WORDS[busy] : null;
 }
 
 /** Nothing is heard: it is said in the head. */

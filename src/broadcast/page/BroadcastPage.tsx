@@ -1,4 +1,4 @@
-import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useRef } from 'react';
 import {
   Button,
   FormMessage,
@@ -11,7 +11,6 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import { ConsoleNotices } from '../console/Console.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { connectionIsLost } from '../onAir/lamps.ts';
-import { isAnAlarm } from '../onAir/onAirLines.ts';
 import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';
 import { useStopping } from '../stopping/useStopping.tsx';
 import { LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
@@ -50,9 +49,8 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       elsewhere.busy,
       sendingNoticesKey(state.sendingNotices, toLookAt),
       Boolean(stopping.countdown),
-      // Both push the controls of a meeting on air down.
-      state.capture.warnings.some(isAnAlarm),
-      state.captureMayBeStartedAgain,
+      // The panel that asks it grows.
+      stopping.isQuestionOpen,
     ].join('|'),
   );
 
@@ -63,14 +61,23 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   useEffect(() => () => test.pageLeft(), [test]);
   useDropWhatWasAskedFor(props, state, elsewhere);
 
-  const notices = (
-    <Notices
-      state={state}
-      toLookAt={toLookAt}
-      problem={saysItsProblems(screen) ? null : (state.problem ?? elsewhere.problem)}
-      isOurs={state.capture.council === council.uid}
-      onLookAt={() => thisDevice.actions.showTheRecordings(null)}
-    />
+  const isBroadcastByTheBrowser =
+    state.fromABrowser && state.capture.phase !== 'idle' && state.capture.council === council.uid;
+  const lasting = isBroadcastByTheBrowser && (
+    <div className="broadcast__notices">
+      <BrowserBroadcastBanner />
+    </div>
+  );
+  const problem = SAY_THEIR_PROBLEMS.includes(screen) ? null : (state.problem ?? elsewhere.problem);
+  const passing = (
+    <>
+      <SendingNotices
+        notices={state.sendingNotices}
+        toLookAt={toLookAt}
+        onLookAt={() => thisDevice.actions.showTheRecordings(null)}
+      />
+      <FormMessage message={problem} />
+    </>
   );
   const hasAConsole = !PLAIN_SCREENS.includes(screen);
   return (
@@ -86,9 +93,14 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
         )
       }
     >
-      {!hasAConsole && notices}
+      {!hasAConsole && (
+        <>
+          {lasting}
+          <div className="broadcast__notices">{passing}</div>
+        </>
+      )}
       <div ref={area} className={settlingClass(isSettling, 'broadcast')} tabIndex={-1}>
-        <ConsoleNotices value={hasAConsole ? notices : null}>
+        <ConsoleNotices value={{ lasting, passing }}>
           <BroadcastScreens
             {...props}
             screen={screen}
@@ -110,32 +122,13 @@ const PLAIN_SCREENS: readonly BroadcastScreen[] = [
   'chooseMeeting',
 ];
 
-/** Beside their controls. */
-function saysItsProblems(screen: BroadcastScreen): boolean {
-  return screen === 'live' || screen === 'liveElsewhere';
-}
-
-type NoticesProps = {
-  state: BroadcastControllerState;
-  toLookAt: number;
-  problem: string | null;
-  isOurs: boolean;
-  onLookAt: () => void;
-};
-
-function Notices(props: NoticesProps): ReactNode {
-  const { state, toLookAt, problem, isOurs, onLookAt } = props;
-  const isInABrowser = state.fromABrowser && isOurs && state.capture.phase !== 'idle';
-  const { sendingNotices } = state;
-  if (!isInABrowser && !problem && sendingNotices.length === 0 && toLookAt === 0) return null;
-  return (
-    <div className="broadcast__notices">
-      {isInABrowser && <BrowserBroadcastBanner />}
-      <SendingNotices notices={sendingNotices} toLookAt={toLookAt} onLookAt={onLookAt} />
-      <FormMessage message={problem} />
-    </div>
-  );
-}
+/** With the buttons that they are about. */
+const SAY_THEIR_PROBLEMS: readonly BroadcastScreen[] = [
+  'live',
+  'liveElsewhere',
+  'prepared',
+  'preparedElsewhere',
+];
 
 /** Another key is another screen to whoever looks at it. */
 function keyOf(

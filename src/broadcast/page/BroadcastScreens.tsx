@@ -1,9 +1,10 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useState } from 'react';
 import { deviceKind } from '../../capture/nativeCapture.ts';
 import type { MeetingTab } from '../../desk/deskSection.ts';
 import { useStore } from '../../kit/index.ts';
 import type { Account } from '../../session/state/sessionDetails.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
+import { Console } from '../console/Console.tsx';
 import { useCouncilFeatures } from '../meetings/useCouncilFeatures.ts';
 import { AnotherSystemOnAir } from '../onAir/AnotherSystemOnAir.tsx';
 import { OnAirScreen } from '../onAir/OnAirScreen.tsx';
@@ -13,13 +14,14 @@ import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { OtherCouncilCapture } from '../stopping/OtherCouncilCapture.tsx';
 import { RecordingOnlyScreen } from '../carryingOn/RecordingOnlyScreen.tsx';
 import { ResumingScreen } from '../carryingOn/ResumingScreen.tsx';
+import { meetingName } from '../words/times.ts';
 import type { Stopping } from '../stopping/useStopping.tsx';
 import { AfterTheStop } from './AfterTheStop.tsx';
 import { CannotBroadcast } from './CannotBroadcast.tsx';
 import { ChooseMeetingScreen } from './ChooseMeetingScreen.tsx';
 import { PreparedScreen } from './PreparedScreen.tsx';
 import { StartTheCaptureAgainQuestion } from './StartTheCaptureAgainQuestion.tsx';
-import type { BroadcastScreen } from './whichScreen.ts';
+import { type BroadcastScreen, stepInWords } from './whichScreen.ts';
 
 export type BroadcastScreensProps = {
   screen: BroadcastScreen;
@@ -46,6 +48,11 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
     state.canCapture,
     `${state.meetings.read} ${capture.phase}`,
   );
+  const [inHand, setInHand] = useState<string | null>(null);
+  const onAirNow = capture.phase === 'idle' ? elsewhere : capture;
+  const nameNow =
+    onAirNow.phase === 'idle' ? inHand : meetingName(onAirNow.meetingTitle, onAirNow.meetingId);
+  if (nameNow !== inHand) setInHand(nameNow);
   const startAgain = state.captureMayBeStartedAgain ? (
     <StartTheCaptureAgainQuestion busy={busy} actions={actions} />
   ) : null;
@@ -119,9 +126,23 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
           onOpenMeeting={onOpenMeeting}
         />
       ) : null;
+    case 'step':
+      return (
+        <Console
+          heading={inHand ?? (council.title || council.uid)}
+          lamp={{ says: stepInWords(busy) ?? stepInWords(elsewhere.busy) ?? '' }}
+        >
+          <div className="panels" />
+        </Console>
+      );
     case 'chooseMeeting':
       return (
-        <ChooseMeetingScreen {...props} council={council.uid} committeeSystem={committeeSystem} />
+        <ChooseMeetingScreen
+          {...props}
+          council={council.uid}
+          committeeSystem={committeeSystem}
+          onBegin={({ title }) => setInHand(title)}
+        />
       );
     case 'live':
       return (

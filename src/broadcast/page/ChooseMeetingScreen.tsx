@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
-import { Button, Status, useStore } from '../../kit/index.ts';
+import { Button, useStore } from '../../kit/index.ts';
 import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
@@ -14,7 +14,6 @@ import {
 import { BroadcastingElsewhere } from './BroadcastingElsewhere.tsx';
 import { BrowserBroadcastWarning } from './BrowserBroadcast.tsx';
 import { NetworkTestSection } from './NetworkTestSection.tsx';
-import { stepInWords } from './whichScreen.ts';
 
 export type ChooseMeetingScreenProps = {
   council: string;
@@ -23,6 +22,8 @@ export type ChooseMeetingScreenProps = {
   /** Asked for on another page: broadcast as soon as it can be. */
   askedFor: WindowMeeting | null;
   onAskedForDone: () => void;
+  /** Its broadcast was pressed. */
+  onBegin: (meeting: WindowMeeting) => void;
   onCheckSession: () => void;
 };
 
@@ -34,18 +35,17 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
   const elsewhere = useStore(anotherSystem);
   const [warnedOf, setWarnedOf] = useState<WindowMeeting | null>(null);
   const { meetings, question, lostMeeting } = state;
-  const step = stepInWords(state.busy) ?? stepInWords(elsewhere.busy);
   const askingAbout = state.askingAbout ?? elsewhere.askingAbout;
 
   function begin(meeting: WindowMeeting): void {
+    props.onBegin(meeting);
     if (elsewhere.soundFrom === 'anotherSystem') anotherSystem.actions.broadcast(meeting);
     else if (state.fromABrowser) setWarnedOf(meeting);
     else thisDevice.actions.broadcast(meeting);
   }
 
   const isAsking = askingAbout !== null || question !== null || lostMeeting !== null;
-  const isReady =
-    step === null && !isAsking && !state.testingTheNetwork && meetings.read !== 'loading';
+  const isReady = !isAsking && !state.testingTheNetwork && meetings.read !== 'loading';
   const take = useEffectEvent((meeting: WindowMeeting) => {
     onAskedForDone();
     if (meetings.read === 'loaded') begin(meeting);
@@ -54,7 +54,6 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
     if (askedFor && isReady) take(askedFor);
   }, [askedFor, isReady]);
 
-  if (step !== null) return <Status>{step}</Status>;
   if (askingAbout) {
     const asking = state.askingAbout ? thisDevice : anotherSystem;
     return <PreparedElsewhere meeting={askingAbout} {...asking.actions} />;

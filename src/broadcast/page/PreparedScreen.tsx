@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { AskFirstButton, MoreBelow, useStore } from '../../kit/index.ts';
+import { AskFirstButton, FormMessage, MoreBelow, useStore } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import { BeforeGoingLive, type BeforeGoingLiveProps } from '../gettingReady/BeforeGoingLive.tsx';
 import { CANCEL_WORDS } from '../words/goingLive.ts';
@@ -12,10 +12,13 @@ export type PreparedScreenProps = Omit<BeforeGoingLiveProps, 'onChooseSoundFrom'
 export function PreparedScreen(props: PreparedScreenProps): ReactElement {
   const { broadcast, soundFrom } = props;
   const { actions } = broadcast.thisDevice;
-  const { cancelAsked, busy, capture } = useStore(broadcast.thisDevice);
+  const { cancelAsked, busy, capture, problem } = useStore(broadcast.thisDevice);
   if (soundFrom === 'thisDevice' && cancelAsked && busy !== 'starting' && busy !== 'stopping') {
     return (
-      <Console heading={meetingName(capture.meetingTitle, capture.meetingId)}>
+      <Console
+        heading={meetingName(capture.meetingTitle, capture.meetingId)}
+        told={<FormMessage message={problem} />}
+      >
         <div className="scroll">
           <AskFirstButton
             ask={CANCEL_WORDS.yes}

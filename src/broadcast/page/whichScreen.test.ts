@@ -10,13 +10,17 @@ test.each([
   ['recordingOnly', { phase: 'recordingOnly' }, 'idle', null, null],
   ['liveElsewhere', {}, 'live', null, STOPPED],
   ['preparedElsewhere', {}, 'prepared', null, null],
-  ['chooseMeeting', {}, 'idle', 'stopping', STOPPED],
+  ['step', {}, 'idle', 'stopping', STOPPED],
+  ['step', {}, 'idle', 'preparing', null],
+  ['chooseMeeting', {}, 'idle', 'stoppingElsewhere', null],
   ['stopped', {}, 'idle', 'stoppingElsewhere', STOPPED],
   ['recordings', {}, 'idle', null, { shows: 'recordings', first: null, choosingFor: null }],
 ] as const)('shows %s', (screen, capture, elsewhere, busy, after) => {
   const status = { ...NOT_CAPTURING, council: 'northwick', ...capture };
   const state = { canCapture: true, capture: status, busy, after };
-  expect(whichScreen(state, { phase: elsewhere }, 'northwick')).toBe(screen);
+  expect(whichScreen(state, { phase: elsewhere, busy: null }, 'northwick')).toBe(screen);
   const cannot = { ...state, canCapture: false };
-  expect(whichScreen(cannot, { phase: elsewhere }, 'northwick')).toBe('cannotBroadcast');
+  expect(whichScreen(cannot, { phase: elsewhere, busy: null }, 'northwick')).toBe(
+    'cannotBroadcast',
+  );
 });

@@ -10,6 +10,7 @@ export type BroadcastScreen =
   | 'liveElsewhere'
   | 'stopped'
   | 'recordings'
+  | 'step'
   | 'chooseMeeting'
   | 'prepared'
   | 'live'
@@ -20,15 +21,17 @@ type ThisDevice = Pick<BroadcastControllerState, 'canCapture' | 'capture' | 'aft
 
 export function whichScreen(
   { canCapture, capture, after, busy }: ThisDevice,
-  elsewhere: Pick<AnotherSystemBroadcastState, 'phase'>,
+  elsewhere: Pick<AnotherSystemBroadcastState, 'phase' | 'busy'>,
   council: string,
 ): BroadcastScreen {
   if (!canCapture) return 'cannotBroadcast';
   if (capture.phase !== 'idle') return capture.council === council ? capture.phase : 'otherCouncil';
   if (elsewhere.phase === 'prepared') return 'preparedElsewhere';
   if (elsewhere.phase === 'live') return 'liveElsewhere';
-  if (after?.shows === 'stopped' && stepInWords(busy) === null) return 'stopped';
-  return after?.shows === 'recordings' ? 'recordings' : 'chooseMeeting';
+  if (after?.shows === 'recordings') return 'recordings';
+  if (stepInWords(busy) !== null) return 'step';
+  if (after?.shows === 'stopped') return 'stopped';
+  return stepInWords(elsewhere.busy) === null ? 'chooseMeeting' : 'step';
 }
 
 /** Null for a step that the page has no words for. */
