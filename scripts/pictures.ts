@@ -41,7 +41,9 @@ async function take(name: string, picture: Picture): Promise<void> {
     picture.council?.(screens.council);
     for (const [size, width, height] of SIZES) {
       const page = await screens.open({ ...picture, width, height });
-      await page.addStyleTag({ content: FONT });
+      const takeTheFace = () => page.addStyleTag({ content: FONT });
+      await takeTheFace();
+      page.on('load', () => void takeTheFace());
       await picture.goThere?.(page, screens.council);
       await page.waitForTimeout(SETTLES_WITHIN_MILLISECONDS);
       const path = join(TAKEN_INTO, `${name}${size}.png`);

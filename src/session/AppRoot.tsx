@@ -6,7 +6,7 @@ import { CrashBoundary } from './CrashBoundary.tsx';
 import { SessionScreens } from './SessionScreens.tsx';
 import { StoppedScreen } from './blocking/blockingScreens.tsx';
 
-const TeamsApp = onDemand(
+const TeamsApp = onDemand<object>(
   'Ondraval',
   async () => (await import('../teams/TeamsApp.tsx')).default,
   AppShell,

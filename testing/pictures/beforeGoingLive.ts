@@ -3,8 +3,9 @@ import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../src/broadcast/words/goingLive.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
-import type { Picture, Pictures } from './picture.ts';
+import { type Picture, type Pictures, press } from './picture.ts';
 
 const AN_OFFICER = { signedInAs: 1, desktop: {} } as const;
 
@@ -43,8 +44,10 @@ export const PREPARED = {
 function gettingReady(
   status: Partial<CaptureStatus> = {},
   goOn: (page: Page) => Promise<unknown> = async () => {},
+  inView: readonly string[] = ['Go live', 'Cancel'],
 ): Picture {
   return {
+    inView,
     signedInAs: 1,
     desktop: { status: { ...PREPARED, ...status } },
     council: ({ store }) => void (councilIn(store, COUNCIL).eventId = MEETING_DUE_NOW),
@@ -96,14 +99,19 @@ export const pictures: Pictures = {
     });
     await page.getByRole('button', { name: 'Test again' }).scrollIntoViewIfNeeded();
   }),
-  'getting-ready-countdown': gettingReady({}, (page) =>
-    page.getByRole('button', { name: 'Go live' }).click(),
+  'getting-ready-countdown': gettingReady({}, (page) => press(page, 'Go live'), [
+    'Cancel',
+    'Go live now',
+  ]),
+  'getting-ready-connection-lost': gettingReady(
+    {},
+    async (page) => {
+      await press(page, 'Go live');
+      await page.getByRole('dialog').waitFor();
+      await tellTheStandIn(page, 'status', { link: 'retrying' });
+    },
+    [MESSAGE_COUNTDOWN_CONNECTION_LOST, 'Cancel'],
   ),
-  'getting-ready-connection-lost': gettingReady({}, async (page) => {
-    await page.getByRole('button', { name: 'Go live' }).click();
-    await page.getByRole('dialog').waitFor();
-    await tellTheStandIn(page, 'status', { link: 'retrying' });
-  }),
   'getting-ready-another-system': gettingReady({}, async (page) => {
     await openTheTab(page, /Sound/);
     await page.getByRole('button', { name: 'Another system' }).click();
@@ -112,16 +120,28 @@ export const pictures: Pictures = {
     await page.getByText('What to type into the other system').waitFor();
   }),
 
+  preparing: choosing(
+    async (page) => {
+      await page.getByRole('button', { name: 'Broadcast this meeting: Full Council' }).click();
+    },
+    {
+      council: ({ vorbels }) => vorbels.script('POST /ctrl/prepare', { delivery: 'silent' }),
+      inView: ['Getting ready to broadcast…'],
+    },
+  ),
   'choose-meeting': choosing(async (page) => {
     await page.getByRole('button', { name: /Full Council: \d+ agenda items/ }).click();
   }),
-  'choose-meeting-other-days': choosing(async (page) => {
-    await page.getByRole('button', { name: 'Meetings on other days' }).click();
-    await page
-      .getByRole('button', { name: /^Broadcast this meeting: .*, .*day/ })
-      .first()
-      .click();
-  }),
+  'choose-meeting-other-days': choosing(
+    async (page) => {
+      await page.getByRole('button', { name: 'Meetings on other days' }).click();
+      await page
+        .getByRole('button', { name: /^Broadcast this meeting: .*, .*day/ })
+        .first()
+        .click();
+    },
+    { inView: ['Broadcast it anyway', 'Leave it'] },
+  ),
   'choose-meeting-refreshed': choosing(async (page) => {
     await page.getByRole('button', { name: /^Refresh from/ }).click();
     await page.getByRole('button', { name: 'Look again' }).scrollIntoViewIfNeeded();

@@ -4,9 +4,13 @@ import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import { BROWSER_RELAY_WORDS, ON_AIR_IN_WORDS } from '../../src/broadcast/words/capture.ts';
+import { MESSAGE_STILL_PAUSED } from '../../src/broadcast/words/pausing.ts';
+import { MESSAGE_COULD_NOT_STOP } from '../../src/broadcast/words/stopping.ts';
+import { warningInWords } from '../../src/broadcast/words/warnings.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
-import type { Picture, Pictures } from './picture.ts';
+import { type Picture, type Pictures, press } from './picture.ts';
 
 const MINUTE = 60_000;
 const NOW = Date.now();
@@ -31,6 +35,11 @@ export const LIVE: Partial<CaptureStatus> = {
   onAir: 'onAir',
   liveForSeconds: ON_AIR_FOR / 1000,
 };
+
+/** With what it asks, or must tell. */
+function showing(picture: Picture, ...inView: string[]): Picture {
+  return { ...picture, inView };
+}
 
 /** The council's row at vorbels, with six items begun. */
 export function onAir({ store }: PracticeCouncil): void {
@@ -141,58 +150,108 @@ export const RECORDINGS: Recording[] = [
   },
 ];
 
+const PAUSED = { paused: true, pausedForSeconds: 312, onAir: 'paused' } as const;
+
+async function stopNow(page: Page): Promise<void> {
+  await press(page, 'Stop the broadcast');
+  await page.getByRole('dialog').waitFor();
+  await page.waitForTimeout(600);
+  await press(page, 'Stop now');
+}
+
 const toTheRecordings = async (page: Page) => {
   await page.getByRole('button', { name: /recordings to look at/ }).click();
 };
 
 export const pictures: Pictures = {
-  'on-air': live(),
-  'on-air-stop': live({}, (page) =>
-    page.getByRole('button', { name: 'Stop the broadcast' }).click(),
+  'on-air': showing(live(), 'On air', 'Stop the broadcast'),
+  'on-air-stop': showing(
+    live({}, (page) => press(page, 'Stop the broadcast')),
+    'Carry on broadcasting',
+    'Stop now',
   ),
-  'on-air-unconfirmed': live(
-    {
-      unconfirmedSince: NOW - 5 * MINUTE,
-      stoppedAt: NOW - 9 * MINUTE,
-      beganAgainAt: NOW - 5 * MINUTE,
-    },
-    (page) => page.getByRole('button', { name: 'Stop the broadcast' }).click(),
+  'on-air-not-stopped': showing(
+    live({}, async (page) => {
+      await tellTheStandIn(page, 'answer', 'stop', { ok: false, message: 'Not now.' });
+      await stopNow(page);
+      await page.getByText('could not be stopped').waitFor();
+    }),
+    MESSAGE_COULD_NOT_STOP,
+    'Stop the broadcast',
+  ),
+  'on-air-unconfirmed': showing(
+    live(
+      {
+        unconfirmedSince: NOW - 5 * MINUTE,
+        stoppedAt: NOW - 9 * MINUTE,
+        beganAgainAt: NOW - 5 * MINUTE,
+      },
+      (page) => press(page, 'Stop the broadcast'),
+    ),
+    'It was still going on: stop, and keep the recording',
+    'It had ended: stop, and leave that recording out',
+    'Do not stop',
   ),
   'on-air-listeners': live({}, async (page) => {
     const listeners = page.getByRole('button', { name: /listeners now/ });
     await listeners.click();
   }),
-  'on-air-not-reaching': live({ onAir: 'notReaching', forSeconds: 20 }),
-  'on-air-unplugged': live({
-    warnings: ['inputUnplugged', 'notRecording', 'batteryLow'],
-    inputInUse: 0,
-    onBattery: true,
-    batteryPercent: 9,
-  }),
+  'on-air-not-reaching': showing(
+    live({ onAir: 'notReaching', forSeconds: 20 }),
+    BROWSER_RELAY_WORDS.linkConnected,
+    'Stop the broadcast',
+  ),
+  'on-air-unplugged': showing(
+    live({
+      warnings: ['inputUnplugged', 'notRecording', 'batteryLow'],
+      inputInUse: 0,
+      onBattery: true,
+      batteryPercent: 9,
+    }),
+    'On air',
+    warningInWords('inputUnplugged', 'computer', false) ?? '',
+    'Stop the broadcast',
+  ),
   'on-air-agenda': live({}, async (page) => {
     const tab = page.getByRole('tab', { name: 'Agenda' });
     if (await tab.isVisible()) await tab.click();
     await page.getByRole('button', { name: 'Start this item: 2' }).click();
   }),
-  paused: live({ paused: true, pausedForSeconds: 312, onAir: 'paused' }),
-  'connection-lost': live({
-    link: 'retrying',
-    onAir: 'notReaching',
-    lostAt: NOW - 20_000,
-    attempt: 3,
-  }),
-  question: live({
-    phase: 'resuming',
-    onAir: null,
-    stoppedAt: NOW - 12 * MINUTE,
-    beganAgainAt: NOW - 6 * MINUTE,
-    answerWanted: {
-      because: 'slept',
-      lostAtClock: NOW - 12 * MINUTE,
-      backAtClock: NOW - 6 * MINUTE,
+  paused: showing(live(PAUSED), ON_AIR_IN_WORDS.paused, 'Paused for 5:12', 'Stop the broadcast'),
+  'paused-not-resumed': showing(
+    {
+      ...live(PAUSED, (page) => press(page, 'Resume')),
+      council(council) {
+        onAir(council);
+        council.vorbels.script('GET /info/ctrl/:council', { answer: { status: 503 } });
+      },
     },
-  }),
+    MESSAGE_STILL_PAUSED,
+    'Stop the broadcast',
+  ),
+  'connection-lost': showing(
+    live({ link: 'retrying', onAir: 'notReaching', lostAt: NOW - 20_000, attempt: 3 }),
+    'Reconnecting',
+    'Listeners are not hearing the meeting.',
+    'Stop the broadcast',
+  ),
+  question: showing(
+    live({
+      phase: 'resuming',
+      onAir: null,
+      stoppedAt: NOW - 12 * MINUTE,
+      beganAgainAt: NOW - 6 * MINUTE,
+      answerWanted: {
+        because: 'slept',
+        lostAtClock: NOW - 12 * MINUTE,
+        backAtClock: NOW - 6 * MINUTE,
+      },
+    }),
+    'Carry on broadcasting',
+    'The meeting is over',
+  ),
   'on-air-another-system': {
+    inView: ['Stop the broadcast'],
     signedInAs: 1,
     desktop: {},
     council: onAir,
@@ -211,6 +270,7 @@ export const pictures: Pictures = {
   },
   'recording-only': {
     ...live(),
+    inView: ['Stop recording'],
     desktop: { status: { ...HERE, phase: 'recordingOnly', meetingId: 0, meetingTitle: null } },
     async goThere(page) {
       await page.getByRole('button', { name: 'Stop recording' }).waitFor();
@@ -222,13 +282,26 @@ export const pictures: Pictures = {
     desktop: { status: { ...LIVE, council: 'harrowmere' } },
     goThere: (page) => page.getByText('for another council').waitFor(),
   },
-  stopped: live({}, async (page) => {
-    await page.getByRole('button', { name: 'Stop the broadcast' }).click();
-    await page.waitForTimeout(600);
-    await page.getByRole('button', { name: 'Stop now' }).click();
-    await tellTheStandIn(page, 'status', { phase: 'idle', ended: 'stopped' });
-    await page.getByText('Ondraval has the stop').waitFor();
-  }),
+  stopping: {
+    ...live(),
+    inView: ['Stopping the broadcast…'],
+    async goThere(page, council) {
+      council.vorbels.script('POST /ctrl/stop', { delivery: 'silent' });
+      // The sizes' pages follow each other in one council.
+      onAir(council);
+      await stopNow(page);
+      await tellTheStandIn(page, 'status', { phase: 'idle', ended: 'stopped' });
+    },
+  },
+  stopped: showing(
+    live({}, async (page) => {
+      await stopNow(page);
+      await tellTheStandIn(page, 'status', { phase: 'idle', ended: 'stopped' });
+      await page.getByText('Ondraval has the stop').waitFor();
+    }),
+    'Approve and publish',
+    'Back to the meetings',
+  ),
   recordings: {
     signedInAs: 1,
     desktop: { recordings: RECORDINGS },

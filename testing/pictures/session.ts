@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { COUNCIL } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
-import type { Pictures } from './picture.ts';
+import { LIVE, onAir } from './onAir.ts';
+import { type Pictures, press } from './picture.ts';
 
 const BEING_SENT: Recording = {
   id: 'ferncombe-48213-20261224T183000Z',
@@ -67,13 +68,18 @@ export const pictures: Pictures = {
   },
   home: { signedInAs: 1, desktop: {} },
   'home-in-a-browser': { signedInAs: 3 },
-  // A broadcast under way is shown in place of Home.
+  // A broadcast under way is shown in place of Home, which can be opened all the same.
   'home-live': {
     signedInAs: 1,
-    desktop: { status: { phase: 'live', onAir: 'onAir' } },
-    goThere: (page) => page.getByRole('heading', { name: 'Broadcast', exact: true }).waitFor(),
+    desktop: { status: LIVE },
+    council: onAir,
+    async goThere(page) {
+      await page.getByRole('heading', { name: 'Full Council' }).waitFor();
+      await press(page, 'Home');
+    },
   },
   'home-question': {
+    inView: ['Broadcast it anyway', 'Leave it'],
     signedInAs: 1,
     desktop: {},
     council({ store }) {

@@ -103,11 +103,13 @@ async function isInView(page: Page, text: string): Promise<boolean> {
   const shown = page
     .getByRole('button', { name: text, exact: true })
     .or(page.getByText(text, { exact: true }))
-    .filter({ visible: true })
-    .first();
+    .filter({ visible: true });
   const deadline = Date.now() + READS_WITHIN;
   while (Date.now() < deadline) {
-    if (await shown.evaluate(isWhole).catch(() => false)) return true;
+    // A dialog's button can have the name of one that lies under it.
+    for (const each of await shown.all()) {
+      if (await each.evaluate(isWhole).catch(() => false)) return true;
+    }
     await page.waitForTimeout(50);
   }
   return false;

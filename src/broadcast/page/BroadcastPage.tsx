@@ -51,6 +51,8 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       Boolean(stopping.countdown),
       // The panel that asks it grows.
       stopping.isQuestionOpen,
+      // A phone says them above what is set for the meeting.
+      screen === 'prepared' && state.capture.warnings.join(),
     ].join('|'),
   );
 

@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
-import { useStore } from '../../kit/index.ts';
+import { useNarrowScreen, useStore } from '../../kit/index.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';
 import { connectionIsLost } from '../onAir/lamps.ts';
@@ -68,13 +68,16 @@ export function useStopping(broadcast: SignedInBroadcast, council: string): Stop
   };
 }
 
-/** A question that is open stays so on the next screen of a meeting on air: back, paused, or cut off. */
+/**
+ * A question that is open stays so on the next screen of a meeting on air: back, paused, cut off, or made
+ * larger.
+ */
 function useAskedStill(
   state: BroadcastControllerState,
   isQuestionOpen: boolean,
 ): { is: boolean; forget(): void } {
   const { phase, paused } = state.capture;
-  const screen = [phase, paused, connectionIsLost(state, Date.now())].join();
+  const screen = [phase, paused, connectionIsLost(state, Date.now()), useNarrowScreen()].join();
   const [is, setIs] = useState(false);
   const [lastScreen, setLastScreen] = useState(screen);
   if (screen !== lastScreen) {

@@ -4,16 +4,26 @@ import { useSyncExternalStore } from 'react';
 const NARROW = '(max-width: 49.9375em)';
 const WIDE_FROM_PIXELS = 800;
 
+let query: MediaQueryList | null = null;
+
 /** A phone's width: one column, and panels become tabs. */
 export function useNarrowScreen(): boolean {
   return useSyncExternalStore(whenItChanges, isNarrow);
 }
 
+const listeners = new Set<() => void>();
+
+/** All are told by one event: a page drawn half in one form and half in the other would lose a question. */
+function tellThemAll(): void {
+  for (const listener of listeners) listener();
+}
+
 function whenItChanges(listener: () => void): () => void {
   if (!('matchMedia' in window)) return () => {};
-  const query = window.matchMedia(NARROW);
-  query.addEventListener('change', listener);
-  return () => query.removeEventListener('change', listener);
+  query ??= window.matchMedia(NARROW);
+  query.addEventListener('change', tellThemAll);
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
 }
 
 function isNarrow(): boolean {

@@ -73,16 +73,6 @@ export function HomeScreen(props: HomeScreenProps): ReactElement {
     >
       <div className={settlingClass(isSettling, 'home')}>
         <UpdateDueNotice update={details.update} />
-        <SendingNotices
-          notices={sendingNotices}
-          toLookAt={recordingsToLookAt}
-          onLookAt={props.onLookAtTheRecordings}
-        />
-        {capture !== 'idle' && (
-          <Notice gravity="warning" role="status">
-            {DEVICE_STATES_IN_WORDS[capture]}
-          </Notice>
-        )}
         <NextMeeting
           meetings={figures.meetings}
           mayBroadcast={capture === 'idle'}
@@ -90,6 +80,17 @@ export function HomeScreen(props: HomeScreenProps): ReactElement {
           onOpenBroadcast={() => props.onOpenPage('broadcast')}
         />
         <SignedInFacts details={details} onOpenPage={props.onOpenPage} />
+        {/* What comes and goes stands below all that can be pressed. */}
+        {capture !== 'idle' && (
+          <Notice gravity="warning" role="status">
+            {DEVICE_STATES_IN_WORDS[capture]}
+          </Notice>
+        )}
+        <SendingNotices
+          notices={sendingNotices}
+          toLookAt={recordingsToLookAt}
+          onLookAt={props.onLookAtTheRecordings}
+        />
         <CouncilFigures figures={figures} />
         <p className="small">
           You stay signed in on this device until you sign out, or until it goes 30 days unused.

@@ -27,7 +27,7 @@ export function NextMeeting(props: NextMeetingProps): ReactElement {
     <section className="next" aria-labelledby="next">
       <h2 id="next">Next meeting</h2>
       {meeting ? (
-        <>
+        <div className="next__meeting">
           <p className="next__title">{meeting.title}</p>
           <Facts
             facts={[
@@ -35,17 +35,22 @@ export function NextMeeting(props: NextMeetingProps): ReactElement {
               ['Venue', meeting.venue],
             ]}
           />
-        </>
+        </div>
       ) : (
-        <p>{WITHOUT_ONE[meetings.read]}</p>
+        <p className="next__meeting">{WITHOUT_ONE[meetings.read]}</p>
       )}
       <div className="buttons">
+        {/* First: it is there before the meeting is known, and stays where it is. */}
+        <Button
+          {...(!mayBroadcast && { variant: 'primary' })}
+          size="live"
+          onPress={onOpenBroadcast}
+        >
+          Broadcast a meeting
+        </Button>
         {meeting && mayBroadcast && (
           <BroadcastIt meeting={meeting} today={now.day} onBroadcastThis={onBroadcastThis} />
         )}
-        <Button size="live" onPress={onOpenBroadcast}>
-          Broadcast a meeting
-        </Button>
       </div>
     </section>
   );

@@ -81,6 +81,8 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
     ),
   );
   useEffect(() => broadcast?.thisDevice.take(given));
+  // It may be wanted at once, and in a chamber whose network is gone.
+  useEffect(() => BroadcastPage.loadWhenIdle(), []);
   return broadcast && <SignedInPages {...props} broadcast={broadcast} />;
 }
 
