@@ -125,7 +125,8 @@ export const pictures: Pictures = {
       await page.getByRole('button', { name: 'Broadcast this meeting: Full Council' }).click();
     },
     {
-      council: ({ vorbels }) => vorbels.script('POST /ctrl/prepare', { delivery: 'silent' }),
+      council: ({ vorbels }) =>
+        vorbels.script('POST /ctrl/prepare', { answer: {}, delivery: 'silent' }),
       inView: ['Getting ready to broadcast…'],
     },
   ),

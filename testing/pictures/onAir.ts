@@ -282,17 +282,19 @@ export const pictures: Pictures = {
     desktop: { status: { ...LIVE, council: 'harrowmere' } },
     goThere: (page) => page.getByText('for another council').waitFor(),
   },
-  stopping: {
-    ...live(),
-    inView: ['Stopping the broadcast…'],
-    async goThere(page, council) {
-      council.vorbels.script('POST /ctrl/stop', { delivery: 'silent' });
-      // The sizes' pages follow each other in one council.
-      onAir(council);
-      await stopNow(page);
-      await tellTheStandIn(page, 'status', { phase: 'idle', ended: 'stopped' });
+  stopping: showing(
+    {
+      ...live({}, async (page) => {
+        await stopNow(page);
+        await tellTheStandIn(page, 'status', { phase: 'idle', ended: 'stopped' });
+      }),
+      council(council) {
+        onAir(council);
+        council.vorbels.script('POST /ctrl/stop', { answer: {}, delivery: 'silent' });
+      },
     },
-  },
+    'Stopping the broadcast…',
+  ),
   stopped: showing(
     live({}, async (page) => {
       await stopNow(page);
