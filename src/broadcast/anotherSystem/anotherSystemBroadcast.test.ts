@@ -174,6 +174,19 @@ test('what vorbels had before a meeting was got ready again does not undo it', a
   expect(broadcast.state()).toMatchObject({ phase: 'prepared', noLongerPrepared: false });
 });
 
+test('a vorbels that is slower than it is asked is heard all the same', async () => {
+  const live = { action: 'streaming', meetingId: 7 };
+  const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
+  const slow = Promise.withResolvers<CtrlState>();
+  vorbels.readCtrlState = () => slow.promise;
+  await pass(5000);
+  vorbels.readCtrlState = () => new Promise(() => {});
+  await pass(5000);
+  slow.resolve(OFFLINE);
+  await pass(0);
+  expect(broadcast.state().onAir).toBe('noLongerLive');
+});
+
 test('a meeting that went live without an answer is on air, and no Cancel hides it', async () => {
   const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   vorbels.startMeeting = () => {

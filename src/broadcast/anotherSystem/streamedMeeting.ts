@@ -280,7 +280,8 @@ export function createStreamedMeeting<State>(
   function follow(of: MeetingInHand): () => void {
     const isStillInHand = () =>
       !held.ended && held.inHand.phase === of.phase && held.inHand.meetingId === of.meetingId;
-    return readAgainAndAgain(timers, isStillInHand, async (counts) => {
+    // Each by itself, or where vorbels is slow a newer answer of one would undo every one of the other.
+    const stopListening = readAgainAndAgain(timers, isStillInHand, async (counts) => {
       if (held.publishDetails === null) void findThePublishDetails(isStillInHand);
       const health = await vorbels.readStreamHealth(council).then(
         (answer) => ({ answer, reaches: true }),
@@ -291,10 +292,16 @@ export function createStreamedMeeting<State>(
       // Silence doesn't replace the last answer, which grows old by itself.
       if (health.answer !== null) held.stream = { answer: health.answer, readAt: monotonicNow() };
       changed();
+    });
+    const stopReading = readAgainAndAgain(timers, isStillInHand, async (counts) => {
       const { stepsEnded } = held;
       const row = await readTheRow().catch(() => null);
       if (row !== null && counts() && stepsEnded === held.stepsEnded) takeInTheRow(row, of);
     });
+    return () => {
+      stopListening();
+      stopReading();
+    };
   }
 
   function takeInTheRow(row: CtrlState, { phase, meetingId }: MeetingInHand): void {
