@@ -67,6 +67,13 @@ async function openTheTab(page: Page, name: RegExp): Promise<void> {
   if (await tab.isVisible()) await tab.click();
 }
 
+/** An officer pastes the link where the venue is asked for. */
+export function meetOnline({ store }: PracticeCouncil): void {
+  for (const meeting of councilIn(store, COUNCIL).meetings.values()) {
+    meeting.venue = `https://meetings.example/${'Zm9vYmFy'.repeat(12)}`;
+  }
+}
+
 export const pictures: Pictures = {
   'getting-ready': gettingReady(),
   'getting-ready-sound': gettingReady({}, async (page) => {
@@ -141,7 +148,7 @@ export const pictures: Pictures = {
         .first()
         .click();
     },
-    { inView: ['Broadcast it anyway', 'Leave it'] },
+    { inView: ['Broadcast it anyway', 'Leave it'], council: meetOnline },
   ),
   'choose-meeting-refreshed': choosing(async (page) => {
     await page.getByRole('button', { name: /^Refresh from/ }).click();

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { COUNCIL } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
+import { meetOnline } from './beforeGoingLive.ts';
 import { LIVE, onAir } from './onAir.ts';
 import { type Pictures, press } from './picture.ts';
 
@@ -99,6 +100,7 @@ export const pictures: Pictures = {
     },
   },
   'home-facts': {
+    council: meetOnline,
     signedInAs: 1,
     desktop: {},
     async goThere(page) {

@@ -26,6 +26,32 @@ test('signs in with a password, as it is typed, and out again', async () => {
   expect(await page.evaluate('localStorage.getItem("session-token")')).toBeNull();
 });
 
+test('what lasts of a page stands in its place while the rest is still read', async () => {
+  const page = await screens.open({ signedInAs: PRIYA });
+  const meetings = await holdBack(page, '**/info/event/all/*');
+  const settings = await holdBack(page, '**/SettingsScreen-*.js');
+  await page.reload();
+  const broadcast = page.getByRole('button', { name: 'Broadcast a meeting', exact: true });
+  await page.getByText('Getting the next meeting…').waitFor();
+  const place = await broadcast.boundingBox();
+  meetings.letGo();
+  await page.getByRole('button', { name: /^Broadcast this meeting/ }).waitFor();
+  expect(await broadcast.boundingBox()).toEqual(place);
+
+  await until("the broadcast's code, which nobody has opened", () =>
+    page.evaluate(
+      `performance.getEntriesByType('resource').some(({ name }) => name.includes('/BroadcastPage-'))`,
+    ),
+  );
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await shows(page, 'Settings');
+  await page.getByRole('button', { name: 'Back' }).waitFor();
+  const subjects = page.getByRole('heading', { level: 2 });
+  expect(await subjects.count()).toBe(0);
+  settings.letGo();
+  await subjects.first().waitFor();
+});
+
 test('joins with the code of an email, as it is copied, and accepts the terms of use', async () => {
   const page = await screens.open();
   // Nothing that is said of a field may move what is being pressed.
@@ -207,4 +233,13 @@ async function shows(page: Page, title: string): Promise<void> {
 
 function focused(page: Page): Promise<string> {
   return page.evaluate('document.activeElement.textContent');
+}
+
+async function holdBack(page: Page, address: string): Promise<{ letGo(): void }> {
+  const held = Promise.withResolvers<void>();
+  await page.route(address, async (route) => {
+    await held.promise;
+    await route.continue();
+  });
+  return { letGo: () => held.resolve() };
 }

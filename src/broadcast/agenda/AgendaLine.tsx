@@ -3,6 +3,7 @@ import { Button as PlainButton } from 'react-aria-components/Button';
 import {
   Button,
   FormMessage,
+  isolated,
   settlingClass,
   useFocusFollowing,
   useSettling,
@@ -51,7 +52,8 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
       )}
       <div>
         <p className="agenda__title">
-          {item.number && <span className="agenda__number">{item.number}</span>} {item.title}
+          {item.number && <span className="agenda__number">{item.number}</span>}{' '}
+          {isolated(item.title)}
         </p>
         {isNow && <p className="word word--now">{AGENDA_WORDS.now}</p>}
         {wasStarted && !isNow && (

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Fold, useReading } from '../../kit/index.ts';
+import { Fold, isolated, useReading } from '../../kit/index.ts';
 import { readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { agendaItemsLine, TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';
@@ -24,11 +24,11 @@ export function MeetingAgenda({
   }
   const line = agendaItemsLine(items.length);
   return (
-    <Fold line={line} label={`${meeting.title}: ${line}`}>
-      <ol className="numbered" aria-label={`Agenda: ${meeting.title}`}>
+    <Fold line={line} label={`${isolated(meeting.title)}: ${line}`}>
+      <ol className="numbered" aria-label={`Agenda: ${isolated(meeting.title)}`}>
         {items.map(({ id, number, title }) => (
           <li key={id}>
-            <span>{number}</span> {title}
+            <span>{number}</span> {isolated(title)}
           </li>
         ))}
       </ol>

@@ -1,5 +1,12 @@
 import { type ReactElement, useId } from 'react';
-import { AskFirstButton, CouldNotRead, Fold, Status, useReading } from '../../kit/index.ts';
+import {
+  AskFirstButton,
+  CouldNotRead,
+  Fold,
+  isolated,
+  Status,
+  useReading,
+} from '../../kit/index.ts';
 import { readMeetingsWindow } from '../../vorbels/meetings/meetings.ts';
 import { dayInLondon } from '../../vorbels/meetings/londonMoment.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
@@ -75,7 +82,7 @@ function Days(props: DaysProps): ReactElement | null {
               </div>
               <AskFirstButton
                 ask={WORDS.broadcast}
-                askLabel={`${WORDS.broadcast}: ${meeting.title}, ${day}, ${meeting.time}`}
+                askLabel={`${WORDS.broadcast}: ${isolated(meeting.title)}, ${day}, ${meeting.time}`}
                 question={notTodayQuestion(meeting, today)}
                 yes={WORDS.broadcastAnyway}
                 no={WORDS.leaveIt}

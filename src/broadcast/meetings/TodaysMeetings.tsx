@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { Button, CouldNotRead, FormMessage, Status } from '../../kit/index.ts';
+import { Button, CouldNotRead, FormMessage, isolated, Status } from '../../kit/index.ts';
 import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
@@ -91,7 +91,7 @@ function MeetingsList(props: MeetingsListProps): ReactElement {
                 <Button
                   variant="primary"
                   size="live"
-                  aria-label={`${WORDS.broadcast}: ${meeting.title}`}
+                  aria-label={`${WORDS.broadcast}: ${isolated(meeting.title)}`}
                   isDisabled={isDisabled}
                   onPress={() => onBroadcast(meeting)}
                 >

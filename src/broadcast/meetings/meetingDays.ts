@@ -1,4 +1,5 @@
 /** The days of meetings that can be broadcast, in words. */
+import { isolated } from '../../kit/names.ts';
 
 // The day is the meeting's own, wherever the device is.
 const LONG_DAY = new Intl.DateTimeFormat('en-GB', {
@@ -19,12 +20,12 @@ export function notTodayQuestion(
   today: string,
 ): string {
   const was = day < today ? 'was' : 'is';
-  return `${title} ${was} on ${longDayWords(day)}, not today. Broadcast it anyway?`;
+  return `${isolated(title)} ${was} on ${longDayWords(day)}, not today. Broadcast it anyway?`;
 }
 
 /** "18:30 · Town Hall", or the time alone. */
 export function meetingWhen({ time, venue }: { time: string; venue: string | null }): string {
-  return venue ? `${time} · ${venue}` : time;
+  return venue ? `${time} · ${isolated(venue)}` : time;
 }
 
 /** The next ones first, and then back from yesterday. Those of today are left out. */

@@ -1,4 +1,5 @@
 /** The agenda of the live meeting: which item is under way, and starting the next. */
+import { isolated } from '../../kit/names.ts';
 import { durationWords, londonClock } from './times.ts';
 
 export const AGENDA_WORDS = {
@@ -15,11 +16,11 @@ export const AGENDA_WORDS = {
 } as const;
 
 export function nowLine(number: string, title: string): string {
-  return number ? `Now: ${number} ${title}` : `Now: ${title}`;
+  return `Now: ${[number, isolated(title)].filter(Boolean).join(' ')}`;
 }
 
 export function startThisItemLabel(number: string, title: string): string {
-  return number ? `Start this item: ${number} ${title}` : `Start this item: ${title}`;
+  return `Start this item: ${[number, isolated(title)].filter(Boolean).join(' ')}`;
 }
 
 export function startedAtLine(startedAt: number): string {
@@ -37,7 +38,7 @@ export function startAgainQuestion(
   item: { number: string; title: string },
   started: ItemStarted,
 ): string {
-  const name = item.number ? `Item ${item.number}` : item.title;
+  const name = item.number ? `Item ${item.number}` : isolated(item.title);
   const when =
     'atClock' in started
       ? `at ${londonClock(started.atClock)}`

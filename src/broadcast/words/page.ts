@@ -1,4 +1,5 @@
 /** The Broadcast page outside a broadcast: what it asks, and what it says of other devices. */
+import { isolated } from '../../kit/names.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { meetingName, whenSaid } from './times.ts';
 
@@ -18,7 +19,7 @@ export const PREPARED_ELSEWHERE_WORDS = {
 } as const;
 
 export function preparedElsewhereQuestion(title: string): string {
-  return `A meeting is already prepared for this council. Another device may be about to broadcast it. Do you want to broadcast ${title} from this device?`;
+  return `A meeting is already prepared for this council. Another device may be about to broadcast it. Do you want to broadcast ${isolated(title)} from this device?`;
 }
 
 export const BROADCASTING_ELSEWHERE_WORDS = {

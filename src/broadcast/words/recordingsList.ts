@@ -1,4 +1,5 @@
 /** The list of this device's recordings, and choosing the meeting that one is of. */
+import { isolated } from '../../kit/names.ts';
 import { durationWords, londonClock, londonDay, shortLength } from './times.ts';
 
 export const LABEL_WHAT_BECAME_OF_THE_RECORDINGS = 'What became of the recordings';
@@ -96,7 +97,7 @@ export function meetingDayWords(day: string): string {
 type MeetingToChoose = { title: string; day: string; time: string };
 
 export function meetingAndItsDay(meeting: MeetingToChoose): string {
-  return `${meeting.title}, ${meetingDayWords(meeting.day)} at ${meeting.time}`;
+  return `${isolated(meeting.title)}, ${meetingDayWords(meeting.day)} at ${meeting.time}`;
 }
 
 export function thisMeetingLabel(meeting: MeetingToChoose): string {

@@ -1,4 +1,5 @@
 /** The "Sound" section: the microphone, its level, and a tablet's sound quality. */
+import { isolated } from '../../kit/names.ts';
 
 export const SOUND_WORDS = {
   heading: 'Sound',
@@ -21,7 +22,7 @@ export const SOUND_WORDS = {
 } as const;
 
 export function comingFromLine(microphone: string): string {
-  return `Sound is coming from: ${microphone}`;
+  return `Sound is coming from: ${isolated(microphone)}`;
 }
 
 export function bitRateInWords(bitRate: number): string {

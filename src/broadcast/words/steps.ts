@@ -1,4 +1,5 @@
 /** The steps of a broadcast under way, and what can go wrong while one is got ready and started. */
+import { isolated } from '../../kit/names.ts';
 
 /** A step without an entry is worded by the page that shows it. */
 export const BROADCAST_STEPS_IN_WORDS = {
@@ -35,6 +36,6 @@ export const MESSAGE_SLEPT_BEFORE_START =
   'This device slept before the meeting was started, so the broadcast was cancelled. Nothing from the room was sent. Press Broadcast this meeting again.';
 
 export function stoppedGettingReadyText(meetingTitle: string | null): string {
-  const title = meetingTitle ?? 'the meeting';
+  const title = isolated(meetingTitle ?? 'the meeting');
   return `This device stopped getting ${title} ready, because Ondraval shows another meeting on air for this council. You can broadcast it again once that meeting is off air.`;
 }

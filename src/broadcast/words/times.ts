@@ -1,4 +1,5 @@
 /** Times, lengths and names as every broadcast screen says them: London's time, on a 24-hour clock. */
+import { isolated } from '../../kit/names.ts';
 
 const SECONDS_IN_A_MINUTE = 60;
 const MINUTES_IN_AN_HOUR = 60;
@@ -81,8 +82,9 @@ export function whenSaid(atClock: number, now: number): string {
     : ` on ${londonDay(atClock)} at ${londonClock(atClock)}`;
 }
 
+/** For a sentence too: nothing in a title turns it round. */
 export function meetingName(title: string | null, meetingId: number): string {
-  return title || `Meeting ${meetingId}`;
+  return isolated(title ?? '') || `Meeting ${meetingId}`;
 }
 
 function lengthIn(seconds: number): { hours: number; minutes: number; seconds: number } {
