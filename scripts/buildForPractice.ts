@@ -5,17 +5,17 @@
  */
 import { join } from 'node:path';
 import { build } from 'vite';
+import { BUILT_FOR_PRACTICE } from '../practice/council/builtCopy.ts';
 import { makeRecordedFiles } from '../practice/archive/recordedFiles.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
-const BUILT = join(PROJECT, 'run', 'built-for-practice');
 
 const recordings = makeRecordedFiles();
 process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
 for (const [config, outDir] of [
-  ['vite.config.ts', BUILT],
-  ['vite.bridge.config.ts', BUILT],
-  ['vite.screens.config.ts', join(BUILT, 'screens')],
+  ['vite.config.ts', BUILT_FOR_PRACTICE],
+  ['vite.bridge.config.ts', BUILT_FOR_PRACTICE],
+  ['vite.screens.config.ts', join(BUILT_FOR_PRACTICE, 'screens')],
 ] as const) {
   await build({ configFile: join(PROJECT, config), logLevel: 'warn', build: { outDir } });
 }

@@ -9,8 +9,9 @@
  */
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Picture, allPictures, startScreensFor } from '../testing/pictures/picture.ts';
-import { launchABrowser } from '../testing/screens/screens.ts';
+import { type Picture, allPictures, createLaneFor } from '../testing/pictures/picture.ts';
+import type { Lane } from '../testing/screens/lane.ts';
+import { startScreensIn } from '../testing/screens/screens.ts';
 
 const PROJECT = join(import.meta.dirname, '..');
 const TAKEN_INTO = join(PROJECT, 'run', 'pictures');
@@ -31,12 +32,17 @@ const pictures = (await allPictures()).filter(
 );
 mkdirSync(TAKEN_INTO, { recursive: true });
 
-const browser = await launchABrowser();
-for (const [name, picture] of pictures) await take(name, picture);
-await browser.close();
+/** By the page that each shows. */
+const lanes = new Map<string | undefined, Lane>();
+for (const [name, picture] of pictures) {
+  const lane = lanes.get(picture.page) ?? (await createLaneFor(picture));
+  lanes.set(picture.page, lane);
+  await take(name, picture, lane);
+}
+await Promise.all([...lanes.values()].map((lane) => lane.close()));
 
-async function take(name: string, picture: Picture): Promise<void> {
-  const screens = await startScreensFor(picture, browser);
+async function take(name: string, picture: Picture, lane: Lane): Promise<void> {
+  const screens = await startScreensIn(lane);
   try {
     picture.council?.(screens.council);
     for (const [size, width, height] of SIZES) {
@@ -50,7 +56,7 @@ async function take(name: string, picture: Picture): Promise<void> {
       await page.screenshot({ path });
       console.log(path);
       for (const fault of new Set(await screens.faultsOf(page))) console.log(`  ${fault}`);
-      await page.context().close();
+      await page.close();
     }
   } catch (error) {
     process.exitCode = 1;

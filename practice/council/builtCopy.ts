@@ -7,20 +7,21 @@ import BUILT_IN from './settings.json' with { type: 'json' };
 const HOLDS_ADDRESSES = new Set(['.js', '.cjs', '.mjs', '.html', '.json']);
 
 const PROJECT = join(import.meta.dirname, '..', '..');
-const BUILT = join(PROJECT, 'run', 'built-for-practice');
+/** As `npm run build:practice` last left it. */
+export const BUILT_FOR_PRACTICE = join(PROJECT, 'run', 'built-for-practice');
 
-/** The application as `npm run build:practice` last built it, with all that it looks for beside it. */
+/** The whole application, with all that it looks for beside it. */
 export function applicationForTheCouncil(folder: string, settings: Partial<Settings>): void {
-  if (!existsSync(BUILT)) throw new Error('Run "npm run build:practice" first');
+  if (!existsSync(BUILT_FOR_PRACTICE)) throw new Error('Run "npm run build:practice" first');
   for (const name of ['package.json', 'sounds']) {
     cpSync(join(PROJECT, name), join(folder, name), { recursive: true });
   }
-  copyForTheCouncil(BUILT, join(folder, 'out'), settings);
+  copyForTheCouncil(BUILT_FOR_PRACTICE, join(folder, 'out'), settings);
 }
 
 /** Its screens alone, for a browser. */
 export function screensForTheCouncil(folder: string, settings: Partial<Settings>): void {
-  copyForTheCouncil(join(BUILT, 'screens'), folder, settings);
+  copyForTheCouncil(join(BUILT_FOR_PRACTICE, 'screens'), folder, settings);
 }
 
 export function copyForTheCouncil(built: string, copy: string, settings: Partial<Settings>): void {

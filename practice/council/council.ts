@@ -26,6 +26,7 @@ import {
 } from '../archive/arrivedRecordings.ts';
 import { makeRecordedFiles } from '../archive/recordedFiles.ts';
 import { makeCertificate } from '../http/certificate.ts';
+import { type KeptPort, keepAPort } from '../http/listen.ts';
 import type { ScriptedServer } from '../http/scriptedServer.ts';
 import { startPracticeMicrosoft } from '../microsoft/microsoft.ts';
 import { type Relay, createRelay } from '../relay/relay.ts';
@@ -57,6 +58,23 @@ export type PracticeCouncil = {
   close(): Promise<void>;
 };
 
+/** Those that a build for practice is given the addresses of. */
+const NAMED_IN_THE_SETTINGS = [
+  'vorbels',
+  'uploads',
+  'archive',
+  'transcription',
+  'microsoft',
+] as const;
+
+/** One council after another can have them, and a copy made for the first then serves them all. */
+export type CouncilsPorts = Record<(typeof NAMED_IN_THE_SETTINGS)[number], KeptPort>;
+
+export async function keepPortsForACouncil(): Promise<CouncilsPorts> {
+  const kept = NAMED_IN_THE_SETTINGS.map(async (name) => [name, await keepAPort()]);
+  return Object.fromEntries(await Promise.all(kept)) as CouncilsPorts;
+}
+
 /** The log strikes the password out, wherever it stands: it must be no other word's part. */
 const PUBLISHER = { user: 'practice', password: 'let-me-in' };
 const TEAMS_KEY = '0123456789abcdef0123456789abcdef';
@@ -69,6 +87,7 @@ export async function startPracticeCouncil({
   folder,
   store: given,
   browsersBelieveIt = true,
+  ports,
 }: {
   /** For what is sent and streamed, and the certificate. */
   folder: string;
@@ -79,6 +98,8 @@ export async function startPracticeCouncil({
    * come over HTTPS then does not.
    */
   browsersBelieveIt?: boolean;
+  /** Any that are free, when none are given. */
+  ports?: CouncilsPorts;
 }): Promise<PracticeCouncil> {
   const store = given ?? exampleStore();
   const folderFor = (name: string) => {
@@ -104,6 +125,7 @@ export async function startPracticeCouncil({
   const secure = { certificate, plainToo: true };
   const vorbels = await startVorbels({
     ...secure,
+    port: ports?.vorbels ?? 0,
     store,
     checksTheStreamEveryMilliseconds: VORBELS_LOOKS_EVERY_MILLISECONDS,
     bytesReceived: (council) => bytesStreamed(council) + relay.bytesReceived(council),
@@ -115,15 +137,20 @@ export async function startPracticeCouncil({
     upgrade: relay.upgrade,
   });
   const uploads = await startUploadService({
+    port: ports?.uploads ?? 0,
     folder: folderFor('uploads'),
     certificate,
     personOf: (token) => store.signedIn.get(token)?.id ?? null,
     arrived: (upload) => showWhatWasSent(store, upload),
   });
-  const archive = await startArchive(store, secure);
-  const transcription = await startTranscription(store, secure);
+  const archive = await startArchive(store, { ...secure, port: ports?.archive ?? 0 });
+  const transcription = await startTranscription(store, {
+    ...secure,
+    port: ports?.transcription ?? 0,
+  });
   const people = [...store.councils.values()].flatMap((council) => council.people);
   const microsoft = await startPracticeMicrosoft({
+    port: ports?.microsoft ?? 0,
     accounts: [...new Set(people.flatMap(({ microsoft }) => microsoft ?? [])), NOT_LINKED],
     tokens: store.microsoftTokens,
   });

@@ -16,7 +16,7 @@ import { createServer as createNetServer, type Server as NetServer, type Socket 
 import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { THIS_COMPUTER, listenOnThisComputer } from './listen.ts';
+import { type KeptPort, THIS_COMPUTER, listenOnThisComputer } from './listen.ts';
 
 export type ScriptedServer = {
   readonly port: number;
@@ -80,7 +80,7 @@ export type Delivery = 'silent' | { head?: Pace; body?: Pace; cutAfterBodyBytes?
 export type Pace = { afterMilliseconds?: number; pieceBytes?: number; everyMilliseconds?: number };
 
 export type ScriptedServerOptions = {
-  port?: number;
+  port?: number | KeptPort;
   /** In PEM. With one the server speaks HTTPS. */
   certificate?: { key: string; certificate: string };
   /** With a certificate: takes plain HTTP at the same port, for browsers that don't believe it. */

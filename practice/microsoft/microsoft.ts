@@ -4,6 +4,7 @@
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { isARecord, textIn } from '../../protocol/records.ts';
+import type { KeptPort } from '../http/listen.ts';
 import { asText, page } from '../http/page.ts';
 import {
   type Answer,
@@ -17,7 +18,7 @@ export type PracticeMicrosoftOptions = {
   readonly accounts: readonly string[];
   /** Where the account of every token given out is noted, for whoever has to believe it. */
   readonly tokens: Map<string, string>;
-  readonly port?: number;
+  readonly port?: number | KeptPort;
 };
 
 type SignIn = { account: string; redirect: string; challenge: string };

@@ -12,12 +12,12 @@ import { pipeline } from 'node:stream/promises';
 import { FileStore } from '@tus/file-store';
 import { Server, type Upload } from '@tus/server';
 import type { OwnCertificate } from '../http/certificate.ts';
-import { listenOnThisComputer, THIS_COMPUTER } from '../http/listen.ts';
+import { type KeptPort, THIS_COMPUTER, listenOnThisComputer } from '../http/listen.ts';
 
 export type UploadServiceOptions = {
   /** Keeps the uploads, also for a service started again. */
   folder: string;
-  port?: number;
+  port?: number | KeptPort;
   /** With one the service speaks HTTPS. */
   certificate?: OwnCertificate;
   /** Who is signed in with a session token, or null. By default any token is person 1's. */

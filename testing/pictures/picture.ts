@@ -4,9 +4,10 @@
  */
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Browser, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
-import { type Screens, type ScreensOptions, startScreens } from '../screens/screens.ts';
+import { type Lane, createLane } from '../screens/lane.ts';
+import type { ScreensOptions } from '../screens/screens.ts';
 import { whenSettled } from '../screens/whenSettled.ts';
 
 export type Picture = Omit<ScreensOptions, 'width' | 'height' | 'besides'> & {
@@ -57,11 +58,7 @@ export function press(page: Page, name: string): Promise<void> {
   return page.getByRole('button', { name, exact: true }).click();
 }
 
-/** A council of its own: what one picture changes must not show in another. */
-export function startScreensFor({ page }: Picture, browser: Browser): Promise<Screens> {
-  return startScreens({
-    ...(page && { page: join(OWN_PAGES, page) }),
-    forDevelopment: true,
-    browser,
-  });
+/** Those that are shown by the same page can come one after the other in one. */
+export function createLaneFor({ page }: Picture): Promise<Lane> {
+  return createLane({ ...(page && { page: join(OWN_PAGES, page) }), forDevelopment: true });
 }

@@ -11,20 +11,14 @@
  * is a browser's.
  */
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { createRequire } from 'node:module';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type Browser, type BrowserContext, type Page, chromium } from 'playwright-core';
-import { build } from 'vite';
-import { copyForTheCouncil } from '../../practice/council/builtCopy.ts';
+import type { Page } from 'playwright-core';
 import { COUNCIL } from '../../practice/council/example.ts';
-import { type PracticeCouncil, startPracticeCouncil } from '../../practice/council/council.ts';
+import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { type CaptureStatus, NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
-import { serveTheScreens } from './screensServer.ts';
+import { AXE_SERVED_AS, type Lane, type ScreensBuild, createLane } from './lane.ts';
 import { playTheDesktop } from './standInDesktop.ts';
-import { answerTheTeamsLibrary, putTeamsAround, type TeamsAround } from './standInTeams.ts';
+import { putTeamsAround, type TeamsAround } from './standInTeams.ts';
 
 export type ScreensOptions = {
   /** The id of one of the council's people. Nobody is signed in without it. */
@@ -57,48 +51,16 @@ export type Screens = {
   close(): Promise<void>;
 };
 
-const PROJECT = join(import.meta.dirname, '..', '..');
-const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium-headless-shell';
-/** The browser's own, that it plays. Whoever uses them is allowed to. */
-const MICROPHONES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 const REACTS_ADVERTISEMENT = 'Download the React DevTools';
-const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 
-export type ScreensBuild = {
-  /** What the browser's microphones hear, again and again: a WAV file. By default a beep every second. */
-  hears?: string;
-  /** The folder of another page than the application's own: one with a part of it alone. */
-  page?: string;
-  /** With React's own warnings, and every effect run twice. */
-  forDevelopment?: boolean;
-  /** One that nobody else uses meanwhile: several councils' pages would draw too seldom to be clicked. */
-  browser?: Browser;
-};
-
-export function launchABrowser(hears?: string): Promise<Browser> {
-  return chromium.launch({
-    executablePath: CHROMIUM,
-    args: [
-      ...MICROPHONES,
-      ...(hears === undefined ? [] : [`--use-file-for-fake-audio-capture=${hears}`]),
-    ],
-  });
+export async function startScreens(build: ScreensBuild = {}): Promise<Screens> {
+  const lane = await createLane(build);
+  return { ...(await startScreensIn(lane)), close: lane.close };
 }
 
-export async function startScreens({
-  page = join(PROJECT, 'src'),
-  forDevelopment = false,
-  hears,
-  browser: lent,
-}: ScreensBuild = {}): Promise<Screens> {
-  const folder = mkdtempSync(join(tmpdir(), 'ondraval-screens-'));
-  const council = await startPracticeCouncil({ folder });
-  const mode = forDevelopment ? 'development' : 'production';
-  const built = builds.get(page + mode) ?? buildTheScreens(page, mode);
-  builds.set(page + mode, built);
-  copyForTheCouncil(await built, join(folder, 'screens'), council.settings);
-  const server = await serveTheScreens(join(folder, 'screens'), council.settings);
-  const browser = lent ?? (await launchABrowser(hears));
+/** Closed, they leave the lane to others. */
+export async function startScreensIn(lane: Lane): Promise<Screens> {
+  const { council, address } = await lane.startACouncil();
   const said = new WeakMap<Page, string[]>();
 
   function signIn(id: number): string {
@@ -107,19 +69,13 @@ export async function startScreens({
     return token;
   }
 
-  async function contextFor(options: ScreensOptions): Promise<BrowserContext> {
-    const { signedInAs, width = 1280, height = 800, desktop } = options;
-    const context = await browser.newContext({
-      viewport: { width, height },
-      locale: 'en-GB',
-      timezoneId: 'Europe/London',
-      ignoreHTTPSErrors: true,
-      reducedMotion: options.isStill ? 'reduce' : 'no-preference',
-      ...(options.userAgent !== undefined && { userAgent: options.userAgent }),
-    });
+  async function openAnEmptyPage(options: ScreensOptions): Promise<Page> {
+    const { signedInAs, desktop, teams, userAgent } = options;
     const token = signedInAs === undefined ? null : signIn(signedInAs);
+    const isABrowsers = token !== null && !desktop;
+    const page = await lane.emptyPage(isABrowsers ? { 'session-token': token } : {});
     if (desktop) {
-      await context.addInitScript(playTheDesktop, {
+      await page.addInitScript(playTheDesktop, {
         vorbelsUrl: council.settings.vorbelsUrl ?? '',
         token,
         platform: desktop.platform ?? 'windows',
@@ -127,24 +83,23 @@ export async function startScreens({
         status: desktop.status ?? {},
         recordings: desktop.recordings ?? [],
       });
-    } else if (token !== null) {
-      const { origin } = new URL(server.address);
-      const localStorage = [{ name: 'session-token', value: token }];
-      await context.setStorageState({ cookies: [], origins: [{ origin, localStorage }] });
     }
-    await answerTheTeamsLibrary(context);
-    if (options.teams) {
-      await putTeamsAround(context, options.teams, council.store.microsoftTokens);
+    if (teams) await putTeamsAround(page, teams, council.store.microsoftTokens);
+    if (userAgent !== undefined) {
+      const session = await page.context().newCDPSession(page);
+      await session.send('Emulation.setUserAgentOverride', { userAgent });
     }
-    return context;
+    return page;
   }
 
   return {
     council,
-    address: server.address,
+    address,
     async open(options = {}) {
-      const context = options.besides?.context() ?? (await contextFor(options));
-      const page = await context.newPage();
+      const { besides, isStill, width = 1280, height = 800 } = options;
+      const page = await (besides?.context().newPage() ?? openAnEmptyPage(options));
+      await page.setViewportSize({ width, height });
+      if (isStill) await page.emulateMedia({ reducedMotion: 'reduce' });
       const lines: string[] = [];
       said.set(page, lines);
       page.on('console', (line) => {
@@ -152,21 +107,15 @@ export async function startScreens({
         if (!text.includes(REACTS_ADVERTISEMENT)) lines.push(text);
       });
       page.on('pageerror', (error) => lines.push(`failed: ${error.message}`));
-      await page.goto(server.address + (options.at ?? (options.teams ? '/?view=teams' : '/')));
+      await page.goto(address + (options.at ?? (options.teams ? '/?view=teams' : '/')));
       return page;
     },
     async faultsOf(page) {
-      // The page's policy would not let a script in from outside.
-      await page.evaluate(readFileSync(AXE, 'utf8'));
+      await page.addScriptTag({ url: AXE_SERVED_AS });
       const found = await page.evaluate<string[]>(AXE_FINDINGS);
       return [...found, ...(said.get(page) ?? [])];
     },
-    async close() {
-      if (lent) await Promise.all(lent.contexts().map((context) => context.close()));
-      else await browser.close();
-      await Promise.all([server.close(), council.close()]);
-      rmSync(folder, { recursive: true, force: true });
-    },
+    close: lane.clear,
   };
 }
 
@@ -177,34 +126,3 @@ export async function startScreens({
 const AXE_FINDINGS = `axe.run({ exclude: ['[data-live-announcer]'] }, { resultTypes: ['violations'] }).then(({ violations }) =>
   violations.flatMap(({ impact, help, nodes }) =>
     nodes.map(({ target }) => 'axe, ' + impact + ': ' + help + ' at ' + target.join(' '))))`;
-
-/** One build serves every council of the process: only the addresses differ. */
-const builds = new Map<string, Promise<string>>();
-
-async function buildTheScreens(root: string, mode: string): Promise<string> {
-  const outDir = mkdtempSync(join(tmpdir(), 'ondraval-built-'));
-  process.once('exit', () => rmSync(outDir, { recursive: true, force: true }));
-  const { ONDRAVAL_SETTINGS, NODE_ENV } = process.env;
-  process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
-  // React is built by this one, and a test's runner has another.
-  process.env.NODE_ENV = mode;
-  try {
-    await build({
-      configFile: join(PROJECT, 'vite.screens.config.ts'),
-      root,
-      mode,
-      logLevel: 'error',
-      build: { outDir },
-    });
-  } finally {
-    restore({ ONDRAVAL_SETTINGS, NODE_ENV });
-  }
-  return outDir;
-}
-
-function restore(environment: Record<string, string | undefined>): void {
-  for (const [name, value] of Object.entries(environment)) {
-    if (value === undefined) delete process.env[name];
-    else process.env[name] = value;
-  }
-}

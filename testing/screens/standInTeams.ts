@@ -51,14 +51,14 @@ export async function answerTheTeamsLibrary(context: BrowserContext): Promise<vo
 }
 
 export async function putTeamsAround(
-  context: BrowserContext,
+  page: Page,
   teams: TeamsAround,
   believedTokens: Map<string, string>,
 ): Promise<void> {
   const { account } = teams;
   const token = account === undefined ? null : tokenFor(account);
   if (account !== undefined && token !== null) believedTokens.set(token, account);
-  await context.addInitScript(playTeams, { ...teams, token });
+  await page.addInitScript(playTeams, { ...teams, token });
 }
 
 function tokenFor(account: string): string {

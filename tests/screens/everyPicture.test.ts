@@ -1,8 +1,9 @@
 /** Every screen that is described for pictures has nothing against it, and says nothing on the console. */
-import type { Browser, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { type Picture, allPictures, startScreensFor } from '../../testing/pictures/picture.ts';
-import { launchABrowser } from '../../testing/screens/screens.ts';
+import { type Picture, allPictures, createLaneFor } from '../../testing/pictures/picture.ts';
+import type { Lane } from '../../testing/screens/lane.ts';
+import { startScreensIn } from '../../testing/screens/screens.ts';
 
 /** Chromium's own line for each refusal, which a screen here may be about. */
 const A_REFUSAL = /^error: Failed to load resource: the server responded with a status of/;
@@ -19,27 +20,30 @@ const SMALLEST = { width: 360, height: 480 };
 const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
 const FITS = 'document.scrollingElement.scrollWidth <= document.scrollingElement.clientWidth';
 
-const atRest: Browser[] = [];
-afterAll(() => Promise.all(atRest.map((browser) => browser.close())));
+/** Free ones, by the page that they show. */
+const lanes: { shows: string | undefined; lane: Lane }[] = [];
+afterAll(() => Promise.all(lanes.map(({ lane }) => lane.close())));
 
-/** Those that went well are used again: a start costs as much as a picture. */
-async function withABrowser(use: (browser: Browser) => Promise<void>): Promise<void> {
-  const browser = atRest.pop() ?? (await launchABrowser());
+/** Those that went well are used again: a start costs more than a picture. */
+async function inALane(picture: Picture, use: (lane: Lane) => Promise<void>): Promise<void> {
+  const shows = picture.page;
+  const free = lanes.findIndex((one) => one.shows === shows);
+  const lane = lanes.splice(free, free === -1 ? 0 : 1)[0]?.lane ?? (await createLaneFor(picture));
   try {
-    await use(browser);
+    await use(lane);
   } catch (error) {
-    await browser.close();
+    await lane.close();
     throw error;
   }
-  atRest.push(browser);
+  lanes.push({ shows, lane });
 }
 
 test.concurrent.each(await allPictures())('%s', { timeout: TRIED_WITHIN }, (_name, picture) =>
-  withABrowser((browser) => tryThePicture(picture, browser)),
+  inALane(picture, (lane) => tryThePicture(picture, lane)),
 );
 
-async function tryThePicture(picture: Picture, browser: Browser): Promise<void> {
-  const screens = await startScreensFor(picture, browser);
+async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
+  const screens = await startScreensIn(lane);
   try {
     picture.council?.(screens.council);
     const openIn = async (window: typeof WINDOW) => {
