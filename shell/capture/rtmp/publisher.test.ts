@@ -20,17 +20,18 @@ function addressesTried(): string[] {
   return tried;
 }
 
-test('an address that leads nowhere is tried by the first connection alone', async () => {
+/** Each publish is told of by its acceptance, or by how it ended before that. */
+async function aHostWithAddresses() {
   const server = await startStreamingServer({ credential: CREDENTIAL });
   onTestFinished(() => server.close());
+  const host = { addresses: [LEADS_NOWHERE, ANSWERS] };
   const lookUp: LookupFunction = (_host, _options, found) =>
     found(
       null,
-      [LEADS_NOWHERE, ANSWERS].map((address) => ({ address, family: 4 })),
+      host.addresses.map((address) => ({ address, family: 4 })),
     );
-  const tried = addressesTried();
   const publish = () => {
-    const { promise: accepted, resolve } = Promise.withResolvers<void>();
+    const { promise, resolve } = Promise.withResolvers<string>();
     const publisher = createPublisher(
       {
         host: 'wowza.example',
@@ -40,15 +41,37 @@ test('an address that leads nowhere is tried by the first connection alone', asy
         streamName: 'council',
       },
       CREDENTIAL,
-      { accepted: resolve, acknowledged() {}, ended() {}, log() {} },
+      {
+        accepted: () => resolve('accepted'),
+        acknowledged() {},
+        ended: ({ how }) => resolve(how),
+        log() {},
+      },
       { lookUp },
     );
     publisher.begin();
     onTestFinished(() => publisher.stop());
-    return accepted;
+    return promise;
   };
-  await publish();
+  return { server, host, publish };
+}
+
+test('the address that last answered is tried first, while the name gives it and it answers', async () => {
+  const { server, host, publish } = await aHostWithAddresses();
+  const tried = addressesTried();
+  expect(await publish()).toBe('accepted');
   expect(server.connections()).toBe(3);
-  await publish();
-  expect(tried).toEqual([LEADS_NOWHERE, ...Array(6).fill(ANSWERS)]);
+  expect(await publish()).toBe('accepted');
+  expect(tried.splice(0)).toEqual([LEADS_NOWHERE, ...Array(6).fill(ANSWERS)]);
+
+  host.addresses = [LEADS_NOWHERE];
+  expect(await publish()).toBe('notReached');
+  expect(tried.splice(0)).toEqual([LEADS_NOWHERE]);
+
+  host.addresses = [LEADS_NOWHERE, ANSWERS];
+  expect(await publish()).toBe('accepted');
+  await server.close();
+  expect(await publish()).toBe('notReached');
+  expect(await publish()).toBe('notReached');
+  expect(tried.slice(-4)).toEqual([ANSWERS, LEADS_NOWHERE, LEADS_NOWHERE, ANSWERS]);
 });

@@ -14,7 +14,11 @@ import {
   type Way,
   type WaysToAHost,
 } from '../../shared/ways/proxyAnswer.ts';
-import { lastAddressFirst, learnTheAddress } from '../../shared/ways/lastAddresses.ts';
+import {
+  forgetTheAddress,
+  lastAddressFirst,
+  learnTheAddress,
+} from '../../shared/ways/lastAddresses.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
@@ -67,6 +71,10 @@ export function createPublisher(
     },
     {
       ...listener,
+      ended(ending) {
+        if (ending.how === 'notReached') forgetTheAddress(host);
+        listener.ended(ending);
+      },
       openConnection() {
         closeConnection('atOnce');
         if (insideTls && ways && !readGoesStraight(ways)) {

@@ -6,25 +6,31 @@
 import { lookup, type LookupAddress } from 'node:dns';
 import { isIP, type LookupFunction, type Socket } from 'node:net';
 
-const lastAddresses = new Map<string, LookupAddress>();
+const lastAddresses = new Map<string, string>();
 
-/** Looks names up as `lookUp` does, and puts the last address first. The rest keep their order. */
+/**
+ * Looks names up as `lookUp` does, and puts the last address first. The rest keep their order. One that
+ * the name no longer gives may be another's by now.
+ */
 export function lastAddressFirst(lookUp: LookupFunction = lookup): LookupFunction {
   return (host, options, found) => {
     lookUp(host, options, (error, addresses, family) => {
       const last = lastAddresses.get(host);
-      if (error || !last || !Array.isArray(addresses)) {
-        found(error, addresses, family);
-        return;
-      }
-      found(null, [last, ...addresses.filter(({ address }) => address !== last.address)]);
+      const place = ({ address }: LookupAddress) => (address === last ? 0 : 1);
+      const inOrder = Array.isArray(addresses)
+        ? addresses.toSorted((one, another) => place(one) - place(another))
+        : addresses;
+      found(error, inOrder, family);
     });
   };
 }
 
 /** Of a connection that has opened, and went straight to the host. */
-export function learnTheAddress(connection: Socket, host: string): void {
-  const { remoteAddress: address } = connection;
-  if (address === undefined || isIP(host)) return;
-  lastAddresses.set(host, { address, family: isIP(address) });
+export function learnTheAddress({ remoteAddress }: Socket, host: string): void {
+  if (remoteAddress !== undefined && !isIP(host)) lastAddresses.set(host, remoteAddress);
+}
+
+/** A server can take connections and do nothing with them: the next address is to get its turn. */
+export function forgetTheAddress(host: string): void {
+  lastAddresses.delete(host);
 }
