@@ -19,7 +19,7 @@ import {
   PERSON,
   STARTED,
 } from '../../../testing/jobBench.ts';
-import { itIsSetAside } from '../notes/sendingSteps.ts';
+import { itIsSetAside, itsMeetingIs } from '../notes/sendingSteps.ts';
 import type { FinishingJobParts } from './finishingJobParts.ts';
 
 test('a clean meeting is left to Wowza, and goes from the computer after thirty days', async () => {
@@ -274,6 +274,28 @@ test('a stop that vorbels answered badly is tried again before the next recordin
   });
   expect(atEachSend).toEqual(['offline']);
   expect(await bench.notesOf(onAir)).toMatchObject({ vorbelsHadTheStopAtClock: bench.now });
+});
+
+test('a recording whose meeting is chosen anew just before its send is not sent undecided', async () => {
+  const bench = await createJobBench();
+  const imported = bench.aRecording({ made: 'recordedWithoutOndraval', beganAgo: HOUR });
+  bench.aRecording({ meetingId: 8 });
+  Object.assign(bench.council, { action: 'streaming', eventId: 8, startedAtMs: STARTED });
+  let stopsAsked = 0;
+  bench.vorbels.script('POST /ctrl/stop', {
+    async answer() {
+      stopsAsked += 1;
+      if (stopsAsked === 2) {
+        const another = { meetingId: 9, meetingTitle: 'Planning' };
+        const by = { person: PERSON, name: 'Ann' };
+        await itsMeetingIs(imported.folder, 'imported', another, by, false, bench.now);
+      }
+      return { status: 500 };
+    },
+  });
+  await bench.run();
+  expect(stopsAsked).toBe(2);
+  expect(bench.uploads.requests).toEqual([]);
 });
 
 test("the log owed to support goes first, and its failure is no recording's", async () => {

@@ -122,10 +122,10 @@ export async function finishUpToTheSend(
   return isDue(now) && !isAtItsEnd(now) ? 'toBeSent' : 'doneWith';
 }
 
-/** The last step. */
+/** The last step. A meeting chosen since the one before it has undone the decision. */
 export async function sendIt(run: RunContext, folder: string): Promise<RecordingLeft> {
   const found = await toBeFinished(run, folder);
-  return found === null ? 'doneWith' : send(run, found.recording);
+  return found !== null && isDue(found.sending) ? send(run, found.recording) : 'doneWith';
 }
 
 /** Null once it is over. */
