@@ -156,7 +156,7 @@ test('hands nothing over once it is shut down', async () => {
   watch.watchTheStream();
   // By its answer the two before it would have had theirs.
   await (await fetch(`${vorbels.address}/info/ctrl/abc`)).text();
-  timers.pass(60_000);
+  expect(timers.due()).toEqual([]);
   expect(heard).toEqual([]);
   expect(vorbels.asked).toHaveLength(3);
 });

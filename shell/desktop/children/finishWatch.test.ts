@@ -108,6 +108,8 @@ test('a run that always crashes its process is come back for three times, and an
     child.says({ kind: 'sending', going: true });
     child.exits(1);
   };
+  // With nothing to send: no send's fault.
+  bench.aReadyProcess().exits(1);
   crashesAsItSends();
   crashesAsItSends();
   crashesAsItSends();

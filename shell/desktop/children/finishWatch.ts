@@ -132,7 +132,7 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
   let token: string | null = null;
   let ways: WaysTable | null = null;
   let isQuitting = false;
-  /** Since a send last ended by itself. */
+  /** With a send to come back to, since one last ended by itself. */
   let crashes = 0;
   let wasBroadcasting = false;
 
@@ -166,10 +166,10 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
         joinsUnderWay.clear();
         recordingsChanged();
       }
-      crashes += 1;
-      const comesBack = !isQuitting && crashes <= CRASHES_IN_A_ROW_COME_BACK_FROM;
+      const isOwed = sending.isSo() || runToComeBackFor.isSo();
+      if (isOwed) crashes += 1;
       // The next process carries on, which a closed window waits for: it is told before the send's end.
-      runToComeBackFor.is(comesBack && (sending.isSo() || runToComeBackFor.isSo()));
+      runToComeBackFor.is(isOwed && !isQuitting && crashes <= CRASHES_IN_A_ROW_COME_BACK_FROM);
       sending.is(false);
     },
     log,
