@@ -13,7 +13,7 @@ import {
 } from '../../../protocol/finishProtocol.ts';
 import { isARecord, isOneOf } from '../../../protocol/records.ts';
 import { councilChosenIn, meetingChosenIn } from '../recordings/whatItIsOf.ts';
-import { isNull, optInt, optLong, optString } from '../vorbels/vorbelsJson.ts';
+import { anyTextIn, isNull, numberIn, smallNumberIn } from '../vorbels/vorbelsJson.ts';
 import { readFinishingFile, type FinishingRecord } from './finishingFile.ts';
 
 /** Times are by the calendar clock, 0 for not yet. What is not said, or is odd, reads as null. */
@@ -81,22 +81,22 @@ export async function readSendingNotes(folder: string): Promise<SendingNotes> {
 export function sendingNotesIn(record: FinishingRecord): SendingNotes {
   const releasedBy = whoDecidedIn(record['releasedBy']);
   const releasedHeldBecause = textIn(record, 'releasedHeldBecause');
-  const bytes = optLong(record, 'bytes', 0);
+  const bytes = numberIn(record, 'bytes', 0);
   const uploads = listIn(record, 'uploads').flatMap(uploadNoteIn);
   return {
-    vorbelsHadTheStopAtClock: optLong(record, 'vorbelsHadTheStopAtClock', 0),
+    vorbelsHadTheStopAtClock: numberIn(record, 'vorbelsHadTheStopAtClock', 0),
     sha256: textIn(record, 'sha256'),
     bytes,
     decided: textIn(record, 'sendingDecided'),
-    decidedAtClock: optLong(record, 'sendingDecidedAtClock', 0),
-    dueBecause: listIn(record, 'dueBecause').map((word) => optString({ word }, 'word')),
+    decidedAtClock: numberIn(record, 'sendingDecidedAtClock', 0),
+    dueBecause: listIn(record, 'dueBecause').map((word) => anyTextIn({ word }, 'word')),
     heldBecause: textIn(record, 'heldBecause'),
     uploads,
     hasArrivedWhole:
       record['hasArrivedWhole'] === true ||
       uploads.some((upload) => holdsEveryByte({ bytes }, upload)),
-    wrongSha256Answers: optInt(record, 'wrongSha256Answers'),
-    sentAtClock: optLong(record, 'sentAtClock', 0),
+    wrongSha256Answers: smallNumberIn(record, 'wrongSha256Answers'),
+    sentAtClock: numberIn(record, 'sentAtClock', 0),
     refusedBecause: textIn(record, 'refusedBecause'),
     keptWaitingFor: isOneOf(WAITING_FOR, record['waitingFor']) ? record['waitingFor'] : null,
     releasedBy,
@@ -173,7 +173,7 @@ export function holdsEveryByte(
 }
 
 function textIn(record: FinishingRecord, key: string): string | null {
-  return isNull(record, key) ? null : optString(record, key);
+  return isNull(record, key) ? null : anyTextIn(record, key);
 }
 
 function listIn(record: FinishingRecord, key: string): unknown[] {
@@ -189,10 +189,10 @@ function countIn(record: FinishingRecord, key: string): number | null {
 /** Empty for a note that is not whole. */
 function uploadNoteIn(value: unknown): UploadNote[] {
   if (!isARecord(value) || isNull(value, 'address')) return [];
-  const person = optLong(value, 'person', 0);
+  const person = numberIn(value, 'person', 0);
   if (person < 1) return [];
-  const sentBytes = Math.max(0, optLong(value, 'sentBytes', 0));
-  return [{ person, address: optString(value, 'address'), sentBytes }];
+  const sentBytes = Math.max(0, numberIn(value, 'sentBytes', 0));
+  return [{ person, address: anyTextIn(value, 'address'), sentBytes }];
 }
 
 function whoDecidedIn(value: unknown): WhoDecidedAt | null {

@@ -4,15 +4,15 @@
  */
 import { isBroadcasting, meetingNamed, type ControlRow } from '../../../protocol/controlRow.ts';
 import {
-  getLong,
-  getString,
+  anyTextIn,
   isNull,
+  neededNumberIn,
+  neededTextIn,
   NotAnAnswer,
+  numberIn,
+  objectIn,
   objectOf,
-  optInt,
-  optLong,
-  optObject,
-  optString,
+  smallNumberIn,
 } from './vorbelsJson.ts';
 import {
   A_DEVICES_COPY,
@@ -53,11 +53,11 @@ const NO_SUCH_MEETING = 'Events Not Found';
 
 export function parseBroadcastRow(raw: RawAnswer): FinishingControlRow | null {
   return read(raw, null, (answer) => {
-    const row = optObject(answer, 'ctrl');
+    const row = objectIn(answer, 'ctrl');
     if (!saysSuccess(answer) || row === null || isNull(row, 'action')) return null;
-    const numberOrNull = (name: string) => (isNull(row, name) ? null : getLong(row, name));
+    const numberOrNull = (name: string) => (isNull(row, name) ? null : neededNumberIn(row, name));
     return {
-      action: getString(row, 'action'),
+      action: neededTextIn(row, 'action'),
       eventId: numberOrNull('eventid'),
       lastBroadcastEventId: numberOrNull('lastbroadcasteventid'),
       startedAtMs: numberOrNull('startedatms') ?? 0,
@@ -87,17 +87,17 @@ export function parseRecordingAnswer(raw: RawAnswer, askedAtClock: number): Wowz
   return read(raw, notRead, (answer) => {
     if (!saysSuccess(answer)) {
       // A meeting that was deleted has no recording, and its own is not to wait for one for ever.
-      const isUnknown = optString(answer, 'message') === NO_SUCH_MEETING;
+      const isUnknown = anyTextIn(answer, 'message') === NO_SUCH_MEETING;
       return isUnknown ? wowzaRecordingNoneShown(askedAtClock) : notRead;
     }
-    const event = optObject(answer, 'event');
+    const event = objectIn(answer, 'event');
     if (event === null) return notRead;
-    if (optInt(event, 'withheld') === 1) return wowzaRecordingWithheld(askedAtClock);
+    if (smallNumberIn(event, 'withheld') === 1) return wowzaRecordingWithheld(askedAtClock);
     if (isNull(event, 'assetid')) return wowzaRecordingNoneShown(askedAtClock);
     return wowzaRecordingShown(
       askedAtClock,
-      isNull(event, 'recordedatms') ? 0 : getLong(event, 'recordedatms'),
-      optString(event, 'path').includes(A_DEVICES_COPY),
+      isNull(event, 'recordedatms') ? 0 : neededNumberIn(event, 'recordedatms'),
+      anyTextIn(event, 'path').includes(A_DEVICES_COPY),
     );
   });
 }
@@ -105,14 +105,14 @@ export function parseRecordingAnswer(raw: RawAnswer, askedAtClock: number): Wowz
 export function parseSignedInAnswer(raw: RawAnswer): SignedInPerson {
   if (raw.status === HTTP_SIGNED_OUT) return signedInEnded;
   return read(raw, signedInNotSaid, (answer) => {
-    const person = optObject(answer, 'person');
-    const account = optObject(answer, 'account');
+    const person = objectIn(answer, 'person');
+    const account = objectIn(answer, 'account');
     const isWhole = saysSuccess(answer) && person !== null && account !== null;
-    if (!isWhole || optLong(person, 'id', 0) <= 0) return signedInNotSaid;
+    if (!isWhole || numberIn(person, 'id', 0) <= 0) return signedInNotSaid;
     return {
       kind: 'signedIn',
-      person: getLong(person, 'id'),
-      council: getString(account, 'uid'),
+      person: neededNumberIn(person, 'id'),
+      council: neededTextIn(account, 'uid'),
     };
   });
 }
@@ -125,7 +125,7 @@ export function parseStopAnswer(raw: RawAnswer): StopAnswer {
   if (raw.status === HTTP_SIGNED_OUT) return 'sessionEnded';
   return read(raw, 'notSaid', (answer) => {
     if (saysSuccess(answer)) return 'stopped';
-    switch (optString(answer, 'message')) {
+    switch (anyTextIn(answer, 'message')) {
       case 'Account Not Found':
         return 'sessionEnded';
       case 'Event Not Found':
@@ -138,7 +138,7 @@ export function parseStopAnswer(raw: RawAnswer): StopAnswer {
 
 /** vorbels answers 200 also for what it refuses, and says so in the body. */
 function saysSuccess(answer: Record<string, unknown>): boolean {
-  return optInt(answer, 'success') === 1;
+  return smallNumberIn(answer, 'success') === 1;
 }
 
 function read<Answer>(

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import {
-  getLong,
-  getString,
+  anyTextIn,
   isNull,
+  neededNumberIn,
+  neededTextIn,
   NotAnAnswer,
+  numberIn,
+  objectIn,
   objectOf,
-  optInt,
-  optLong,
-  optObject,
-  optString,
+  smallNumberIn,
 } from './vorbelsJson.ts';
 
 test('only a JSON object is an answer', () => {
@@ -19,7 +19,7 @@ test('only a JSON object is an answer', () => {
 });
 
 test.each([
-  // value, optInt, optLong (fallback -7), getLong (null: not an answer)
+  // value, smallNumberIn, numberIn (fallback -7), neededNumberIn (null: not an answer)
   [4_294_967_297, 1, 4_294_967_297, 4_294_967_297],
   [2_147_483_648, -2_147_483_648, 2_147_483_648, 2_147_483_648],
   [1.9, 1, 1, 1],
@@ -42,25 +42,25 @@ test.each([
   [null, 0, -7, null],
   [undefined, 0, -7, null],
   [[7], 0, -7, null],
-])('reads %j as a number', (value, int, long, strict) => {
+])('reads %j as a number', (value, small, number, needed) => {
   const object = { value };
-  expect(optInt(object, 'value')).toBe(int);
-  expect(optLong(object, 'value', -7)).toBe(long);
-  if (strict === null) expect(() => getLong(object, 'value')).toThrow(NotAnAnswer);
-  else expect(getLong(object, 'value')).toBe(strict);
+  expect(smallNumberIn(object, 'value')).toBe(small);
+  expect(numberIn(object, 'value', -7)).toBe(number);
+  if (needed === null) expect(() => neededNumberIn(object, 'value')).toThrow(NotAnAnswer);
+  else expect(neededNumberIn(object, 'value')).toBe(needed);
 });
 
 test('reads texts, objects and what is missing', () => {
   const object = { text: '', number: 5, no: false, none: null, inner: { a: [1, true] }, list: [] };
-  expect(getString(object, 'text')).toBe('');
-  expect(() => getString(object, 'number')).toThrow('number is not a string');
-  expect(optString(object, 'number')).toBe('5');
-  expect(optString(object, 'inner')).toBe('{"a":[1,true]}');
-  expect(optString(object, 'none')).toBe('');
-  expect(optObject(object, 'inner')).toEqual({ a: [1, true] });
-  expect(optObject(object, 'list')).toBeNull();
+  expect(neededTextIn(object, 'text')).toBe('');
+  expect(() => neededTextIn(object, 'number')).toThrow('number is not a string');
+  expect(anyTextIn(object, 'number')).toBe('5');
+  expect(anyTextIn(object, 'inner')).toBe('{"a":[1,true]}');
+  expect(anyTextIn(object, 'none')).toBe('');
+  expect(objectIn(object, 'inner')).toEqual({ a: [1, true] });
+  expect(objectIn(object, 'list')).toBeNull();
   expect(isNull(object, 'no')).toBe(false);
   // Every object inherits a member of this name.
   expect(isNull(object, 'toString')).toBe(true);
-  expect(optString(object, 'toString')).toBe('');
+  expect(anyTextIn(object, 'toString')).toBe('');
 });

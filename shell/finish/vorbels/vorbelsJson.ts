@@ -1,7 +1,7 @@
 /**
  * The one set of rules by which the finishing takes apart a body from vorbels, and its own notes.
- * The lenient readers (`opt...`) give a fallback for what they cannot read; the strict ones
- * (`get...`) fail with NotAnAnswer.
+ * The readers of what is needed (`needed...`) fail with NotAnAnswer; the others give a fallback for
+ * what they cannot read.
  */
 import { isARecord, recordFromJson } from '../../../protocol/records.ts';
 
@@ -19,7 +19,7 @@ export function objectOf(body: string): Record<string, unknown> | null {
   return recordFromJson(body);
 }
 
-export function optObject(object: JsonObject, name: string): Record<string, unknown> | null {
+export function objectIn(object: JsonObject, name: string): Record<string, unknown> | null {
   const value = memberOf(object, name);
   return isARecord(value) ? value : null;
 }
@@ -30,30 +30,30 @@ export function isNull(object: JsonObject, name: string): boolean {
 }
 
 /** The whole part's low 32 bits, with their sign; 0 for what is no number. */
-export function optInt(object: JsonObject, name: string): number {
-  return optLong(object, name, 0) | 0;
+export function smallNumberIn(object: JsonObject, name: string): number {
+  return numberIn(object, name, 0) | 0;
 }
 
 /** The whole part, toward zero. */
-export function optLong(object: JsonObject, name: string, fallback: number): number {
+export function numberIn(object: JsonObject, name: string, fallback: number): number {
   return wholePartOf(memberOf(object, name), NUMBER_TEXT) ?? fallback;
 }
 
 /** A text counts only when it writes a whole number. */
-export function getLong(object: JsonObject, name: string): number {
+export function neededNumberIn(object: JsonObject, name: string): number {
   const whole = wholePartOf(memberOf(object, name), WHOLE_NUMBER_TEXT);
   if (whole === null) throw new NotAnAnswer(`${name} is not a whole number`);
   return whole;
 }
 
-export function getString(object: JsonObject, name: string): string {
+export function neededTextIn(object: JsonObject, name: string): string {
   const value = memberOf(object, name);
   if (typeof value !== 'string') throw new NotAnAnswer(`${name} is not a string`);
   return value;
 }
 
 /** A value that is not text is given as its JSON, which equals none of vorbels's own words. */
-export function optString(object: JsonObject, name: string): string {
+export function anyTextIn(object: JsonObject, name: string): string {
   const value = memberOf(object, name);
   if (value === null) return '';
   return typeof value === 'string' ? value : JSON.stringify(value);
