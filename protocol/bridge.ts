@@ -8,7 +8,7 @@ import type {
   CaptureAnswer,
   CaptureLevel,
   CaptureStatus,
-  NetworkTestRequest,
+  NetworkCheckRequest,
   PublishTo,
   StopAskedFrom,
 } from './captureProtocol.ts';
@@ -57,7 +57,7 @@ export type DesktopCapture = Record<Press, () => Promise<CaptureAnswer>> & {
   finishWith(addresses: FinishWithAddresses): Promise<PlainAnswer>;
   vorbelsHasTheStop(recording: string): Promise<PlainAnswer>;
   chooseInput(input: number): Promise<CaptureAnswer>;
-  testTheNetwork(what: NetworkTestRequest): Promise<CaptureAnswer>;
+  checkTheNetwork(what: NetworkCheckRequest): Promise<CaptureAnswer>;
   tellTheBattery(percent: number | null): Promise<void>;
   endThePause(startedAgain: boolean): Promise<CaptureAnswer>;
   broadcastPressed(): Promise<PlainAnswer>;
@@ -120,7 +120,7 @@ export const CAPTURE_CHANNELS: Readonly<Record<CaptureOperation, string>> = {
   finishWith: 'capture:finish-with',
   vorbelsHasTheStop: 'capture:vorbels-has-the-stop',
   chooseInput: 'capture:choose-input',
-  testTheNetwork: 'capture:test-the-network',
+  checkTheNetwork: 'capture:check-the-network',
   tellTheBattery: 'capture:battery',
   endThePause: 'capture:end-the-pause',
   broadcastPressed: 'capture:broadcast-pressed',

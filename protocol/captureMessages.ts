@@ -9,7 +9,7 @@ import type {
   CaptureLevel,
   CaptureStatus,
   ComputerCondition,
-  NetworkTestRequest,
+  NetworkCheckRequest,
   PowerEvent,
   PublishTo,
   StopAskedFrom,
@@ -51,4 +51,4 @@ export type WhatACallAsks =
   | { call: 'endThePause'; startedAgain: boolean }
   | { call: 'sendATest'; seconds: number }
   | { call: 'recordOnly'; council: string }
-  | { call: 'testTheNetwork'; what: NetworkTestRequest };
+  | { call: 'checkTheNetwork'; what: NetworkCheckRequest };

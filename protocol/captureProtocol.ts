@@ -47,17 +47,21 @@ export const TEST_ENDED = ['done', 'endedByTheScreens', 'refused', 'notConnected
 export type TestEnded = (typeof TEST_ENDED)[number];
 
 /** In the order in which they run. */
-export const NETWORK_TEST_STEPS = ['vorbels', 'upload', 'ingest', 'publish'] as const;
-export type NetworkTestStep = (typeof NETWORK_TEST_STEPS)[number];
+export const NETWORK_CHECK_STEPS = ['vorbels', 'upload', 'ingest', 'publish'] as const;
+export type NetworkCheckStep = (typeof NETWORK_CHECK_STEPS)[number];
 
-export const NETWORK_TEST_OUTCOMES = ['passed', 'failed', 'refused', 'notTried'] as const;
-export type NetworkTestOutcome = (typeof NETWORK_TEST_OUTCOMES)[number];
+export const NETWORK_CHECK_OUTCOMES = ['passed', 'failed', 'refused', 'notTried'] as const;
+export type NetworkCheckOutcome = (typeof NETWORK_CHECK_OUTCOMES)[number];
 
-export const NETWORK_TEST_WAYS = ['direct', 'proxy'] as const;
-export type NetworkTestWay = (typeof NETWORK_TEST_WAYS)[number];
+export const NETWORK_CHECK_WAYS = ['direct', 'proxy'] as const;
+export type NetworkCheckWay = (typeof NETWORK_CHECK_WAYS)[number];
 
-export const NETWORK_TEST_BECAUSE = ['proxyRefused', 'proxySignIn', 'authorityNotTrusted'] as const;
-export type NetworkTestBecause = (typeof NETWORK_TEST_BECAUSE)[number];
+export const NETWORK_CHECK_BECAUSE = [
+  'proxyRefused',
+  'proxySignIn',
+  'authorityNotTrusted',
+] as const;
+export type NetworkCheckBecause = (typeof NETWORK_CHECK_BECAUSE)[number];
 
 /** "sessionEnding" is Windows' question before a log off, which another program may still refuse. */
 export const POWER_EVENTS = ['suspend', 'resume', 'shutdown', 'sessionEnding'] as const;
@@ -105,7 +109,7 @@ export type AnswerWanted = {
   backAtClock: number;
 };
 
-export type TestBroadcast = {
+export type TrialBroadcast = {
   stage: TestStage;
   sendingForSeconds: number;
   ended: TestEnded | null;
@@ -154,7 +158,7 @@ export type CaptureStatus = {
   /** From the frames written, never from the time since going live. */
   recordedSeconds: number;
   /** Told only while prepared. */
-  test: TestBroadcast | null;
+  test: TrialBroadcast | null;
 };
 
 /** What a capture process that runs no broadcast has to say. */
@@ -192,8 +196,8 @@ export const NOT_CAPTURING: CaptureStatus = {
   test: null,
 };
 
-/** What a network test is to reach, as the screens give it. */
-export type NetworkTestRequest = {
+/** What a network check is to reach, as the screens give it. */
+export type NetworkCheckRequest = {
   vorbelsAddress: string;
   uploadAddress: string;
   council: string;
@@ -203,15 +207,15 @@ export type NetworkTestRequest = {
   publishPassword: string | null;
 };
 
-/** One step's result. A test answers with four, in the order of NETWORK_TEST_STEPS. */
-export type NetworkTestResult = {
-  what: NetworkTestStep;
-  outcome: NetworkTestOutcome;
+/** One step's result. A check answers with four, in the order of NETWORK_CHECK_STEPS. */
+export type NetworkCheckResult = {
+  what: NetworkCheckStep;
+  outcome: NetworkCheckOutcome;
   milliseconds: number;
   /** Only when the step's connection opened. */
-  way?: NetworkTestWay;
+  way?: NetworkCheckWay;
   /** Only for a failed step whose cause the computer can tell. */
-  because?: NetworkTestBecause;
+  because?: NetworkCheckBecause;
 };
 
 /** The meeting that prepare makes ready, and where its sound is published. */
@@ -240,7 +244,7 @@ export type ComputerCondition = {
 
 /** The message is a finished sentence for the officer. */
 export type CaptureAnswer =
-  | { ok: true; status?: CaptureStatus; results?: NetworkTestResult[] }
+  | { ok: true; status?: CaptureStatus; results?: NetworkCheckResult[] }
   | { ok: false; message: string };
 
 /** Both in decibels below full scale, never below SILENCE_DECIBELS. */

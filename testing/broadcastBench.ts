@@ -149,8 +149,8 @@ export async function startBroadcastBench(
     pause: () => asked('capture pause', () => is({ paused: true })),
     endThePause: (startedAgain) =>
       asked(`capture endThePause ${startedAgain}`, () => is({ paused: false })),
-    testTheNetwork: ({ publishAddress }) => {
-      said.push(`capture testTheNetwork ${publishAddress}`);
+    checkTheNetwork: ({ publishAddress }) => {
+      said.push(`capture checkTheNetwork ${publishAddress}`);
       return Promise.resolve([]);
     },
     sendATest: () => asked('capture sendATest'),

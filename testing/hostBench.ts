@@ -106,7 +106,7 @@ export function createHostBench(
     showTheWindow: () => void windowShown.push(clocks.wall),
     after: (milliseconds, run) => timers.after(milliseconds, run),
     adjournmentSamples: null,
-    testTheNetwork: async () => [],
+    checkTheNetwork: async () => [],
     ...given,
   };
   const host: CaptureHost = createCaptureHost(parts);

@@ -157,7 +157,7 @@ function answerTheScreens(
     shell: broadcastShell,
     beforePreparing: () =>
       microphoneBeforePreparing({ ...computer, microphone: runtime.microphone, note }),
-    networkTest: { vorbelsAddress: vorbelsUrl, developmentRun: !computer.isInstalled },
+    networkCheck: { vorbelsAddress: vorbelsUrl, developmentRun: !computer.isInstalled },
     condition: followTheCondition(runtime.power, {
       platform: computer.platform,
       tellTheCapture: captureWatch.condition,

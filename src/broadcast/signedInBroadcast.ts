@@ -4,7 +4,7 @@
  */
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
 import { readStreamHealth } from '../vorbels/broadcast/broadcastReads.ts';
-import { checkTestBroadcast } from '../vorbels/broadcast/testBroadcastCheck.ts';
+import { checkTrialBroadcast } from '../vorbels/broadcast/trialBroadcastCheck.ts';
 import {
   type AnotherSystemBroadcast,
   createAnotherSystemBroadcast,
@@ -16,12 +16,12 @@ import {
 } from './controller/broadcastController.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controller/controllerParts.ts';
 import { keepSoundFrom, readSoundFrom } from './soundFrom.ts';
-import { type TestBroadcastController, createTestBroadcast } from './test/testBroadcast.ts';
+import { type TrialBroadcastController, createTrialBroadcast } from './trial/trialBroadcast.ts';
 
 export type SignedInBroadcast = {
   thisDevice: BroadcastController;
   anotherSystem: AnotherSystemBroadcast;
-  test: TestBroadcastController;
+  test: TrialBroadcastController;
   end(): void;
 };
 
@@ -50,11 +50,11 @@ export function createSignedInBroadcast(
     timers,
     monotonicNow,
   });
-  const test = createTestBroadcast({
+  const test = createTrialBroadcast({
     council,
     capture: parts.nativeCapture,
     currentSessionToken: broadcastCalls.currentSessionToken,
-    checkTestBroadcast,
+    checkTrialBroadcast,
     checkSession,
     timers,
   });

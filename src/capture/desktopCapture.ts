@@ -56,10 +56,10 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
 
     chooseInput: (input) => done(capture.chooseInput(input)),
     endThePause: (startedAgain) => done(capture.endThePause(startedAgain)),
-    async testTheNetwork(what) {
+    async checkTheNetwork(what) {
       const { vorbelsAddress, uploadAddress, council } = what;
       const asked = { vorbelsAddress, uploadAddress, council, ...publishTo(what) };
-      const { results } = await answered(capture.testTheNetwork(asked));
+      const { results } = await answered(capture.checkTheNetwork(asked));
       return results ?? [];
     },
     tellTheBattery: (percent) => capture.tellTheBattery(percent),

@@ -9,8 +9,8 @@ import type {
   BroadcastToPrepare,
   CaptureLevel,
   CaptureStatus,
-  NetworkTestRequest,
-  NetworkTestResult,
+  NetworkCheckRequest,
+  NetworkCheckResult,
   OfferedInput,
   PublishTo,
   StopAskedFrom,
@@ -54,7 +54,7 @@ export type DeviceCapture = DeviceCaptureFacts &
     /** NO_INPUT for none. */
     chooseInput(input: number): Promise<void>;
     endThePause(startedAgain: boolean): Promise<void>;
-    testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
+    checkTheNetwork(what: NetworkCheckRequest): Promise<NetworkCheckResult[]>;
     tellTheBattery?(percent: number | null): Promise<void>;
     sendATest(seconds: number): Promise<void>;
     recordOnly(council: string): Promise<void>;

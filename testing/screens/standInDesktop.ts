@@ -64,7 +64,7 @@ export function playTheDesktop(settings: StandInSettings): void {
     recordings: async () => ({ ok: true, recordings }),
     logToSupport: async () => ({ ok: true, owedSince: 0, sentAt: 0 }),
     importRecording: async () => ({ ok: true, recording: null, refused: null }),
-    testTheNetwork: async () => ({ ok: true, results: [] }),
+    checkTheNetwork: async () => ({ ok: true, results: [] }),
   };
   const capture = new Proxy(
     {},

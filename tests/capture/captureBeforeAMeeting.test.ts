@@ -20,9 +20,9 @@ test('before a meeting the network is tested, and a test broadcast goes to a str
   const proxy = await startConnectProxy();
   capture.post({ kind: 'ways', ways: { [`127.0.0.1:${vorbels.port}`]: proxy.answer } });
 
-  const testTheNetwork = (publishPassword: string) =>
+  const checkTheNetwork = (publishPassword: string) =>
     capture.ask({
-      call: 'testTheNetwork',
+      call: 'checkTheNetwork',
       what: { ...meeting, uploadAddress: vorbels.address, publishPassword },
     });
   const passed = { outcome: 'passed', milliseconds: expect.any(Number) };
@@ -31,11 +31,11 @@ test('before a meeting the network is tested, and a test broadcast goes to a str
     { ...passed, what: 'upload', way: 'proxy' },
     { ...passed, what: 'ingest', way: 'direct' },
   ];
-  expect(await testTheNetwork(CREDENTIAL.password)).toEqual({
+  expect(await checkTheNetwork(CREDENTIAL.password)).toEqual({
     ok: true,
     results: [...reached, { ...passed, what: 'publish', way: 'direct' }],
   });
-  expect(await testTheNetwork('another')).toEqual({
+  expect(await checkTheNetwork('another')).toEqual({
     ok: true,
     results: [...reached, { ...passed, what: 'publish', way: 'direct', outcome: 'refused' }],
   });

@@ -35,7 +35,7 @@ test('a meeting is broadcast through every trouble, and is cut, transcribed and 
   const meeting = ferncombe.meetings.get(MEETING_DUE_NOW);
   const page = await ondraval.page();
   await signIn(page);
-  await testTheNetwork(page);
+  await checkTheNetwork(page);
   await getTheMeetingReady(page);
   await press(page, 'Test broadcast');
   await page.getByText('Every step to listeners worked.').waitFor(TESTED_WITHIN);
@@ -68,7 +68,7 @@ test('a meeting is broadcast through every trouble, and is cut, transcribed and 
   expect(meeting?.published).toBe(true);
 });
 
-async function testTheNetwork(page: Page): Promise<void> {
+async function checkTheNetwork(page: Page): Promise<void> {
   await press(page, 'Broadcast');
   await press(page, 'Test the network');
   const found = page.getByRole('list', { name: 'What the network test found' });

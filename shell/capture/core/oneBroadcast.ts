@@ -21,7 +21,7 @@ import {
 } from './recorderBegunAtGoLive.ts';
 import { createSendingTroubles, type SendingTroubles } from '../sending/sendingTroubles.ts';
 import { soundAgainstTheClock, startSoundClock, type SoundClock } from './soundClock.ts';
-import { createTestOfABroadcast, type SendTo, type TestOfABroadcast } from './testBroadcast.ts';
+import { createTestOfABroadcast, type SendTo, type TestOfABroadcast } from './trialBroadcast.ts';
 import { createWowzaLink, type LinkState, type WowzaLink } from '../sending/wowzaLink.ts';
 
 export type OneBroadcast = {

@@ -5,7 +5,7 @@ import {
   MESSAGE_ALREADY_BEING_TESTED,
   MESSAGE_NETWORK_BEING_TESTED,
   MESSAGE_NOT_TESTED_WHILE_BROADCASTING,
-} from '../networkTest/networkTest.ts';
+} from '../networkCheck/networkCheck.ts';
 import { THE_TONE } from '../sound/soundSource.ts';
 import {
   MESSAGE_ALREADY_AT_WORK,
@@ -59,7 +59,7 @@ test('while a start chooses what to read, another is refused and a Stop and powe
     message: MESSAGE_ALREADY_BROADCASTING,
   });
   expect(await host.recordOnly('abc')).toMatchObject({ message: MESSAGE_ALREADY_AT_WORK });
-  expect(await host.testTheNetwork(WHAT)).toMatchObject({
+  expect(await host.checkTheNetwork(WHAT)).toMatchObject({
     message: MESSAGE_NOT_TESTED_WHILE_BROADCASTING,
   });
   expect(said('asked to test the network while choosing what to read: refused')).toBe(true);
@@ -70,17 +70,17 @@ test('while a start chooses what to read, another is refused and a Stop and powe
   expect([tries, told]).toEqual([[], []]);
 });
 
-test('the network test has a turn of its own, over before its answer is given', async () => {
+test('the network check has a turn of its own, over before its answer is given', async () => {
   const results = Promise.withResolvers<[]>();
-  const { host } = createHostBench({ testTheNetwork: () => results.promise });
-  const testing = host.testTheNetwork(WHAT);
+  const { host } = createHostBench({ checkTheNetwork: () => results.promise });
+  const testing = host.checkTheNetwork(WHAT);
   expect(await host.prepare(MEETING_TO_PREPARE)).toMatchObject({
     message: MESSAGE_NETWORK_BEING_TESTED,
   });
-  expect(await host.testTheNetwork(WHAT)).toMatchObject({ message: MESSAGE_ALREADY_BEING_TESTED });
+  expect(await host.checkTheNetwork(WHAT)).toMatchObject({ message: MESSAGE_ALREADY_BEING_TESTED });
   results.resolve([]);
   expect(await testing).toEqual({ ok: true, results: [] });
-  expect(await host.testTheNetwork(WHAT)).toEqual({ ok: true, results: [] });
+  expect(await host.checkTheNetwork(WHAT)).toEqual({ ok: true, results: [] });
 });
 
 test('an operation that has no meaning now changes nothing, and the officer hears of it where it matters', async () => {

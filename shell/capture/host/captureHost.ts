@@ -48,7 +48,7 @@ import {
 } from './sound/replacingTheRoom.ts';
 import { prepare, recordOnly, start } from './starting.ts';
 import { statusOf, tellTheLevel } from './status.ts';
-import { endTheTest, sendATest, testTheNetwork } from './testsBeforeAMeeting.ts';
+import { endTheTest, sendATest, checkTheNetwork } from './checksBeforeAMeeting.ts';
 import { beforeTheCoresTick, tick } from './tick.ts';
 
 export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
@@ -88,7 +88,7 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
     chooseInput: (input) => take('chooseInput', chooseInput, input),
     power: (event, atClock, number) => power(host, event, atClock, number),
     stopEverything: (why) => stopEverything(host, why),
-    testTheNetwork: (what) => take('testTheNetwork', () => testTheNetwork(host, what)),
+    checkTheNetwork: (what) => take('checkTheNetwork', () => checkTheNetwork(host, what)),
     recordOnly: (council) => take('recordOnly', () => start(host, () => recordOnly(host, council))),
     pause: () => take('pause', pause),
     endThePause: (startedAgain) => take('endThePause', endThePause, startedAgain),

@@ -6,8 +6,8 @@ import type {
   CaptureLevel,
   CaptureStatus,
   ComputerCondition,
-  NetworkTestRequest,
-  NetworkTestResult,
+  NetworkCheckRequest,
+  NetworkCheckResult,
   PowerEvent,
   PublishTo,
   StopAskedFrom,
@@ -62,7 +62,7 @@ export type CaptureHostParts = Pick<
   showTheWindow(): void;
   /** Null when the adjournment sound could not be read. */
   readonly adjournmentSamples: Uint8Array | null;
-  testTheNetwork(what: NetworkTestRequest): Promise<NetworkTestResult[]>;
+  checkTheNetwork(what: NetworkCheckRequest): Promise<NetworkCheckResult[]>;
   readonly notesFileSystem?: NotesFileSystem;
 };
 
@@ -102,7 +102,7 @@ export type CaptureHost = Record<Press, () => CaptureAnswer> & {
   power(event: PowerEvent, atClock: number, number: number): void;
   /** Done once nothing runs any more. A meeting can be carried on after it. */
   stopEverything(why: string): Promise<void>;
-  testTheNetwork(what: NetworkTestRequest): Answered;
+  checkTheNetwork(what: NetworkCheckRequest): Answered;
   /** The room alone, for a council whose vorbels does not answer. */
   recordOnly(council: string): Answered;
   /** `startedAgain`: vorbels began the meeting again as a broadcast of its own. */

@@ -26,7 +26,7 @@ export type Host = {
   powerWhileStarting: PowerEventTold[];
   /** The highest line of the power-events file that this process has taken in. */
   powerEventsKnown: number;
-  networkTestRunning: boolean;
+  networkCheckRunning: boolean;
 
   lastLook: Clocks;
   /** How often ticks were found missed. */
@@ -62,7 +62,7 @@ export function createHost(parts: CaptureHostParts, core: BroadcastCore): Host {
     takenUp: null,
     powerWhileStarting: [],
     powerEventsKnown: parts.powerEventsTakenInAtTheStart,
-    networkTestRunning: false,
+    networkCheckRunning: false,
     lastLook: readTheClocks(parts),
     ticksMissedFound: 0,
     lastTickClock: parts.wallClockMilliseconds(),

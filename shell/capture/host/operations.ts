@@ -7,7 +7,7 @@ import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import {
   MESSAGE_NETWORK_BEING_TESTED,
   MESSAGE_NOT_TESTED_WHILE_BROADCASTING,
-} from '../networkTest/networkTest.ts';
+} from '../networkCheck/networkCheck.ts';
 import {
   MESSAGE_ALREADY_AT_WORK,
   MESSAGE_ALREADY_BROADCASTING,
@@ -30,7 +30,7 @@ type Operation = {
   /** Refused only while the room is recorded alone, which is never a live meeting. */
   readonly refusalWhileRecordingOnly?: string;
   /** Two publishes must never meet at Wowza: the log's line for a start that the test holds back. */
-  readonly heldBackByTheNetworkTest?: string;
+  readonly heldBackByTheNetworkCheck?: string;
 };
 
 const OPERATIONS = {
@@ -38,23 +38,23 @@ const OPERATIONS = {
     actsWhile: ['idle'],
     refusal: MESSAGE_ALREADY_BROADCASTING,
     log: () => 'asked to prepare a broadcast while one is under way: refused',
-    heldBackByTheNetworkTest:
+    heldBackByTheNetworkCheck:
       'asked to prepare a broadcast while the network is being tested: refused',
   },
   recordOnly: {
     actsWhile: ['idle'],
     refusal: MESSAGE_ALREADY_AT_WORK,
     log: (state) => `asked to record the room only while ${state}: refused`,
-    heldBackByTheNetworkTest:
+    heldBackByTheNetworkCheck:
       'asked to record the room only while the network is being tested: refused',
   },
-  // A meeting lost is carried on whatever is running, the network test too.
+  // A meeting lost is carried on whatever is running, the network check too.
   resume: {
     actsWhile: ['idle'],
     refusal: MESSAGE_ALREADY_BROADCASTING,
     log: () => 'asked to carry a meeting on while a broadcast is under way: refused',
   },
-  testTheNetwork: {
+  checkTheNetwork: {
     actsWhile: ['idle'],
     refusal: MESSAGE_NOT_TESTED_WHILE_BROADCASTING,
     log: (state) => `asked to test the network while ${state}: refused`,
@@ -136,8 +136,8 @@ export type OperationName = keyof typeof OPERATIONS;
 export function turnedAway(host: Host, name: OperationName, given?: unknown): CaptureAnswer | null {
   const operation: Operation = OPERATIONS[name];
   const { log } = host.parts;
-  if (host.networkTestRunning && operation.heldBackByTheNetworkTest !== undefined) {
-    return refuse(log, operation.heldBackByTheNetworkTest, MESSAGE_NETWORK_BEING_TESTED);
+  if (host.networkCheckRunning && operation.heldBackByTheNetworkCheck !== undefined) {
+    return refuse(log, operation.heldBackByTheNetworkCheck, MESSAGE_NETWORK_BEING_TESTED);
   }
   if (operation.actsWhile.includes(stateOf(host))) return null;
   log(operation.log(stateInWords(host), host, given));

@@ -50,8 +50,8 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
         return host.endThePause(isTrue(call.startedAgain));
       case 'chooseInput':
         return host.chooseInput(call.input);
-      case 'testTheNetwork':
-        return host.testTheNetwork(call.what);
+      case 'checkTheNetwork':
+        return host.checkTheNetwork(call.what);
       case 'letTheRecordingGo':
         return host.letTheRecordingGo();
       default:
@@ -83,7 +83,7 @@ function isTrue(value: unknown): boolean {
   return value === true;
 }
 
-/** Those of prepare, connect, the carrying on and the network test. */
+/** Those of prepare, connect, the carrying on and the network check. */
 function passwordsIn(call: CaptureCall): string[] {
   return Object.values(call)
     .map((given: unknown) => (isARecord(given) ? given['publishPassword'] : null))

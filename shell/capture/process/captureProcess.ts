@@ -35,7 +35,7 @@ import { createCaptureHost } from '../host/captureHost.ts';
 import { lastWokeReaderFor } from '../host/losses/lastWake.ts';
 import { createLeaving } from './leaving.ts';
 import { takeMessages } from './messagesTaken.ts';
-import { testTheNetwork } from '../networkTest/networkTest.ts';
+import { checkTheNetwork } from '../networkCheck/networkCheck.ts';
 import { oneLookupAtATime } from '../onAir/oneLookupAtATime.ts';
 import { createVorbelsWatch } from '../onAir/vorbelsWatch.ts';
 import { newCaptureProcessId, realNotesClocks } from '../../recordings/notesClocks.ts';
@@ -142,7 +142,7 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
     showTheWindow: () => line.post({ kind: 'showTheWindow' }),
     ...realTimers,
     adjournmentSamples,
-    testTheNetwork: (what) => testTheNetwork(what, { makePublisher, log, lookUp }),
+    checkTheNetwork: (what) => checkTheNetwork(what, { makePublisher, log, lookUp }),
   });
 
   const { stopAndLeave, stopOnAnErrorNobodyExpected } = createLeaving({

@@ -80,8 +80,8 @@ export function createOndravalDesktop({
         ask(CAPTURE_CHANNELS.finishWith, { vorbelsAddress, uploadAddress }),
       vorbelsHasTheStop: (recording) => ask(CAPTURE_CHANNELS.vorbelsHasTheStop, recording),
       chooseInput: (input) => ask(CAPTURE_CHANNELS.chooseInput, input),
-      testTheNetwork: (what) =>
-        ask(CAPTURE_CHANNELS.testTheNetwork, {
+      checkTheNetwork: (what) =>
+        ask(CAPTURE_CHANNELS.checkTheNetwork, {
           vorbelsAddress: what.vorbelsAddress,
           uploadAddress: what.uploadAddress,
           council: what.council,

@@ -156,11 +156,11 @@ test('each way in which a call can go without an answer has its sentence, and wh
   ]);
 });
 
-test('a network test has a minute, and must come back with results', async () => {
+test('a network check has a minute, and must come back with results', async () => {
   const { watch, passes, aReadyProcess } = aBench();
   const child = await aReadyProcess();
   const what = { vorbelsAddress: '', uploadAddress: '', council: 'abc', ...TO };
-  const answers = [1, 2, 3].map(() => watch.ask({ call: 'testTheNetwork', what }));
+  const answers = [1, 2, 3].map(() => watch.ask({ call: 'checkTheNetwork', what }));
   await settle();
   await passes(59_999);
   const [first, second] = child.told();

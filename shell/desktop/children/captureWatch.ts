@@ -65,7 +65,7 @@ type CapturesLine = {
 /** The capture answers a call when it has taken it, not when it has acted on it. */
 const CALL_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 /** It has four steps, each of up to 10 s, and is answered when they are over. */
-const NETWORK_TEST_ANSWERED_WITHIN_MILLISECONDS = 60_000;
+const NETWORK_CHECK_ANSWERED_WITHIN_MILLISECONDS = 60_000;
 const POWER_MESSAGES_KEPT_AT_MOST = 64;
 
 export const MESSAGE_CAPTURE_NOT_READY =
@@ -178,8 +178,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     const { outcome } = await inTurn(async () => {
       await waysAsked;
       const within =
-        call.call === 'testTheNetwork'
-          ? NETWORK_TEST_ANSWERED_WITHIN_MILLISECONDS
+        call.call === 'checkTheNetwork'
+          ? NETWORK_CHECK_ANSWERED_WITHIN_MILLISECONDS
           : CALL_ANSWERED_WITHIN_MILLISECONDS;
       // In a record, as the next call waits for this one's posting alone and not for its answer.
       return { outcome: capture.ask(call, within) };
@@ -233,7 +233,7 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
   function forTheScreens({ call }: WhatACallAsks, answer: CaptureAnswer): CaptureAnswer {
     if (!answer.ok) return refusal(answer.message);
     if (answer.results) return { ok: true, results: answer.results };
-    if (call !== 'testTheNetwork') return { ok: true };
+    if (call !== 'checkTheNetwork') return { ok: true };
     log('the capture process answered the network test with no results');
     return refusal(MESSAGE_CAPTURE_NOT_ANSWERING);
   }

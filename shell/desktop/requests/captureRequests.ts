@@ -12,10 +12,10 @@ import {
   broadcastToPrepare,
   councilGiven,
   inputGiven,
-  networkTestAsked,
+  networkCheckAsked,
   secondsGiven,
   stopAsGiven,
-  type NetworkTestRules,
+  type NetworkCheckRules,
 } from './given.ts';
 
 export type CaptureRequestsParts = {
@@ -30,7 +30,7 @@ export type CaptureRequestsParts = {
   };
   /** Null, or why no room may be recorded, in a sentence for the officer. */
   readonly beforePreparing: () => Promise<string | null>;
-  readonly networkTest: NetworkTestRules;
+  readonly networkCheck: NetworkCheckRules;
   readonly condition: ConditionFollower;
   readonly log: (line: string) => void;
 };
@@ -40,7 +40,7 @@ export const MESSAGE_NOT_SAID_WHAT_TO_REACH =
 
 export function answerCaptureRequests(
   answer: AnswerRequests,
-  { watch, shell, beforePreparing, networkTest, condition, log }: CaptureRequestsParts,
+  { watch, shell, beforePreparing, networkCheck, condition, log }: CaptureRequestsParts,
 ): void {
   async function askOnceTheMicrophoneIsAllowed(call: WhatACallAsks): Promise<CaptureAnswer> {
     const message = await beforePreparing();
@@ -65,9 +65,9 @@ export function answerCaptureRequests(
     chooseInput: (given) => watch.ask({ call: 'chooseInput', input: inputGiven(given) }),
     endThePause: (startedAgain) =>
       watch.ask({ call: 'endThePause', startedAgain: startedAgain === true }),
-    async testTheNetwork(given) {
-      const asked = networkTestAsked(given, networkTest);
-      if (asked.ok) return watch.ask({ call: 'testTheNetwork', what: asked.what });
+    async checkTheNetwork(given) {
+      const asked = networkCheckAsked(given, networkCheck);
+      if (asked.ok) return watch.ask({ call: 'checkTheNetwork', what: asked.what });
       log(`the network test is not passed on: ${asked.why}`);
       return { ok: false, message: MESSAGE_NOT_SAID_WHAT_TO_REACH };
     },

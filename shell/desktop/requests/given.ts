@@ -8,7 +8,7 @@ import {
   NO_INPUT,
   STOP_ASKED_FROM,
   type BroadcastToPrepare,
-  type NetworkTestRequest,
+  type NetworkCheckRequest,
   type PublishTo,
   type StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
@@ -124,17 +124,17 @@ export function secondsGiven(given: unknown): number {
   return given;
 }
 
-export type NetworkTestRules = {
+export type NetworkCheckRules = {
   /** Of the vorbels that the main process itself talks to. */
   readonly vorbelsAddress: string;
   readonly developmentRun: boolean;
 };
 
 /** The officer gets an answer also where it may not be passed on, and the log gets the reason. */
-export function networkTestAsked(
+export function networkCheckAsked(
   given: unknown,
-  { vorbelsAddress, developmentRun }: NetworkTestRules,
-): { ok: true; what: NetworkTestRequest } | { ok: false; why: string } {
+  { vorbelsAddress, developmentRun }: NetworkCheckRules,
+): { ok: true; what: NetworkCheckRequest } | { ok: false; why: string } {
   if (!isARecord(given)) return { ok: false, why: 'it is not a request' };
   const why = whyTheAddressesMayNotBeAsked(given, vorbelsAddress, developmentRun);
   if (why !== null) return { ok: false, why };

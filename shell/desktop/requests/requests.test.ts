@@ -60,7 +60,7 @@ function aBench() {
       stopAskedOwed: () => bench.isAStopOwed,
     },
     beforePreparing: async () => bench.microphone,
-    networkTest: { vorbelsAddress: LIVE_VORBELS_URL, developmentRun: false },
+    networkCheck: { vorbelsAddress: LIVE_VORBELS_URL, developmentRun: false },
     condition: { batteryFromTheScreens: reach('battery') },
     log: reach('log'),
   });
@@ -113,9 +113,9 @@ test.each<[CaptureOperation, unknown[], unknown]>([
   ['sendATest', [-20], { call: 'sendATest', seconds: -20 }],
   ['tellTheBattery', [undefined], ['battery', null]],
   [
-    'testTheNetwork',
+    'checkTheNetwork',
     [{ ...TEST, ...extra }],
-    { call: 'testTheNetwork', what: { ...TEST, publishAddress: null } },
+    { call: 'checkTheNetwork', what: { ...TEST, publishAddress: null } },
   ],
   ['finish', [RECORDING], { call: 'finish', recording: RECORDING, because: null }],
   [
@@ -202,12 +202,12 @@ test('a Stop is never refused, and a page that begins to listen hears of one tha
   expect(bench.reached).toEqual([['push', PUSHES.onStopAsked, null]]);
 });
 
-test('a network test elsewhere is answered, and the log says why it is not passed on', async () => {
+test('a network check elsewhere is answered, and the log says why it is not passed on', async () => {
   const { bench } = aBench();
   const refused = { ok: false, message: MESSAGE_NOT_SAID_WHAT_TO_REACH };
   const elsewhere = { ...TEST, uploadAddress: 'https://elsewhere.example' };
-  expect(await bench.asks('testTheNetwork', elsewhere)).toEqual(refused);
-  expect(await bench.asks('testTheNetwork', { ...TEST, publishUser: 5 })).toEqual(refused);
+  expect(await bench.asks('checkTheNetwork', elsewhere)).toEqual(refused);
+  expect(await bench.asks('checkTheNetwork', { ...TEST, publishUser: 5 })).toEqual(refused);
   expect(bench.reached).toEqual([
     ['log', expect.stringContaining('not passed on: an installed app sends recordings')],
     ['log', 'the network test is not passed on: publishUser is not text'],

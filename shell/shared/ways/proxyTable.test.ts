@@ -78,7 +78,7 @@ test('only hosts reached inside TLS are asked about', () => {
 test.each([
   { call: 'prepare', broadcast: { vorbelsAddress: 'v', publishAddress: 'p' }, names: ['v', 'p'] },
   { call: 'connect', to: { publishAddress: 'p' }, names: ['p'] },
-  { call: 'testTheNetwork', what: { uploadAddress: 'u', publishAddress: 3 }, names: ['u'] },
+  { call: 'checkTheNetwork', what: { uploadAddress: 'u', publishAddress: 3 }, names: ['u'] },
   { call: 'resume', vorbelsAddress: 'v', names: ['v'] },
   { call: 'prepare', broadcast: 'nothing', names: [] },
   { call: 'stop', vorbelsAddress: 'v', names: [] },

@@ -108,7 +108,7 @@ export function addressesTheCallNames(call: unknown): string[] {
     case 'connect':
     case 'carryOnAfterTheQuestion':
       return textsIn(fields.to, ['publishAddress']);
-    case 'testTheNetwork':
+    case 'checkTheNetwork':
       return textsIn(fields.what, ['vorbelsAddress', 'uploadAddress', 'publishAddress']);
     case 'resume':
       return textsIn(fields, ['vorbelsAddress']);

@@ -27,7 +27,7 @@ import { newHeld, type BroadcastControllerState, type BroadcastStep } from './co
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
 import { goLive } from './steps/goingLive.ts';
-import { testTheNetwork } from './networkTest.ts';
+import { checkTheNetwork } from './networkCheck.ts';
 import { endThePause, forgetThePause, pause, tellVorbelsOfThePause } from './steps/pausing.ts';
 import {
   cancelAfterASleep,
@@ -100,7 +100,7 @@ export type BroadcastControllerActions = {
   stopNotWanted(): void;
   chooseInput(input: number): void;
   chooseFormat(format: CaptureFormat): void;
-  testTheNetwork(): void;
+  checkTheNetwork(): void;
   setPublicBroadcast(on: boolean): void;
   setTranscription(on: boolean): void;
   readTheSwitchesAgain(): void;
@@ -287,7 +287,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     stopNotWanted: () => held.given.stopAsked.forget(),
     chooseInput: (input) => ignoringFailure(capture?.chooseInput(input)),
     chooseFormat: (format) => chooseFormat(controller, format),
-    testTheNetwork: () => void testTheNetwork(controller),
+    checkTheNetwork: () => void checkTheNetwork(controller),
     setPublicBroadcast: (on) => void setPublicBroadcast(controller, on),
     setTranscription: (on) => void setTranscription(controller, on),
     readTheSwitchesAgain: () => readTheSwitches(controller, true),

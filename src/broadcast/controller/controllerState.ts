@@ -3,7 +3,7 @@
  * modules change; `BroadcastControllerState` is what the Broadcast page is shown, made of it anew
  * after each change.
  */
-import { NOT_CAPTURING, type NetworkTestResult } from '../../../protocol/captureProtocol.ts';
+import { NOT_CAPTURING, type NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import {
   DEFAULT_CAPTURE_FORMAT,
@@ -12,7 +12,7 @@ import {
 } from '../../capture/deviceCapture.ts';
 import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
-import type { NoAddressBecause } from '../words/networkTest.ts';
+import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { SendingNotice } from '../words/sending.ts';
 import type { StopToShow } from './broadcastMemory.ts';
 import type { CaptureQuestion } from './decisions/captureQuestion.ts';
@@ -51,7 +51,7 @@ export type BroadcastControllerState = {
   captureHeard: boolean;
   captureNotAnswering: boolean;
   captureMayBeStartedAgain: boolean;
-  canTestTheNetwork: boolean;
+  canCheckTheNetwork: boolean;
   fromABrowser: boolean;
   meetings: MeetingsRead;
   row: CtrlState | null;
@@ -68,9 +68,9 @@ export type BroadcastControllerState = {
   stopAsked: boolean;
   cancelAsked: boolean;
   sendingNotices: SendingNotice[];
-  networkTest: NetworkTest | null;
+  networkCheck: NetworkCheck | null;
   testingTheNetwork: boolean;
-  networkTestProblem: string | null;
+  networkCheckProblem: string | null;
   publicBroadcast: MeetingSwitch;
   transcription: MeetingSwitch;
   pauseLine: string | null;
@@ -98,8 +98,8 @@ export type MeetingSwitch = {
   answerLost: boolean;
 };
 
-export type NetworkTest = {
-  results: NetworkTestResult[];
+export type NetworkCheck = {
+  results: NetworkCheckResult[];
   testedAt: number;
   noAddressBecause: NoAddressBecause | null;
 };
@@ -217,9 +217,9 @@ export type Held = {
   /** The meeting whose sound comes from another system. */
   switchesMeeting: WindowMeeting | null;
 
-  networkTest: NetworkTest | null;
+  networkCheck: NetworkCheck | null;
   testingTheNetwork: boolean;
-  networkTestProblem: string | null;
+  networkCheckProblem: string | null;
 
   // After a broadcast.
   after: AfterThePanel | null;
@@ -302,9 +302,9 @@ export function newHeld(given: GivenByTheShell): Held {
     transcriptionTaken: 0,
     switchesMeeting: null,
 
-    networkTest: null,
+    networkCheck: null,
     testingTheNetwork: false,
-    networkTestProblem: null,
+    networkCheckProblem: null,
 
     after: null,
     stopsShown: 0,

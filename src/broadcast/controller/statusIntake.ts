@@ -107,8 +107,8 @@ function wasResumed({ held }: Controller, before: DeviceCaptureStatus): void {
 function beganToBeBusy(controller: Controller): void {
   const { held } = controller;
   held.after = null;
-  held.networkTest = null;
-  held.networkTestProblem = null;
+  held.networkCheck = null;
+  held.networkCheckProblem = null;
   held.recordingsToDecideOn = null;
   held.unfinishedSeen = new Set();
   void readTheRecordings(controller);

@@ -3,12 +3,12 @@ import { Button, useNarrowScreen, useStore } from '../../kit/index.ts';
 import type { SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { ChecksList } from '../checks/ChecksList.tsx';
-import { TestBroadcastRow } from '../checks/TestBroadcastRow.tsx';
+import { TrialBroadcastRow } from '../checks/TrialBroadcastRow.tsx';
 import { ConsolePart } from '../console/ConsolePart.tsx';
 import { GoLiveCountdown } from '../countdown/GoLiveCountdown.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
-import { testBroadcastRowDisplay } from '../test/testBroadcastDisplay.ts';
+import { trialBroadcastRowDisplay } from '../trial/trialBroadcastDisplay.ts';
 import { LABEL_PREPARE_AGAIN } from '../words/anotherSystem.ts';
 import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
 import { useYouTubeLive } from '../youTube/useYouTubeLive.ts';
@@ -114,8 +114,8 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
     <ConsolePart heading={GETTING_READY_WORDS.checks} asAPanel={!isNarrow}>
       <ChecksList checks={checks} saysWarnings={!isNarrow}>
         {elsewhere === null && test.isOffered && (
-          <TestBroadcastRow
-            row={testBroadcastRowDisplay(testNow, !isAnswering)}
+          <TrialBroadcastRow
+            row={trialBroadcastRowDisplay(testNow, !isAnswering)}
             isDisabled={busy !== null || isGoingLive || isASwitchChanging || !isAnswering}
             onSend={test.send}
           />

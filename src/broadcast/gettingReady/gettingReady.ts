@@ -4,7 +4,7 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import type { StreamedMeetingStep } from '../anotherSystem/streamedMeeting.ts';
 import type { ShownCheck } from '../checks/ChecksList.tsx';
 import type { BroadcastControllerState, BroadcastStep } from '../controller/controllerState.ts';
-import { isSendingATest } from '../test/testBroadcast.ts';
+import { isSendingATest } from '../trial/trialBroadcast.ts';
 import {
   ANOTHER_SYSTEM_CHECK_NAMES,
   ANOTHER_SYSTEM_NETWORK_LINES,
@@ -16,7 +16,7 @@ import {
 } from '../words/anotherSystem.ts';
 import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/capture.ts';
 import { CHECKS_IN_WORDS, checkRows } from '../words/checks.ts';
-import { TEST_BROADCAST_WORDS } from '../words/testBroadcast.ts';
+import { TRIAL_BROADCAST_WORDS } from '../words/trialBroadcast.ts';
 import { meetingName } from '../words/times.ts';
 
 export type GettingReady = {
@@ -59,7 +59,7 @@ export function gettingReady(
 export function gettingReadyStatusLine(state: BroadcastControllerState): string {
   if (state.busy === 'starting') return MESSAGE_STARTING_THE_MEETING;
   if (state.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
-  if (isSendingATest(state.capture)) return TEST_BROADCAST_WORDS.statusWhileSending;
+  if (isSendingATest(state.capture)) return TRIAL_BROADCAST_WORDS.statusWhileSending;
   return LINK_IN_WORDS[state.capture.link];
 }
 

@@ -13,7 +13,7 @@ import {
 } from '../words/page.ts';
 import { BroadcastingElsewhere } from './BroadcastingElsewhere.tsx';
 import { BrowserBroadcastWarning } from './BrowserBroadcast.tsx';
-import { NetworkTestSection } from './NetworkTestSection.tsx';
+import { NetworkCheckSection } from './NetworkCheckSection.tsx';
 
 export type ChooseMeetingScreenProps = {
   council: string;
@@ -83,8 +83,8 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
         onLookAgain={thisDevice.actions.refresh}
         onCheckSession={props.onCheckSession}
         after={
-          state.canTestTheNetwork && (
-            <NetworkTestSection state={state} actions={thisDevice.actions} />
+          state.canCheckTheNetwork && (
+            <NetworkCheckSection state={state} actions={thisDevice.actions} />
           )
         }
       />

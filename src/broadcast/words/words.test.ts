@@ -3,7 +3,7 @@ import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { lostBroadcastSentence } from './capture.ts';
 import { checkRows } from './checks.ts';
-import { networkTestLine } from './networkTest.ts';
+import { networkCheckLine } from './networkCheck.ts';
 import { recordingFateSentence, sendingNoticeFor, sentSoFarLine } from './sending.ts';
 import { clockDuration, durationWords, lengthInWords, shortLength, whenSaid } from './times.ts';
 import { microphoneNames } from './warnings.ts';
@@ -94,7 +94,7 @@ test.each([
   ],
   [{ what: 'upload', outcome: 'notTried', milliseconds: 0 }, null],
 ] as const)('network test %o', (result, line) => {
-  expect(networkTestLine(result, null, 'failed')).toBe(line);
+  expect(networkCheckLine(result, null, 'failed')).toBe(line);
 });
 
 const WAITING = {

@@ -353,7 +353,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       if (underWay) playTheAdjournmentSound(underWay, false);
     },
 
-    testTheNetwork: refuse,
+    checkTheNetwork: refuse,
     sendATest: refuse,
     resume: refuse,
     connect: refuse,

@@ -6,7 +6,7 @@ import {
   NOT_CAPTURING,
   TEST_ENDED,
   TEST_STAGES,
-  type TestBroadcast,
+  type TrialBroadcast,
 } from '../../../protocol/captureProtocol.ts';
 import {
   HELD_WORDS,
@@ -95,7 +95,7 @@ function readTabletInput(given: unknown): DeviceCaptureStatus['inputs'][number] 
   };
 }
 
-function readTabletTest(given: unknown): TestBroadcast | null {
+function readTabletTest(given: unknown): TrialBroadcast | null {
   const { stage, sendingForSeconds, ended } = recordOrEmpty(given);
   if (!isOneOf(TEST_STAGES, stage)) return null;
   const endedWith = stage === 'over' && isOneOf(TEST_ENDED, ended) ? ended : null;

@@ -1,5 +1,5 @@
 /** The tablet app's native capture as this device's capture: a thin layer over its plugin. */
-import type { NetworkTestResult } from '../../../protocol/captureProtocol.ts';
+import type { NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
 import { everyPress } from '../../../protocol/presses.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
@@ -50,12 +50,12 @@ export function createTabletCapture(
 
     chooseInput: (input) => done('chooseInput', { input }),
     endThePause: (startedAgain) => done('endThePause', { startedAgain }),
-    async testTheNetwork(what) {
+    async checkTheNetwork(what) {
       const { vorbelsAddress, uploadAddress, council } = what;
       const { publishAddress, publishUser, publishPassword } = what;
       const to = { publishAddress, publishUser, publishPassword };
       const asked = { vorbelsAddress, uploadAddress, council, ...to };
-      return listOf('results', await plugin.networkTest(asked)) as NetworkTestResult[];
+      return listOf('results', await plugin.networkTest(asked)) as NetworkCheckResult[];
     },
     sendATest: (seconds) => done('sendATest', { seconds: wholeTestSeconds(seconds) }),
     recordOnly: (council) => done('recordOnly', { council }),

@@ -20,7 +20,7 @@ import {
 import { isKnownCouncil, readCouncilFeatures, readCouncilLinks } from '../councilFacts.ts';
 import { isLiveFor, preparedMeetingId } from './ctrlState.ts';
 import { NOT_UNDERSTOOD_TEXT } from '../client/refusals.ts';
-import { checkTestBroadcast } from './testBroadcastCheck.ts';
+import { checkTrialBroadcast } from './trialBroadcastCheck.ts';
 import { isSessionLost } from '../client/vorbelsError.ts';
 
 const COUNCIL = 'ferncombe';
@@ -132,10 +132,10 @@ test('reads where the sound goes, and refuses a place that Teams could not be to
 test("takes a test's check only with its three steps in order", async () => {
   const { answer } = await start();
   const steps = ['received', 'carried', 'served'].map((step) => ({ step, outcome: 'passed' }));
-  expect(await checkTestBroadcast(TOKEN, COUNCIL)).toMatchObject({ result: 'failed' });
+  expect(await checkTrialBroadcast(TOKEN, COUNCIL)).toMatchObject({ result: 'failed' });
   for (const told of [steps.toReversed(), steps.slice(1), [...steps, {}], null]) {
     answer('POST /app/testbroadcast/:council', { success: 1, result: 'passed', steps: told });
-    await expect(checkTestBroadcast(TOKEN, COUNCIL)).rejects.toMatchObject({ status: null });
+    await expect(checkTrialBroadcast(TOKEN, COUNCIL)).rejects.toMatchObject({ status: null });
   }
 });
 

@@ -171,8 +171,8 @@ export function createOfficer(
         sendATest,
         press('endTheTest', (host) => host.endTheTest()),
         press('letGoOfMute', (host) => host.letGoOfMute()),
-        press('testTheNetwork', (host) =>
-          host.testTheNetwork({ ...TO, ...network, vorbelsAddress: VORBELS }),
+        press('checkTheNetwork', (host) =>
+          host.checkTheNetwork({ ...TO, ...network, vorbelsAddress: VORBELS }),
         ),
       ])();
     },

@@ -99,7 +99,7 @@ export function startACapture(
     showTheWindow() {},
     after,
     adjournmentSamples: A_SECOND_OF_THE_ADJOURNMENT_SOUND,
-    testTheNetwork: () => soon(() => [], 20_000),
+    checkTheNetwork: () => soon(() => [], 20_000),
     notesFileSystem: files.notes,
     recordingFileSystem: files.recorder,
   });

@@ -5,8 +5,8 @@
 import type { LookupFunction } from 'node:net';
 import {
   isACouncilName,
-  type NetworkTestRequest,
-  type NetworkTestResult,
+  type NetworkCheckRequest,
+  type NetworkCheckResult,
 } from '../../../protocol/captureProtocol.ts';
 import { isARecord, textIn } from '../../../protocol/records.ts';
 import {
@@ -30,10 +30,10 @@ import {
   type StepParts,
   tryAStep,
 } from './step.ts';
-import { publishTheTest } from './testPublish.ts';
-import { TEST_STREAM_ENDING, whereTheTestPublishes } from './whereTheTestPublishes.ts';
+import { publishTheTrial } from './trialPublish.ts';
+import { TEST_STREAM_ENDING, whereTheTrialPublishes } from './whereTheTrialPublishes.ts';
 
-export type NetworkTestParts = StepParts & {
+export type NetworkCheckParts = StepParts & {
   makePublisher: MakePublisher;
   /** Kept from one run to the next, so that a name server that never answers is asked once. */
   lookUp: LookupFunction;
@@ -51,10 +51,10 @@ export const MESSAGE_NETWORK_NOT_TESTED = 'The network could not be tested.';
 const VORBELS_PATH = '/info/ctrl/';
 
 /** A step that fails is a result like any other. */
-export async function testTheNetwork(
-  what: NetworkTestRequest,
-  parts: NetworkTestParts,
-): Promise<NetworkTestResult[]> {
+export async function checkTheNetwork(
+  what: NetworkCheckRequest,
+  parts: NetworkCheckParts,
+): Promise<NetworkCheckResult[]> {
   const asked = readTheRequest(what);
   const reaching = {
     lookup: parts.lookUp,
@@ -71,7 +71,7 @@ export async function testTheNetwork(
     ask(whereUploadsAreTaken(asked), reaching, found),
   );
 
-  const test = whereTheTestPublishes(asked.publishAddress, asked.council, TEST_STREAM_ENDING);
+  const test = whereTheTrialPublishes(asked.publishAddress, asked.council, TEST_STREAM_ENDING);
   if (test === null) {
     return [vorbels, upload, notTried('ingest', parts), notTried('publish', parts)];
   }
@@ -86,7 +86,7 @@ export async function testTheNetwork(
 
   const publish = await tryAStep('publish', parts, (found) => {
     const credential = credentialFrom(asked.publishUser, asked.publishPassword);
-    const trying = publishTheTest(test.address, credential, reaching, parts);
+    const trying = publishTheTrial(test.address, credential, reaching, parts);
     // It goes to the same host by the same ways as the handshake.
     if (trying !== FAILS_AT_ONCE) found.way = foundAtWowza.way;
     return trying;
@@ -94,7 +94,7 @@ export async function testTheNetwork(
   return [vorbels, upload, ingest, publish];
 }
 
-type Asked = { [field in keyof NetworkTestRequest]: string | null };
+type Asked = { [field in keyof NetworkCheckRequest]: string | null };
 
 /** It crossed a process: each field counts only when it is text. */
 function readTheRequest(what: unknown): Asked {

@@ -6,7 +6,7 @@
 import type {
   PublishAddress,
   PublishCredential,
-  TestBroadcast,
+  TrialBroadcast,
   TestEnded,
   TestStage,
 } from '../../../protocol/captureProtocol.ts';
@@ -23,7 +23,7 @@ const TEST_ACCEPTED_WITHIN_TICKS = 10;
 /** Where each new try of the link publishes, and as whom. */
 export type SendTo = { address: PublishAddress | null; credential: PublishCredential | null };
 
-export type TestBroadcastParts = {
+export type TrialBroadcastParts = {
   readonly link: WowzaLink;
   readonly soundPath: Pick<SoundPath, 'openGate' | 'closeGate'>;
   readonly sendTo: SendTo;
@@ -44,7 +44,7 @@ export type TestOfABroadcast = {
   frames(): TestFrames;
   holdsTheLink(): boolean;
   /** Null before the first test and once forgotten. */
-  told(): TestBroadcast | null;
+  told(): TrialBroadcast | null;
   forget(): void;
 };
 
@@ -60,7 +60,7 @@ type Test = {
   readonly meeting: PublishAddress;
 };
 
-export function createTestOfABroadcast(parts: TestBroadcastParts): TestOfABroadcast {
+export function createTestOfABroadcast(parts: TrialBroadcastParts): TestOfABroadcast {
   const { link, soundPath, sendTo, isStillPrepared, tell, log } = parts;
   let test: Test | null = null;
   let holdsTheLink = false;

@@ -2,26 +2,26 @@
  * A test before the meeting: this device sends half a minute of the room, and vorbels checks each
  * step to listeners, who don't hear it.
  */
-import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
+import type { TrialBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/broadcast/testCheck.ts';
+import { TRIAL_CHECK_STEPS, type TrialCheck } from '../../vorbels/broadcast/trialCheck.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import type { TEST_FAILURES_IN_WORDS, TEST_NOT_CHECKED_IN_WORDS } from '../words/testBroadcast.ts';
+import type { TEST_FAILURES_IN_WORDS, TEST_NOT_CHECKED_IN_WORDS } from '../words/trialBroadcast.ts';
 
-export type TestBroadcastShown =
+export type TrialBroadcastShown =
   | { stage: 'idle' | 'sending' | 'checking' | 'passed' }
   /** `step` counts from 1. */
   | { stage: 'failed'; step: number; because: keyof typeof TEST_FAILURES_IN_WORDS }
   | { stage: 'notChecked'; because: keyof typeof TEST_NOT_CHECKED_IN_WORDS };
 
-export type TestBroadcastParts = {
+export type TrialBroadcastParts = {
   council: string;
   /** This device's own: a browser can't send a test. */
   capture: DeviceCapture | null;
   currentSessionToken(): Promise<string | null>;
-  checkTestBroadcast(token: string, council: string): Promise<TestCheck>;
+  checkTrialBroadcast(token: string, council: string): Promise<TrialCheck>;
   checkSession(): void;
   timers: Timers;
 };
@@ -33,7 +33,7 @@ export type BroadcastNow = {
   captureNotAnswering: boolean;
 };
 
-export type TestBroadcastController = Readable<TestBroadcastShown> & {
+export type TrialBroadcastController = Readable<TrialBroadcastShown> & {
   readonly isOffered: boolean;
   follow(now: BroadcastNow): void;
   send(): void;
@@ -45,11 +45,11 @@ const TEST_SECONDS = 30;
 const CHECKED_AFTER_SECONDS = 20;
 const SEEN_SENDING_WITHIN_MILLISECONDS = 15_000;
 
-const NOT_NOW: TestBroadcastShown = { stage: 'notChecked', because: 'notNow' };
+const NOT_NOW: TrialBroadcastShown = { stage: 'notChecked', because: 'notNow' };
 
-export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastController {
+export function createTrialBroadcast(parts: TrialBroadcastParts): TrialBroadcastController {
   const { capture, council, timers } = parts;
-  const shown = createStore<TestBroadcastShown>({ stage: 'idle' });
+  const shown = createStore<TrialBroadcastShown>({ stage: 'idle' });
   let now: BroadcastNow | null = null;
   /** Whatever comes of an earlier attempt is dropped. */
   let attempt = 0;
@@ -58,7 +58,7 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
   let isSeenSending = false;
   let cancelTheWait: (() => void) | null = null;
 
-  function followTheTest(test: TestBroadcast | null): void {
+  function followTheTest(test: TrialBroadcast | null): void {
     if (shown.state().stage !== 'sending' || test === null) return;
     // Until it changes, it is that of an earlier attempt.
     if (testBefore !== '' && JSON.stringify(test) === testBefore) return;
@@ -71,14 +71,14 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
 
   async function check(ofAttempt: number): Promise<void> {
     shown.set({ stage: 'checking' });
-    let found: TestBroadcastShown;
+    let found: TrialBroadcastShown;
     try {
       const token = await parts.currentSessionToken();
       if (token === null) throw new VorbelsError(401, 'Signed out');
-      found = readTestCheckAnswer(await parts.checkTestBroadcast(token, council));
+      found = readTrialCheckAnswer(await parts.checkTrialBroadcast(token, council));
     } catch (failure) {
       if (ofAttempt === attempt && isSessionLost(failure)) parts.checkSession();
-      found = testCheckRefusal(failure);
+      found = trialCheckRefusal(failure);
     }
     if (ofAttempt === attempt) shown.set(found);
   }
@@ -135,21 +135,21 @@ const WHY_WORDS = [
   'notNew',
 ] as const;
 
-export function readTestCheckAnswer({ result, steps }: TestCheck): TestBroadcastShown {
+export function readTrialCheckAnswer({ result, steps }: TrialCheck): TrialBroadcastShown {
   const first = steps.find(({ outcome }) => outcome !== 'passed');
   if (first === undefined) return result === 'passed' ? { stage: 'passed' } : NOT_NOW;
   const because = WHY_WORDS.find((word) => word === first.why);
   if (first.outcome !== 'failed' || because === undefined) return NOT_NOW;
-  return { stage: 'failed', step: TEST_CHECK_STEPS.indexOf(first.step) + 1, because };
+  return { stage: 'failed', step: TRIAL_CHECK_STEPS.indexOf(first.step) + 1, because };
 }
 
-function testEndedDisplay({ ended }: TestBroadcast): TestBroadcastShown {
+function testEndedDisplay({ ended }: TrialBroadcast): TrialBroadcastShown {
   return ended === 'refused' || ended === 'notConnected' || ended === 'lost'
     ? { stage: 'failed', step: 1, because: ended }
     : { stage: 'notChecked', because: 'endedBefore' };
 }
 
-function testCheckRefusal(failure: unknown): TestBroadcastShown {
+function trialCheckRefusal(failure: unknown): TrialBroadcastShown {
   const said = failure instanceof VorbelsError && failure.status === 409 ? failure.message : null;
   if (said === 'Broadcast Running') return { stage: 'notChecked', because: 'meetingBroadcast' };
   if (said === 'Test Already Being Checked') return { stage: 'notChecked', because: 'anotherTest' };

@@ -1,4 +1,4 @@
-/** The network test as the desktop asks for it: its publish goes by the real sending thread. */
+/** The network check as the desktop asks for it: its publish goes by the real sending thread. */
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -39,7 +39,7 @@ test('reaches every service by its way, and says the password nowhere', async ()
     publishPassword: CREDENTIAL.password,
   };
   const outcomes = async (change: Partial<typeof what> = {}) => {
-    const answer = await capture.ask({ call: 'testTheNetwork', what: { ...what, ...change } });
+    const answer = await capture.ask({ call: 'checkTheNetwork', what: { ...what, ...change } });
     if (!answer.ok) throw new Error(answer.message);
     const results = 'results' in answer ? (answer.results ?? []) : [];
     return results.map(({ what, outcome, way }) => `${what} ${outcome} ${way}`);

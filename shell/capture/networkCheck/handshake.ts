@@ -4,7 +4,7 @@
  */
 import type { Socket } from 'node:net';
 import { connect, type TLSSocket } from 'node:tls';
-import type { NetworkTestOutcome } from '../../../protocol/captureProtocol.ts';
+import type { NetworkCheckOutcome } from '../../../protocol/captureProtocol.ts';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { readGoesStraight } from '../../shared/ways/proxyAnswer.ts';
@@ -18,7 +18,7 @@ export function shakeHands(
   { lookup, ways, waysOpenWithinMilliseconds, timers, authorities }: Reaching,
   found: Found,
 ): Trying {
-  const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
+  const { promise: outcome, resolve } = Promise.withResolvers<NetworkCheckOutcome>();
   const connections = holdConnections();
 
   function failed(error: unknown): void {

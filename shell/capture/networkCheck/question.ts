@@ -1,7 +1,7 @@
 /** A step that asks a server something harmless over HTTPS, with no token, to see it answer. */
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { Agent, request as requestByHttps } from 'node:https';
-import type { NetworkTestOutcome } from '../../../protocol/captureProtocol.ts';
+import type { NetworkCheckOutcome } from '../../../protocol/captureProtocol.ts';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
 import { throughTheWays } from '../../shared/ways/waysHeld.ts';
 import { LARGEST_ANSWER_BYTES } from '../onAir/vorbelsQuestion.ts';
@@ -20,7 +20,7 @@ export function ask(question: Question | null, reaching: Reaching, found: Found)
   const { method, headers, passes } = question;
   const { lookup, ways, waysOpenWithinMilliseconds, timers, authorities } = reaching;
 
-  const { promise: outcome, resolve } = Promise.withResolvers<NetworkTestOutcome>();
+  const { promise: outcome, resolve } = Promise.withResolvers<NetworkCheckOutcome>();
   const connections = holdConnections();
   const agent = throughTheWays(new Agent({ keepAlive: false }), ways, {
     lookup,
@@ -58,7 +58,7 @@ export function ask(question: Question | null, reaching: Reaching, found: Found)
 /** Whether it comes whole is all that counts. */
 function readTheBody(
   answer: IncomingMessage,
-  decided: (outcome: NetworkTestOutcome) => void,
+  decided: (outcome: NetworkCheckOutcome) => void,
 ): void {
   let bytes = 0;
   answer.on('data', (piece: Buffer) => {

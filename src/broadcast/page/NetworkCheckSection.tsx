@@ -1,36 +1,36 @@
 import type { ReactElement } from 'react';
 import { Button, FormMessage, Mark, Status } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
-import type { BroadcastControllerState, NetworkTest } from '../controller/controllerState.ts';
-import { LABEL_TEST_THE_NETWORK, networkTestLines, testedAtLine } from '../words/networkTest.ts';
+import type { BroadcastControllerState, NetworkCheck } from '../controller/controllerState.ts';
+import { LABEL_TEST_THE_NETWORK, networkCheckLines, testedAtLine } from '../words/networkCheck.ts';
 import { LABEL_WHAT_THE_TEST_FOUND, MESSAGE_TESTING_THE_NETWORK } from '../words/page.ts';
 
-export type NetworkTestSectionProps = {
+export type NetworkCheckSectionProps = {
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
 };
 
-export function NetworkTestSection({ state, actions }: NetworkTestSectionProps): ReactElement {
-  const { testingTheNetwork, networkTest, networkTestProblem, busy } = state;
+export function NetworkCheckSection({ state, actions }: NetworkCheckSectionProps): ReactElement {
+  const { testingTheNetwork, networkCheck, networkCheckProblem, busy } = state;
   return (
-    <div className="network-test">
+    <div className="network-check">
       <Button
         isPending={testingTheNetwork}
         isDisabled={busy !== null}
-        onPress={actions.testTheNetwork}
+        onPress={actions.checkTheNetwork}
       >
         {LABEL_TEST_THE_NETWORK}
       </Button>
       {testingTheNetwork && <Status>{MESSAGE_TESTING_THE_NETWORK}</Status>}
-      <FormMessage message={networkTestProblem} />
-      {networkTest && <Found test={networkTest} />}
+      <FormMessage message={networkCheckProblem} />
+      {networkCheck && <Found test={networkCheck} />}
     </div>
   );
 }
 
-function Found({ test }: { test: NetworkTest }): ReactElement {
+function Found({ test }: { test: NetworkCheck }): ReactElement {
   const { results, noAddressBecause, testedAt } = test;
-  const lines = networkTestLines(results, noAddressBecause);
+  const lines = networkCheckLines(results, noAddressBecause);
   return (
     <>
       <ul aria-label={LABEL_WHAT_THE_TEST_FOUND}>

@@ -1,5 +1,5 @@
 /** A step that publishes the test's own stream as a broadcast would be, with no sound in it. */
-import type { NetworkTestOutcome, PublishCredential } from '../../../protocol/captureProtocol.ts';
+import type { NetworkCheckOutcome, PublishCredential } from '../../../protocol/captureProtocol.ts';
 import { pause, settledWithin } from '../../../protocol/timers.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';
 import { publishAddressFrom } from '../sending/publishTo.ts';
@@ -17,7 +17,7 @@ const CLOSED_IN_ORDER_WITHIN_MILLISECONDS =
 const PUBLISH_ENDS_WITHIN_MILLISECONDS =
   DEFAULT_STOP_ANSWER_MILLISECONDS + CLOSED_IN_ORDER_WITHIN_MILLISECONDS;
 
-export function publishTheTest(
+export function publishTheTrial(
   testsAddress: string,
   credential: PublishCredential | null,
   { ways, timers, authorities }: Reaching,
@@ -26,7 +26,7 @@ export function publishTheTest(
   const address = publishAddressFrom(testsAddress);
   if (address === null) return FAILS_AT_ONCE;
 
-  const accepted = Promise.withResolvers<NetworkTestOutcome>();
+  const accepted = Promise.withResolvers<NetworkCheckOutcome>();
   const ended = Promise.withResolvers<PublishEnding>();
   const publisher = makePublisher(
     address,
@@ -62,6 +62,6 @@ export function publishTheTest(
   };
 }
 
-function outcomeOf(ending: PublishEnding): NetworkTestOutcome {
+function outcomeOf(ending: PublishEnding): NetworkCheckOutcome {
   return ending.how === 'refused' && ending.refusal !== 'other' ? 'refused' : 'failed';
 }

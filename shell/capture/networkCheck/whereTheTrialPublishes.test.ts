@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import {
   BROADCAST_TEST_STREAM_ENDING,
   TEST_STREAM_ENDING,
-  whereTheTestPublishes,
-} from './whereTheTestPublishes.ts';
+  whereTheTrialPublishes,
+} from './whereTheTrialPublishes.ts';
 
 test.each([
   ['host.example/live/abc-live', 'host.example', 443, 'host.example/live/abc-networktest'],
@@ -15,7 +15,7 @@ test.each([
   ['1.2.3.4a.b./a/b', '1.2.3.4a.b.', 443, '1.2.3.4a.b./a/abc-networktest'],
   ['7/a/\u{1F3DB}', '7', 443, '7/a/abc-networktest'],
 ])('from rtmps://%s', (given, host, port, address) => {
-  expect(whereTheTestPublishes(`rtmps://${given}`, 'abc', TEST_STREAM_ENDING)).toEqual({
+  expect(whereTheTrialPublishes(`rtmps://${given}`, 'abc', TEST_STREAM_ENDING)).toEqual({
     host,
     port,
     address: `rtmps://${address}`,
@@ -52,22 +52,22 @@ test.each([
   'rtmps://h/a/b\u0085',
   'rtmps://h/a/abc-networktest',
 ])('not from "%s"', (given) => {
-  expect(whereTheTestPublishes(given, 'abc', TEST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(given, 'abc', TEST_STREAM_ENDING)).toBeNull();
 });
 
 test('only for a council by its short name, and each test to its own stream', () => {
   const address = 'rtmps://h/a/abc-networktest';
-  expect(whereTheTestPublishes(address, 'ABC', BROADCAST_TEST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTestPublishes(address, null, BROADCAST_TEST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTestPublishes(null, 'abc', BROADCAST_TEST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTestPublishes(address, 'abc', BROADCAST_TEST_STREAM_ENDING)?.address).toBe(
+  expect(whereTheTrialPublishes(address, 'ABC', BROADCAST_TEST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(address, null, BROADCAST_TEST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(null, 'abc', BROADCAST_TEST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(address, 'abc', BROADCAST_TEST_STREAM_ENDING)?.address).toBe(
     'rtmps://h/a/abc-test',
   );
 });
 
 test('a long address that fails late fails fast', () => {
   const began = performance.now();
-  whereTheTestPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', TEST_STREAM_ENDING);
-  whereTheTestPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', TEST_STREAM_ENDING);
+  whereTheTrialPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', TEST_STREAM_ENDING);
+  whereTheTrialPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', TEST_STREAM_ENDING);
   expect(performance.now() - began).toBeLessThan(1000);
 });

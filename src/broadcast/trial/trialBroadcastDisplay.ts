@@ -1,14 +1,14 @@
 /** What the row of the test broadcast shows at each stage. */
 import type { CheckMark } from '../words/checks.ts';
 import {
-  TEST_BROADCAST_WORDS,
+  TRIAL_BROADCAST_WORDS,
   TEST_FAILURES_IN_WORDS,
   TEST_NOT_CHECKED_IN_WORDS,
   TEST_STEPS_IN_WORDS,
-} from '../words/testBroadcast.ts';
-import type { TestBroadcastShown } from './testBroadcast.ts';
+} from '../words/trialBroadcast.ts';
+import type { TrialBroadcastShown } from './trialBroadcast.ts';
 
-export type TestBroadcastDisplay = {
+export type TrialBroadcastDisplay = {
   mark: CheckMark;
   word: string | null;
   lines: readonly string[];
@@ -23,16 +23,16 @@ const STEPS = [
   TEST_STEPS_IN_WORDS.served,
 ];
 
-export function testBroadcastRowDisplay(
-  shown: TestBroadcastShown,
+export function trialBroadcastRowDisplay(
+  shown: TrialBroadcastShown,
   captureNotAnswering: boolean,
-): TestBroadcastDisplay {
-  const display = testBroadcastDisplay(shown);
+): TrialBroadcastDisplay {
+  const display = trialBroadcastDisplay(shown);
   return captureNotAnswering ? { ...display, mark: 'none', word: 'Not known' } : display;
 }
 
-export function testBroadcastDisplay(shown: TestBroadcastShown): TestBroadcastDisplay {
-  const words = TEST_BROADCAST_WORDS;
+export function trialBroadcastDisplay(shown: TrialBroadcastShown): TrialBroadcastDisplay {
+  const words = TRIAL_BROADCAST_WORDS;
   const before = { mark: 'none', stepsTicked: [], button: words.test, pending: false } as const;
   const after = { ...before, button: words.testAgain };
   switch (shown.stage) {

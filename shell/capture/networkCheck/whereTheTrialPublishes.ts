@@ -35,7 +35,7 @@ const PUBLISH_ADDRESS = new RegExp(
 );
 
 /** Null when the meeting's publish address and council give the test no stream of its own. */
-export function whereTheTestPublishes(
+export function whereTheTrialPublishes(
   publishAddress: string | null,
   council: string | null,
   ending: string,

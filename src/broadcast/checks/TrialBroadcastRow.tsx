@@ -1,20 +1,24 @@
 import type { ReactElement } from 'react';
 import { Button, Mark } from '../../kit/index.ts';
-import type { TestBroadcastDisplay } from '../test/testBroadcastDisplay.ts';
-import { TEST_BROADCAST_WORDS } from '../words/testBroadcast.ts';
+import type { TrialBroadcastDisplay } from '../trial/trialBroadcastDisplay.ts';
+import { TRIAL_BROADCAST_WORDS } from '../words/trialBroadcast.ts';
 import { CheckHead } from './ChecksList.tsx';
 
-export type TestBroadcastRowProps = {
-  row: TestBroadcastDisplay;
+export type TrialBroadcastRowProps = {
+  row: TrialBroadcastDisplay;
   isDisabled: boolean;
   onSend: () => void;
 };
 
 /** The last of the checks: half a minute of the room, followed all the way to the listeners. */
-export function TestBroadcastRow({ row, isDisabled, onSend }: TestBroadcastRowProps): ReactElement {
+export function TrialBroadcastRow({
+  row,
+  isDisabled,
+  onSend,
+}: TrialBroadcastRowProps): ReactElement {
   return (
     <li className="check">
-      <CheckHead name={TEST_BROADCAST_WORDS.row} mark={row.mark} word={row.word} />
+      <CheckHead name={TRIAL_BROADCAST_WORDS.row} mark={row.mark} word={row.word} />
       {row.stepsTicked.length > 0 && (
         <ul className="check__steps">
           {row.stepsTicked.map((step) => (

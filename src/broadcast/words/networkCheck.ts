@@ -1,9 +1,9 @@
-/** The network test's results, a sentence each. */
+/** The network check's results, a sentence each. */
 import type {
-  NetworkTestBecause,
-  NetworkTestOutcome,
-  NetworkTestResult,
-  NetworkTestStep,
+  NetworkCheckBecause,
+  NetworkCheckOutcome,
+  NetworkCheckResult,
+  NetworkCheckStep,
 } from '../../../protocol/captureProtocol.ts';
 import { londonClock, whenSaid } from './times.ts';
 
@@ -15,8 +15,8 @@ export const LABEL_TEST_THE_NETWORK = 'Test the network';
 const CHECK_AGAIN =
   'Check that the device is connected to the internet, and test again. If it fails again, call support.';
 
-const NETWORK_TEST_WORDS: Readonly<
-  Record<NetworkTestStep, Partial<Record<NetworkTestOutcome, string>>>
+const NETWORK_CHECK_WORDS: Readonly<
+  Record<NetworkCheckStep, Partial<Record<NetworkCheckOutcome, string>>>
 > = {
   vorbels: {
     passed: 'Ondraval was reached',
@@ -42,14 +42,14 @@ const NETWORK_TEST_WORDS: Readonly<
   },
 };
 
-const NETWORK_TEST_STEP_NAMES: Readonly<Record<NetworkTestStep, string>> = {
+const NETWORK_CHECK_STEP_NAMES: Readonly<Record<NetworkCheckStep, string>> = {
   vorbels: 'Ondraval',
   upload: 'The upload service',
   ingest: 'The broadcast server',
   publish: 'The broadcast server',
 };
 
-const NETWORK_TEST_CAUSES: Readonly<Record<NetworkTestBecause, (step: string) => string>> = {
+const NETWORK_CHECK_CAUSES: Readonly<Record<NetworkCheckBecause, (step: string) => string>> = {
   proxySignIn: (step) =>
     `${step} could not be reached, because the network's proxy asks for a sign-in, which this device cannot give. Ask the council's IT to let Ondraval through the proxy without one, or call support.`,
   proxyRefused: (step) =>
@@ -90,18 +90,18 @@ const MESSAGE_INGEST_NOT_REACHED =
   'A test broadcast was not tried, because the broadcast server was not reached.';
 
 /** One for each result, in their order. */
-export function networkTestLines(
-  results: readonly NetworkTestResult[],
+export function networkCheckLines(
+  results: readonly NetworkCheckResult[],
   noAddressBecause: NoAddressBecause | null,
 ): (string | null)[] {
   const ingestOutcome = results.find(({ what }) => what === 'ingest')?.outcome ?? null;
-  return results.map((result) => networkTestLine(result, noAddressBecause, ingestOutcome));
+  return results.map((result) => networkCheckLine(result, noAddressBecause, ingestOutcome));
 }
 
-export function networkTestLine(
-  { what, outcome, milliseconds, way, because }: NetworkTestResult,
+export function networkCheckLine(
+  { what, outcome, milliseconds, way, because }: NetworkCheckResult,
   noAddressBecause: NoAddressBecause | null,
-  ingestOutcome: NetworkTestOutcome | null,
+  ingestOutcome: NetworkCheckOutcome | null,
 ): string | null {
   if (outcome === 'notTried' && (what === 'ingest' || what === 'publish')) {
     if (noAddressBecause === null && what === 'publish' && ingestOutcome === 'failed') {
@@ -109,7 +109,7 @@ export function networkTestLine(
     }
     return NOT_TRIED[noAddressBecause ?? 'noUsableAddress'][what];
   }
-  const text = NETWORK_TEST_WORDS[what][outcome];
+  const text = NETWORK_CHECK_WORDS[what][outcome];
   if (text === undefined) return null;
   const byProxy = way === 'proxy';
   if (outcome === 'passed') {
@@ -117,7 +117,7 @@ export function networkTestLine(
     return `${text}${byProxy ? " through the network's proxy" + comma : ''} ${tookInWords(milliseconds)}.`;
   }
   if (outcome === 'refused') return text;
-  if (because !== undefined) return NETWORK_TEST_CAUSES[because](NETWORK_TEST_STEP_NAMES[what]);
+  if (because !== undefined) return NETWORK_CHECK_CAUSES[because](NETWORK_CHECK_STEP_NAMES[what]);
   return byProxy ? text + " This device reaches it through the network's proxy." : text;
 }
 

@@ -6,7 +6,7 @@ import {
   MESSAGE_TEST_ALREADY_BEING_SENT,
   MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE,
 } from './answers.ts';
-import { secondsOfATest } from './testsBeforeAMeeting.ts';
+import { secondsOfATest } from './checksBeforeAMeeting.ts';
 
 test('a test is sent to a stream of its own, and the meeting gets its connection back', async () => {
   const bench = createHostBench();

@@ -1,11 +1,11 @@
-/** One step of the network test, held to its limit, timed, and told to the log. */
+/** One step of the network check, held to its limit, timed, and told to the log. */
 import type { LookupFunction } from 'node:net';
 import { codeOf } from '../../shared/errors.ts';
 import type {
-  NetworkTestBecause,
-  NetworkTestOutcome,
-  NetworkTestResult,
-  NetworkTestStep,
+  NetworkCheckBecause,
+  NetworkCheckOutcome,
+  NetworkCheckResult,
+  NetworkCheckStep,
 } from '../../../protocol/captureProtocol.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import { wayInWords, type Way, type WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
@@ -14,7 +14,7 @@ import { WayNotOpened } from '../../shared/ways/proxyWays.ts';
 /** A step under way. */
 export type Trying = {
   /** A failure of it counts as "failed". */
-  outcome: Promise<NetworkTestOutcome>;
+  outcome: Promise<NetworkCheckOutcome>;
   /** Closes whatever the step opened. The next step waits for it. */
   letGo(): Promise<void> | void;
 };
@@ -22,7 +22,7 @@ export type Trying = {
 export const FAILS_AT_ONCE: Trying = { outcome: Promise.resolve('failed'), letGo() {} };
 
 /** What a step finds out on its way. Only the first reason counts: a failure can bring on others. */
-export type Found = { way: Way | null; because: NetworkTestBecause | null };
+export type Found = { way: Way | null; because: NetworkCheckBecause | null };
 
 /** How a step reaches a server, which is how a broadcast does. */
 export type Reaching = {
@@ -50,7 +50,7 @@ const AUTHORITY_NOT_TRUSTED = [
   'CERT_UNTRUSTED',
 ];
 
-const BECAUSE_IN_THE_LOG: Record<NetworkTestBecause, string> = {
+const BECAUSE_IN_THE_LOG: Record<NetworkCheckBecause, string> = {
   proxyRefused: 'the proxy would not let it through',
   proxySignIn: 'the proxy asks for a sign-in',
   authorityNotTrusted: "the certificate's authority is not trusted",
@@ -59,14 +59,14 @@ const BECAUSE_IN_THE_LOG: Record<NetworkTestBecause, string> = {
 export const nothingFound = (): Found => ({ way: null, because: null });
 
 export async function tryAStep(
-  what: NetworkTestStep,
+  what: NetworkCheckStep,
   { log, timers = realTimers }: StepParts,
   begin: (found: Found) => Trying,
   found: Found = nothingFound(),
-): Promise<NetworkTestResult> {
+): Promise<NetworkCheckResult> {
   const beganAt = performance.now();
   const trying = beginOrFail(begin, found);
-  const limit = Promise.withResolvers<NetworkTestOutcome>();
+  const limit = Promise.withResolvers<NetworkCheckOutcome>();
   const stopWaiting = timers.after(STEP_LIMIT_MILLISECONDS, () => limit.resolve('failed'));
   const outcome = await Promise.race([
     trying.outcome.catch(() => 'failed' as const),
@@ -105,13 +105,13 @@ function beginOrFail(begin: (found: Found) => Trying, found: Found): Trying {
   }
 }
 
-export function notTried(what: NetworkTestStep, { log }: StepParts): NetworkTestResult {
+export function notTried(what: NetworkCheckStep, { log }: StepParts): NetworkCheckResult {
   log(`network test: ${what} not tried`);
   return { what, outcome: 'notTried', milliseconds: NOT_TRIED_TAKES_NO_TIME };
 }
 
 /** Null when the computer cannot tell. */
-export function becauseOf(error: unknown): NetworkTestBecause | null {
+export function becauseOf(error: unknown): NetworkCheckBecause | null {
   if (error instanceof WayNotOpened) {
     if (error.aProxyAskedForASignIn) return 'proxySignIn';
     return error.aProxyWasTried ? 'proxyRefused' : null;

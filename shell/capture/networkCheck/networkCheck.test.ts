@@ -6,7 +6,7 @@ import type { StreamingServerOptions } from '../../../practice/streaming/streami
 import { startStreamingServer } from '../../../practice/streaming/streamingServer.ts';
 import { startScriptedServer } from '../../../practice/http/scriptedServer.ts';
 import { startVorbels } from '../../../practice/vorbels/vorbels.ts';
-import type { NetworkTestRequest } from '../../../protocol/captureProtocol.ts';
+import type { NetworkCheckRequest } from '../../../protocol/captureProtocol.ts';
 import { waysFrom } from '../../shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../../../testing/certificate.ts';
 import { startConnectProxy } from '../../../testing/connectProxy.ts';
@@ -15,7 +15,7 @@ import { portOf } from '../../../testing/listening.ts';
 import { until } from '../../../testing/until.ts';
 import { createPublisher } from '../rtmp/publisher.ts';
 import { STEP_LIMIT_MILLISECONDS } from './step.ts';
-import { type NetworkTestParts, testTheNetwork } from './networkTest.ts';
+import { type NetworkCheckParts, checkTheNetwork } from './networkCheck.ts';
 
 const CREDENTIAL = { user: 'council', password: 'pä@ss/+1' };
 
@@ -24,7 +24,7 @@ type Bench = {
   /** Its certificate is one that only itself vouches for. */
   wowzaIsAStranger?: boolean;
   proxyAnswer?: string;
-  asked?: Partial<NetworkTestRequest>;
+  asked?: Partial<NetworkCheckRequest>;
 };
 
 /** Every service of a broadcast on this computer, and one run of the test against them. */
@@ -44,8 +44,8 @@ async function start({ wowza, wowzaIsAStranger, proxyAnswer, asked }: Bench = {}
     await Promise.all([vorbels, uploads, streaming].map((server) => server.close()));
   });
   const log: string[] = [];
-  const run = async (parts: Partial<NetworkTestParts> = {}) => {
-    const results = await testTheNetwork(
+  const run = async (parts: Partial<NetworkCheckParts> = {}) => {
+    const results = await checkTheNetwork(
       {
         vorbelsAddress: `${vorbels.address}/`,
         uploadAddress: uploads.address,

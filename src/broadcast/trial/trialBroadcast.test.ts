@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { NOT_CAPTURING, type TestBroadcast } from '../../../protocol/captureProtocol.ts';
+import { NOT_CAPTURING, type TrialBroadcast } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
-import type { TestCheck } from '../../vorbels/broadcast/testCheck.ts';
+import type { TrialCheck } from '../../vorbels/broadcast/trialCheck.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import { createTestBroadcast } from './testBroadcast.ts';
-import { testBroadcastDisplay } from './testBroadcastDisplay.ts';
+import { createTrialBroadcast } from './trialBroadcast.ts';
+import { trialBroadcastDisplay } from './trialBroadcastDisplay.ts';
 
-const ALL_PASSED: TestCheck = {
+const ALL_PASSED: TrialCheck = {
   result: 'passed',
   steps: [
     { step: 'received', outcome: 'passed', why: null },
@@ -16,7 +16,7 @@ const ALL_PASSED: TestCheck = {
   ],
 };
 
-function startATest(check: () => Promise<TestCheck> = () => Promise.resolve(ALL_PASSED)) {
+function startATest(check: () => Promise<TrialCheck> = () => Promise.resolve(ALL_PASSED)) {
   const timers = createHandTimers();
   const asked: string[] = [];
   const capture = {
@@ -24,19 +24,22 @@ function startATest(check: () => Promise<TestCheck> = () => Promise.resolve(ALL_
     sendATest: (seconds: number) => Promise.resolve(void asked.push(`send ${seconds}`)),
     endTheTest: () => Promise.resolve(void asked.push('end')),
   } as unknown as DeviceCapture;
-  const broadcast = createTestBroadcast({
+  const broadcast = createTrialBroadcast({
     council: 'northwick',
     capture,
     currentSessionToken: () => Promise.resolve('token'),
-    checkTestBroadcast() {
+    checkTrialBroadcast() {
       asked.push('check');
       return check();
     },
     checkSession: () => void asked.push('session'),
     timers,
   });
-  async function capturesTest(change: Partial<TestBroadcast> | null, meetingId = 7): Promise<void> {
-    const test: TestBroadcast | null = change && {
+  async function capturesTest(
+    change: Partial<TrialBroadcast> | null,
+    meetingId = 7,
+  ): Promise<void> {
+    const test: TrialBroadcast | null = change && {
       stage: 'sending',
       sendingForSeconds: 0,
       ended: null,
@@ -62,7 +65,7 @@ test('a test is sent, checked once after 20 s, and told with each step', async (
   await capturesTest({ sendingForSeconds: 20 });
   await capturesTest({ sendingForSeconds: 21 });
   expect(asked).toEqual(['send 30', 'check']);
-  expect(testBroadcastDisplay(broadcast.state())).toMatchObject({
+  expect(trialBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'tick',
     stepsTicked: { length: 3 },
   });
@@ -91,7 +94,7 @@ test('a silent test fails at its step, and the steps before it are ticked', asyn
   await capturesTest(null);
   broadcast.send();
   await capturesTest({ sendingForSeconds: 20 });
-  expect(testBroadcastDisplay(broadcast.state())).toMatchObject({
+  expect(trialBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'warning',
     lines: [expect.stringMatching(/^Listeners would hear almost nothing/)],
     stepsTicked: ["Ondraval receives this device's sound"],

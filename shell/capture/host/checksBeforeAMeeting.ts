@@ -1,13 +1,13 @@
 /** What the officer can check before a meeting: a test that listeners can hear, and the network. */
-import type { CaptureAnswer, NetworkTestRequest } from '../../../protocol/captureProtocol.ts';
+import type { CaptureAnswer, NetworkCheckRequest } from '../../../protocol/captureProtocol.ts';
 import {
   MESSAGE_ALREADY_BEING_TESTED,
   MESSAGE_NETWORK_NOT_TESTED,
-} from '../networkTest/networkTest.ts';
+} from '../networkCheck/networkCheck.ts';
 import {
   BROADCAST_TEST_STREAM_ENDING,
-  whereTheTestPublishes,
-} from '../networkTest/whereTheTestPublishes.ts';
+  whereTheTrialPublishes,
+} from '../networkCheck/whereTheTrialPublishes.ts';
 import { publishAddressFrom } from '../sending/publishTo.ts';
 import {
   MESSAGE_NO_TEST_ADDRESS,
@@ -40,7 +40,7 @@ export async function sendATest(
     const why = 'asked to send a test while one is being sent: refused';
     return refuse(log, why, MESSAGE_TEST_ALREADY_BEING_SENT);
   }
-  const test = whereTheTestPublishes(
+  const test = whereTheTrialPublishes(
     broadcast.publishAddressGiven,
     broadcast.meeting.council,
     BROADCAST_TEST_STREAM_ENDING,
@@ -75,20 +75,23 @@ export function endTheTest(host: Host): CaptureAnswer {
 }
 
 /** One at a time and never beside a start, so that two publishes never meet at Wowza. */
-export async function testTheNetwork(host: Host, what: NetworkTestRequest): Promise<CaptureAnswer> {
+export async function checkTheNetwork(
+  host: Host,
+  what: NetworkCheckRequest,
+): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  if (host.networkTestRunning) {
+  if (host.networkCheckRunning) {
     const why = 'asked to test the network while it is being tested: refused';
     return refuse(log, why, MESSAGE_ALREADY_BEING_TESTED);
   }
-  host.networkTestRunning = true;
+  host.networkCheckRunning = true;
   log('testing the network');
   try {
-    return { ok: true, results: await host.parts.testTheNetwork(what) };
+    return { ok: true, results: await host.parts.checkTheNetwork(what) };
   } catch {
     // The error itself is not logged: it could hold the publish address with its credential.
     return refuse(log, 'the network could not be tested', MESSAGE_NETWORK_NOT_TESTED);
   } finally {
-    host.networkTestRunning = false;
+    host.networkCheckRunning = false;
   }
 }

@@ -6,18 +6,18 @@ import {
 } from '../../vorbels/broadcast/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/broadcast/whereToPublish.ts';
-import type { NoAddressBecause } from '../words/networkTest.ts';
+import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { Controller } from './controller.ts';
 import { messageOf, refusedInWords } from './failures.ts';
 import { readTheRow, tokenOrSignedOut } from './reading.ts';
 
-export async function testTheNetwork(controller: Controller): Promise<void> {
+export async function checkTheNetwork(controller: Controller): Promise<void> {
   const { held, parts, changed } = controller;
   const { capture, council, vorbels } = parts;
   if (capture === null || held.testingTheNetwork) return;
   held.testingTheNetwork = true;
-  held.networkTestProblem = null;
-  held.networkTest = null;
+  held.networkCheckProblem = null;
+  held.networkCheck = null;
   changed();
   try {
     const row = await readTheRow(controller).catch(() => null);
@@ -27,7 +27,7 @@ export async function testTheNetwork(controller: Controller): Promise<void> {
       where = await readTheCredential(controller);
       if (where === null) noAddressBecause = 'noCredential';
     }
-    const asked = capture.testTheNetwork({
+    const asked = capture.checkTheNetwork({
       vorbelsAddress: vorbels.vorbelsBaseAddress(),
       uploadAddress: vorbels.uploadServiceAddress(),
       council,
@@ -38,11 +38,11 @@ export async function testTheNetwork(controller: Controller): Promise<void> {
     const results = await refusedInWords(asked);
     // A meeting that was begun meanwhile has changed what they say.
     if (held.status.phase === 'idle') {
-      held.networkTest = { results, testedAt: parts.now(), noAddressBecause };
+      held.networkCheck = { results, testedAt: parts.now(), noAddressBecause };
     }
   } catch (failure) {
     if (isSessionLost(failure)) held.given.checkSession(null);
-    else if (held.status.phase === 'idle') held.networkTestProblem = messageOf(failure);
+    else if (held.status.phase === 'idle') held.networkCheckProblem = messageOf(failure);
   }
   held.testingTheNetwork = false;
   changed();
