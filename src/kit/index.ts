@@ -34,6 +34,7 @@ export { TextField } from './fields/TextField.tsx';
 export { TickBox } from './fields/TickBox.tsx';
 export { AppShell } from './frame/AppShell.tsx';
 export { MoreBelow } from './frame/MoreBelow.tsx';
+export { OnceInView } from './frame/OnceInView.tsx';
 export { PageRail, type RailPage } from './frame/PageRail.tsx';
 export { Reserved } from './frame/Reserved.tsx';
 export { Screen } from './frame/Screen.tsx';

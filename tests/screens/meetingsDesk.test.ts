@@ -97,6 +97,19 @@ test('what is typed stays while another tab shows, and is left only after a ques
   expect(await tab.getAttribute('aria-selected')).toBe('true');
 });
 
+test('a long list of meetings is drawn as far as it is scrolled', async () => {
+  const page = await screens.open({ signedInAs: 1 });
+  await onThe(page).press('Meetings');
+  const past = page.getByRole('tab', { name: /^Past/ });
+  await past.click();
+  const listed = Number(/\d+/.exec(await past.innerText()));
+  const rows = page.locator('.meeting-row');
+  expect(await rows.count()).toBeLessThan(listed);
+  await rows.first().hover();
+  await page.mouse.wheel(0, 10_000);
+  await expect.poll(() => rows.count()).toBe(listed);
+});
+
 test.each([
   ['sound only', 'Town centre forum', '.waveform'],
   ['a picture', 'Planning Committee', 'video'],

@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import { memo, type ReactElement, startTransition, useMemo, useState } from 'react';
 import { countWord } from '../../broadcast/words/times.ts';
 import { Tabs, TextField, isolated } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
@@ -38,12 +38,13 @@ export type MeetingListsProps = {
 
 export function MeetingLists(props: MeetingListsProps): ReactElement {
   const { meetings, search, onOpen } = props;
+  const [searchedBefore] = useState(search);
   const searched = search.trim();
-  const matching = searchMeetings(meetings, search);
-  const now = londonNow(Date.now());
+  const matching = new Set(searchMeetings(meetings, search));
+  const inOrder = useInOrder(meetings);
   const lists = MEETING_LIST_KINDS.map((kind) => {
     const { tab, empty } = LIST_WORDS[kind];
-    const listed = meetingsOfKind(kind, matching, now);
+    const listed = inOrder[kind].filter((meeting) => matching.has(meeting));
     const emptyText =
       searched === '' ? empty : `Nothing in ${tab} has “${isolated(searched)}” in its name.`;
     return {
@@ -52,11 +53,14 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
       content: <MeetingRows meetings={listed} emptyText={emptyText} onOpen={onOpen} />,
     };
   });
-  const recorded = meetings.filter(({ hasRecording }) => hasRecording);
+  const recorded = useMemo(
+    () => new Set(meetings.filter(({ hasRecording }) => hasRecording).map(({ id }) => String(id))),
+    [meetings],
+  );
   const transcripts = (
     <TranscriptMeetingsList
       council={props.council}
-      recorded={new Set(recorded.map(({ id }) => String(id)))}
+      recorded={recorded}
       onOpen={props.onOpenTranscript}
       onCheckSession={props.onCheckSession}
     />
@@ -64,16 +68,10 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
   return (
     <>
       <div className="search">
-        <TextField
-          label="Search meetings by name"
-          type="search"
-          plainText
-          value={search}
-          onChange={props.onSearch}
-        />
+        <SearchField searchedBefore={searchedBefore} onSearch={props.onSearch} />
       </div>
       <p className="visually-hidden" role="status">
-        {searched !== '' && matchesInWords(matching.length)}
+        {searched !== '' && matchesInWords(matching.size)}
       </p>
       <Tabs
         label="Which meetings"
@@ -86,6 +84,40 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
       />
     </>
   );
+}
+
+/** It waits for no list, nor is it drawn with them: a council has thousands of meetings after some years. */
+const SearchField = memo(function SearchField({
+  searchedBefore,
+  onSearch,
+}: Pick<MeetingListsProps, 'onSearch'> & { searchedBefore: string }): ReactElement {
+  const [typed, setTyped] = useState(searchedBefore);
+  return (
+    <TextField
+      label="Search meetings by name"
+      type="search"
+      plainText
+      value={typed}
+      onChange={(text) => {
+        setTyped(text);
+        startTransition(() => onSearch(text));
+      }}
+    />
+  );
+});
+
+/** Sorted once, and not with each letter. */
+function useInOrder(meetings: readonly Meeting[]): Record<MeetingListKind, readonly Meeting[]> {
+  const { day, time } = londonNow(Date.now());
+  return useMemo(() => {
+    const of = (kind: MeetingListKind) => meetingsOfKind(kind, meetings, { day, time });
+    return {
+      upcoming: of('upcoming'),
+      past: of('past'),
+      published: of('published'),
+      unpublished: of('unpublished'),
+    };
+  }, [meetings, day, time]);
 }
 
 function matchesInWords(matches: number): string {

@@ -1,7 +1,7 @@
-import type { ReactElement } from 'react';
+import { memo, type ReactElement, type ReactNode } from 'react';
 import { Button } from 'react-aria-components/Button';
 import { meetingWhenInWords } from '../../council/words.ts';
-import { isolated } from '../../kit/names.ts';
+import { isolated, OnceInView } from '../../kit/index.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import {
   MEETING_SOURCES_IN_WORDS,
@@ -11,6 +11,11 @@ import {
 } from '../meeting/meetingWords.ts';
 import './meetings.css';
 
+/** More than a window shows; and few parts, as each letter of a search goes through them. */
+const MEETINGS_DRAWN_FIRST = 20;
+const MEETINGS_IN_A_PART = 80;
+const ROW_HEIGHT_REM = 4.3;
+
 export type MeetingRowsProps = {
   meetings: readonly Meeting[];
   /** Said when there are none. */
@@ -18,27 +23,49 @@ export type MeetingRowsProps = {
   onOpen: (meetingId: number) => void;
 };
 
-export function MeetingRows({ meetings, emptyText, onOpen }: MeetingRowsProps): ReactElement {
+export function MeetingRows({ meetings, emptyText, onOpen }: MeetingRowsProps): ReactNode {
   if (meetings.length === 0) return <p>{emptyText}</p>;
-  return (
-    <ul className="rows">
-      {meetings.map((meeting) => (
-        <li key={meeting.id} className="meeting-row">
-          <Button
-            className="row__title"
-            aria-label={`${isolated(meeting.title)}, ${meetingWhenInWords(meeting)}`}
-            onPress={() => onOpen(meeting.id)}
-          >
-            {meeting.title}
-          </Button>
-          <p>{meetingWhenInWords(meeting)}</p>
-          <p>{venueInWords(meeting)}</p>
-          <p>
-            {publishedInWords(meeting)} · {recordedInWords(meeting)}
-          </p>
-          <p>{MEETING_SOURCES_IN_WORDS[meeting.source]}</p>
-        </li>
-      ))}
-    </ul>
-  );
+  const parts = [meetings.slice(0, MEETINGS_DRAWN_FIRST)];
+  for (let at = MEETINGS_DRAWN_FIRST; at < meetings.length; at += MEETINGS_IN_A_PART) {
+    parts.push(meetings.slice(at, at + MEETINGS_IN_A_PART));
+  }
+  return parts.map((part, at) => (
+    <OnceInView
+      key={at === 0 ? 'first' : part[0]?.id}
+      isFirst={at === 0}
+      height={`${part.length * ROW_HEIGHT_REM}rem`}
+    >
+      {() => (
+        <ul className="rows">
+          {part.map((meeting) => (
+            <Row key={meeting.id} meeting={meeting} onOpen={onOpen} />
+          ))}
+        </ul>
+      )}
+    </OnceInView>
+  ));
 }
+
+/** Most stay the same from one letter of a search to the next. */
+const Row = memo(function Row({
+  meeting,
+  onOpen,
+}: Pick<MeetingRowsProps, 'onOpen'> & { meeting: Meeting }): ReactElement {
+  return (
+    <li className="meeting-row">
+      <Button
+        className="row__title"
+        aria-label={`${isolated(meeting.title)}, ${meetingWhenInWords(meeting)}`}
+        onPress={() => onOpen(meeting.id)}
+      >
+        {meeting.title}
+      </Button>
+      <p>{meetingWhenInWords(meeting)}</p>
+      <p>{venueInWords(meeting)}</p>
+      <p>
+        {publishedInWords(meeting)} · {recordedInWords(meeting)}
+      </p>
+      <p>{MEETING_SOURCES_IN_WORDS[meeting.source]}</p>
+    </li>
+  );
+});

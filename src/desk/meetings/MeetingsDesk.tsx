@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useCallback, useState } from 'react';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
 import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
@@ -41,8 +41,11 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
   const [listShown, setListShown] = useState<ListShown>('upcoming');
   const [search, setSearch] = useState('');
   const toTheLists = () => setView(LISTS);
-  const open = (meetingId: number, openOn: MeetingTab = 'agenda') =>
-    setView({ is: 'meeting', meetingId, openOn });
+  const open = useCallback(
+    (meetingId: number, openOn: MeetingTab = 'agenda') =>
+      setView({ is: 'meeting', meetingId, openOn }),
+    [],
+  );
 
   function formDone(meetingId: number, saved: MeetingDetails | null): void {
     list.changed(meetingId, saved ? withDetails(meetingId, saved) : undefined);

@@ -8,10 +8,16 @@ export type ScreenProps = {
   footer?: ReactNode;
   /** A narrow card in the middle: there is one short thing to do, and nowhere else to go. */
   alone?: boolean;
+  /**
+   * Its look follows what is in it: a broadcast's console. The browser looks for one at each change within,
+   * which other screens are spared: it would take most of the time of a key in a long transcript.
+   */
+  isOfABroadcast?: boolean;
 };
 
 /** One screen in the frame. With each new title the focus goes to its heading. */
-export function Screen({ title, children, footer, alone = false }: ScreenProps): ReactElement {
+export function Screen(props: ScreenProps): ReactElement {
+  const { title, children, footer, alone = false, isOfABroadcast = false } = props;
   const heading = useRef<HTMLHeadingElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const id = useId();
@@ -23,11 +29,9 @@ export function Screen({ title, children, footer, alone = false }: ScreenProps):
     window.scrollTo(0, 0);
     heading.current?.focus({ preventScroll: true });
   }, [title]);
+  const kind = (alone ? ' screen--alone' : '') + (isOfABroadcast ? ' screen--broadcast' : '');
   return (
-    <section
-      className={settlingClass(isSettling, alone ? 'screen screen--alone' : 'screen')}
-      aria-labelledby={id}
-    >
+    <section className={settlingClass(isSettling, `screen${kind}`)} aria-labelledby={id}>
       <header className="screen__head">
         <h1 ref={heading} id={id} tabIndex={-1}>
           {title}

@@ -1,4 +1,4 @@
-import { type ReactElement, useRef } from 'react';
+import { memo, type ReactElement, useRef } from 'react';
 import { ComboBox } from 'react-aria-components/ComboBox';
 import { Input } from 'react-aria-components/Input';
 import { Label } from 'react-aria-components/Label';
@@ -17,11 +17,11 @@ export type SpeakerChoiceProps = {
   name: string;
   roster: readonly TranscriptionRosterMember[];
   isDisabled: boolean;
-  onChange: (name: string) => void;
+  onChange: (speaker: number, name: string) => void;
 };
 
-/** One speaker's name: a councillor's, or any that is typed. */
-export function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
+/** One speaker's name: a councillor's, or any that is typed. It has no part in what is typed in a line. */
+export const SpeakerChoice = memo(function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
   const { speaker, name, roster, isDisabled, onChange } = props;
   const field = useRef<HTMLDivElement>(null);
   const chosen = councillorNamed(name, roster);
@@ -32,7 +32,7 @@ export function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
       menuTrigger="focus"
       defaultItems={roster}
       inputValue={name}
-      onInputChange={onChange}
+      onInputChange={(typed) => onChange(speaker, typed)}
       isDisabled={isDisabled}
     >
       <Label className="field__label">{`Speaker ${speaker + 1}`}</Label>
@@ -62,4 +62,4 @@ export function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
       </Popover>
     </ComboBox>
   );
-}
+});

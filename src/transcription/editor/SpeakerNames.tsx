@@ -21,7 +21,7 @@ export function SpeakerNames({ editor, state, loaded }: TranscriptProps): ReactE
           name={nameOf(speaker, loaded.transcript.speakerNames, loaded.typedNames)}
           roster={loaded.roster}
           isDisabled={working !== null}
-          onChange={(name) => editor.typeAName(speaker, name)}
+          onChange={editor.typeAName}
         />
       ))}
       <Button

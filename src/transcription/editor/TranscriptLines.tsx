@@ -2,7 +2,15 @@
  * The lines of a transcript. A long meeting has thousands. So they stand in parts, of which the browser
  * lays out only those in sight; and a part is drawn again only when something in it has changed.
  */
-import { memo, type ReactElement, type ReactNode, useDeferredValue, useId, useRef } from 'react';
+import {
+  memo,
+  type ReactElement,
+  type ReactNode,
+  useDeferredValue,
+  useId,
+  useMemo,
+  useRef,
+} from 'react';
 import { AskFirstButton, Button, OutcomeSaid, isolated } from '../../kit/index.ts';
 import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
@@ -30,43 +38,45 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   const typedNames = useDeferredValue(loaded.typedNames);
   const isDisabled = useDeferredValue(state.working !== null);
   const parts = useDeferredValue(Infinity, PARTS_DRAWN_FIRST);
+  const { lines: allLines } = transcript;
+  const allParts = useMemo(() => inParts(allLines), [allLines]);
+  const seqsAtWork = [...typedLines.keys(), selected?.seq, spokenOf?.seq];
+  const partsAtWork = new Set(seqsAtWork.map((seq) => seq !== undefined && partOf(seq)));
   return (
     // Another broadcast's lines have the same numbers, and nothing else in common.
     <div key={transcript.startedAt} className="lines" role="list" aria-label="The transcript">
-      {inParts(transcript.lines)
-        .slice(0, parts)
-        .map((lines) => {
-          const isAtWork = lines.some(
-            (line) => line === selected || line === spokenOf || typedLines.has(line.seq),
-          );
-          return (
-            <Part
-              key={lines[0]?.seq}
-              editor={editor}
-              lines={lines}
-              kept={playing.kept}
-              speakerNames={transcript.speakerNames}
-              typedNames={typedNames}
-              isDisabled={isDisabled}
-              atWork={isAtWork ? { ...props, selected, spokenOf } : null}
-            />
-          );
-        })}
+      {allParts.slice(0, parts).map(({ part, lines }) => (
+        <Part
+          key={part}
+          editor={editor}
+          lines={lines}
+          kept={playing.kept}
+          speakerNames={transcript.speakerNames}
+          typedNames={typedNames}
+          isDisabled={isDisabled}
+          atWork={partsAtWork.has(part) ? { ...props, selected, spokenOf } : null}
+        />
+      ))}
     </div>
   );
 }
 
 /** By their numbers: a line that is taken out leaves every other in the part that it was in. */
-function inParts(lines: readonly TranscriptLine[]): TranscriptLine[][] {
-  const parts: TranscriptLine[][] = [];
-  let last: number | null = null;
+function inParts(lines: readonly TranscriptLine[]): LinesOfAPart[] {
+  const parts: LinesOfAPart[] = [];
   for (const line of lines) {
-    const part = Math.floor(line.seq / LINES_IN_A_PART);
-    if (part === last) parts.at(-1)?.push(line);
-    else parts.push([line]);
-    last = part;
+    const part = partOf(line.seq);
+    const last = parts.at(-1);
+    if (last?.part === part) last.lines.push(line);
+    else parts.push({ part, lines: [line] });
   }
   return parts;
+}
+
+type LinesOfAPart = { part: number; lines: TranscriptLine[] };
+
+function partOf(seq: number): number {
+  return Math.floor(seq / LINES_IN_A_PART);
 }
 
 type PartProps = {
@@ -114,8 +124,9 @@ function isTheSamePart(before: PartProps, now: PartProps): boolean {
       const key = name as keyof PartProps;
       return key === 'lines' || before[key] === now[key];
     }) &&
-    before.lines.length === now.lines.length &&
-    now.lines.every((line, at) => line === before.lines[at])
+    (before.lines === now.lines ||
+      (before.lines.length === now.lines.length &&
+        now.lines.every((line, at) => line === before.lines[at])))
   );
 }
 

@@ -38,6 +38,7 @@ export function isLineChanged({ seq, text }: TranscriptLine, edited: EditedTrans
 }
 
 export function areNamesChanged({ transcript, typedNames }: EditedTranscript): boolean {
+  if (typedNames.size === 0) return false;
   const { speakerNames } = transcript;
   return speakersOf(transcript).some(
     (speaker) =>
@@ -46,8 +47,13 @@ export function areNamesChanged({ transcript, typedNames }: EditedTranscript): b
 }
 
 export function isUnsaved(edited: EditedTranscript): boolean {
-  const { lines } = edited.transcript;
-  return lines.some((line) => isLineChanged(line, edited)) || areNamesChanged(edited);
+  const { transcript, typedLines } = edited;
+  // By what was typed, as a long meeting has thousands of lines, and this is asked at each key.
+  const areLinesChanged = [...typedLines].some(([typedSeq, text]) => {
+    const line = transcript.lines.find(({ seq }) => seq === typedSeq);
+    return line !== undefined && line.text !== text;
+  });
+  return areLinesChanged || areNamesChanged(edited);
 }
 
 /** Without those that are blank. */

@@ -72,8 +72,12 @@ export function meetingsOfKind(
 
 /** Those whose title holds every word. */
 export function searchMeetings(meetings: readonly Meeting[], text: string): Meeting[] {
-  const words = inLowerCase(text).split(/\s+/).filter(Boolean);
-  return meetings.filter(({ title }) => words.every((word) => inLowerCase(title).includes(word)));
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return [...meetings];
+  return meetings.filter(({ title }) => {
+    const inLowerCase = title.toLowerCase();
+    return words.every((word) => inLowerCase.includes(word));
+  });
 }
 
 function readMeeting(entry: Record<string, unknown>, listed: Listed): Meeting {
@@ -123,10 +127,6 @@ function byTime(one: Listed, other: Listed): number {
 
 function clock(time: string): number {
   return Date.parse(`1970-01-01T${time}Z`);
-}
-
-function inLowerCase(text: string): string {
-  return text.toLocaleLowerCase('en-GB');
 }
 
 function isOne(value: unknown): boolean {
