@@ -73,6 +73,13 @@ test('a screen that follows a scrolled one is shown from its beginning', async (
   await until('the words in sight', async () => ((await says.boundingBox())?.y ?? -1) >= 0);
 });
 
+test('a pause that was cut short never says that the room is recorded', async () => {
+  const page = await openOnAir();
+  await tellTheStandIn(page, 'status', { phase: 'resuming', onAir: null, paused: true });
+  await page.getByText('Paused. Nothing from the room is being sent.').waitFor();
+  expect(await page.getByText('recording the room').count()).toBe(0);
+});
+
 test('what the device recorded since it came back is left out when the officer says so', async () => {
   const page = await openOnAir({ unconfirmedSince: Date.now() });
   await press(page, 'Stop the broadcast');

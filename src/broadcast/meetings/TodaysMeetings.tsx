@@ -49,7 +49,7 @@ type MeetingsListProps = Omit<TodaysMeetingsProps, 'meetings'> & {
   meetings: readonly WindowMeeting[];
 };
 
-/** A new list is another one of these: what was asked of the old one is forgotten with it. */
+/** After "Look again" it is another one of these: what was asked of the old list is forgotten with it. */
 function MeetingsList(props: MeetingsListProps): ReactElement {
   const { council, committeeSystem, meetings, isDisabled, onBroadcast, onLookAgain } = props;
   const { answer, isAsking, refresh } = useCommitteeSystemRefresh(council, props.onCheckSession);
