@@ -96,7 +96,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     now: () => now,
     log,
     goesWrong,
-    saidThatItStopped: promises.saidThatItStopped,
+    saysThatItStopped: promises.captureSaysThatItStopped,
     faring: faring('the capture', CAPTURE_ANSWERS_WITHIN, () => new Error('It did not answer.')),
   });
   const officer = createOfficer(bench, random, device, otherSystem, promises, log, broken);
@@ -145,7 +145,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   }
 
   function recordBeforeTheSignIn(): Promise<void> {
-    device.recordsOnly();
+    if (bench.controller.state().busy === null) device.recordsOnly();
     return signInAgain();
   }
 

@@ -395,6 +395,7 @@ function watchesOf(controller: Controller): Watch[] {
           held.recordingsToDecideOn === null ? null : held.recordingsTaken,
           isTheRowFresh(held) ? held.rowTaken : null,
           memory.stoppedHere.size,
+          memory.stopsWaitedFor.size,
           held.decisionsAsked,
         ].join(' '),
       begin: () => decide(controller),

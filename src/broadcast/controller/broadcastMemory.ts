@@ -4,6 +4,8 @@ import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 export type BroadcastMemory = {
   /** Recordings stopped on this device: they are never carried on again. */
   stoppedHere: Set<string>;
+  /** Their recordings are not carried on either: a controller may follow the one that waits. */
+  stopsWaitedFor: Set<StopToShow>;
   /** Until the capture has ended, or is to prepare again: it may obey when nobody waits any more. */
   stopAsked: StopToShow | null;
   /** Those for which a lost session was told while carrying on. */
@@ -23,6 +25,7 @@ export type StopToShow = Pick<
 export function newBroadcastMemory(): BroadcastMemory {
   return {
     stoppedHere: new Set(),
+    stopsWaitedFor: new Set(),
     stopAsked: null,
     sessionCheckedFor: new Set(),
     startAskedBeforeSignIn: null,

@@ -52,7 +52,9 @@ export function createOfficer(
       if (isBusy()) return;
       void changeSoundFrom(page(), elsewhere().phase === 'idle' ? 'anotherSystem' : 'thisDevice');
     },
-    carryOnFromTheOther: () => others().carryOn(),
+    carryOnFromTheOther() {
+      if (!isBusy() && state().capture.phase === 'idle') others().carryOn();
+    },
     cancelTheOther: on('preparedElsewhere', () => others().cancel()),
     goLiveFromTheOther: on('preparedElsewhere', () => others().start()),
     stopTheOther: on('liveElsewhere', () => others().stop()),

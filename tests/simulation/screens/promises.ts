@@ -16,7 +16,7 @@ export type Promises = {
   /** What the last controller had under way may still be done beside the next. */
   signedInAgain(): void;
   /** The capture obeyed a Stop, however long ago that was pressed. */
-  saidThatItStopped(): void;
+  captureSaysThatItStopped(say: () => void): void;
   look(): void;
 };
 
@@ -45,10 +45,13 @@ export function createPromises(
   const stoppedHere = new Set<unknown>();
   let stopsAsked = 0;
   let started = { meetingId: null as unknown, stops: 0 };
+  let signedInAgainAt = -A_STEP_TAKES_AT_MOST;
   let answered: string | null = null;
   let busySince = 0;
   let startedElsewhereAt = -AN_ANSWER_TAKES_AT_MOST;
   let seen: StoppedSummaryFacts | null = null;
+
+  const isSaidToBeUnasked = () => bench.controller.state().problem === MESSAGE_STOPPED_UNASKED;
 
   function checkTheFacts(facts: StoppedSummaryFacts, before: StoppedSummaryFacts | null): void {
     const isNew = (name: 'stopTaken' | 'playerFinished' | 'recordingSaved') =>
@@ -92,7 +95,8 @@ export function createPromises(
           if (name === 'startMeeting') started = { meetingId: given[2], stops: 0 };
           if (name !== 'stopMeeting' || given[2] !== started.meetingId) return;
           started.stops += 1;
-          if (started.stops > 1) broken('vorbels gets one stop for a meeting');
+          const isOneControllers = now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
+          if (started.stops > 1 && isOneControllers) broken('vorbels gets one stop for a meeting');
         },
         isAnswered() {
           if (name === 'stop' && recording !== null && busy !== 'cancelling') {
@@ -113,12 +117,13 @@ export function createPromises(
     questionAnswered() {
       answered = bench.controller.state().question?.recording ?? null;
     },
-    saidThatItStopped() {
-      if (bench.controller.state().problem === MESSAGE_STOPPED_UNASKED) {
-        broken('a Stop is never said to be unasked for');
-      }
+    captureSaysThatItStopped(say) {
+      // It may still be said of an earlier loss.
+      const wasSaid = isSaidToBeUnasked();
+      say();
+      if (isSaidToBeUnasked() && !wasSaid) broken('a Stop is never said to be unasked for');
     },
-    signedInAgain: () => void (started = { meetingId: null, stops: 0 }),
+    signedInAgain: () => void (signedInAgainAt = now()),
     startedElsewhere(meetingId) {
       startedElsewhereAt = now();
       started = { meetingId, stops: 0 };

@@ -36,7 +36,7 @@ export type DeviceSurroundings = {
   /** Never, once everything works. */
   goesWrong(probability: number): boolean;
   faring: Faring;
-  saidThatItStopped(): void;
+  saysThatItStopped(say: () => void): void;
 };
 
 /** Makes a call of some work that is done in its own time, or not at all, and whose answer can be lost. */
@@ -55,6 +55,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let isEnding = false;
   let isStopped = false;
   let isSilent = false;
+  let wasSilentAtTheStop = false;
   /** What an earlier capture process was about to do is never done. */
   let process = 0;
   let goesOn = Promise.withResolvers<void>();
@@ -107,10 +108,12 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     isEnding = true;
     soon(random.oneOf([0, 1, 5]), () => {
       letGoOfTheRecording();
-      // One that began just as the page let go of something else was stopped by no officer.
-      const isAnOfficers = ended === 'stopped' && status.phase !== 'recordingOnly';
-      tell({ ...status, phase: 'idle', ended, onAir: null, paused: false });
-      if (isAnOfficers && !isSilent) surroundings.saidThatItStopped();
+      // While it was silent, or recorded from before the sign-in, the page may have meant another.
+      const isAnOfficers =
+        ended === 'stopped' && !wasSilentAtTheStop && status.phase !== 'recordingOnly';
+      const say = () => tell({ ...status, phase: 'idle', ended, onAir: null, paused: false });
+      if (isAnOfficers) surroundings.saysThatItStopped(say);
+      else say();
       tell(NOT_CAPTURING);
     });
   }
@@ -155,6 +158,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     stop: faring('stop', () => {
       if (status.phase === 'idle') return;
       isStopped = true;
+      wasSilentAtTheStop = isSilent;
       end('stopped');
     }),
     recordings: faring('recordings', () => {

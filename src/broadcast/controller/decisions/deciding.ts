@@ -10,6 +10,7 @@ import type { Controller } from '../controller.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
 
 export function decide({ held, parts }: Controller): void {
+  const { stoppedHere, stopsWaitedFor } = parts.memory;
   held.decisionsMade += 1;
   held.decision = decideOnTheRecordings({
     council: parts.council,
@@ -18,7 +19,10 @@ export function decide({ held, parts }: Controller): void {
     row: isTheRowFresh(held) ? held.row : null,
     now: parts.now(),
     alreadyTried: held.alreadyTried,
-    stoppedHere: parts.memory.stoppedHere,
+    stoppedHere: new Set([
+      ...stoppedHere,
+      ...[...stopsWaitedFor].flatMap(({ recording }) => recording ?? []),
+    ]),
     notFinished: held.notFinished,
   });
 }

@@ -196,7 +196,7 @@ async function prepareTheCapture(
       ? { address: null, user: null, password: null }
       : await inStep(controller, step, vorbels.readWhereToPublish(token, council));
     capture.useSession?.(token);
-    parts.memory.stopAsked = null;
+    if (held.status.phase === 'idle') parts.memory.stopAsked = null;
     const { channels, bitRate } = held.format;
     const isDefault =
       channels === DEFAULT_CAPTURE_FORMAT.channels && bitRate === DEFAULT_CAPTURE_FORMAT.bitRate;

@@ -43,9 +43,6 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
       await runStep(controller, 'stopping', stopIt);
       return;
     }
-    const { stoppedHere } = controller.parts.memory;
-    // It is being stopped already.
-    if (step.name === 'stopping' && stoppedHere.has(stopped.recording ?? '')) return;
     await besidesAStep(controller, step, stopIt);
     // Whoever asked for the stop, to quit afterwards, waits to hear that the page is done with it.
     ignoringFailure(controller.parts.capture?.stopFinished?.());

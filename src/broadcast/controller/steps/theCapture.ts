@@ -15,23 +15,23 @@ export async function stopTheCapture(
   { held, parts }: Controller,
   { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
 ): Promise<void> {
-  const { memory } = parts;
+  const { stoppedHere, stopsWaitedFor } = parts.memory;
   const stopped = whatIsStopped(held.status);
-  const { recording } = stopped;
-  const wasStoppedBefore = recording === null || memory.stoppedHere.has(recording);
   held.stopExpected = !isIdle(held.status);
-  memory.stopAsked = stopped;
-  // From the press on: another controller may decide about the recording before the answer.
-  if (recording !== null) memory.stoppedHere.add(recording);
+  parts.memory.stopAsked = stopped;
+  stopsWaitedFor.add(stopped);
   try {
     await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
   } catch {
-    // The answer was lost, and not the stop.
-    if (isIdle(held.status)) return;
-    held.stopExpected = false;
-    if (!wasStoppedBefore) memory.stoppedHere.delete(recording);
-    throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
+    // The answer may be lost, and not the stop.
+    if (!isIdle(held.status)) {
+      held.stopExpected = false;
+      throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
+    }
+  } finally {
+    stopsWaitedFor.delete(stopped);
   }
+  if (stopped.recording !== null) stoppedHere.add(stopped.recording);
 }
 
 export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
