@@ -102,9 +102,12 @@ test(
     });
     await press('Save as a new version');
     await isSaid('Making the new version.');
+    const tab = page.getByRole('tab', { name: 'Publishing' });
+    const place = await tab.boundingBox();
     await isSaidInTime('The new version is in use.');
     expect(refused).toBe(14);
     await expect.poll(length, WITHIN).toBe(200);
+    expect(await tab.boundingBox()).toEqual(place);
     expect(await offeredForDownload(page)).not.toBe(downloaded);
 
     await press('Earlier versions, 2');

@@ -36,15 +36,17 @@ export function ChangesBar(props: ChangesBarProps): ReactElement {
     <section className="changes" aria-labelledby={heading}>
       <h2 id={heading}>Your changes</h2>
       <p className="small">The recording as it will be, from start to end</p>
-      {lengthMs !== null && endMs !== null && (
-        <div>
-          <Bar {...props} lengthMs={lengthMs} endMs={endMs} />
-          <p className="changes__ends small" aria-hidden="true">
-            <span>{clock(0)}</span>
-            <span>{clock(lengthMs)}</span>
-          </p>
-        </div>
-      )}
+      <div className="changes__place">
+        {lengthMs !== null && endMs !== null && (
+          <>
+            <Bar {...props} lengthMs={lengthMs} endMs={endMs} />
+            <p className="changes__ends small" aria-hidden="true">
+              <span>{clock(0)}</span>
+              <span>{clock(lengthMs)}</span>
+            </p>
+          </>
+        )}
+      </div>
       <ul className="key" aria-label="Key">
         <li data-span="kept">Kept</li>
         <li data-span="trimmed">Trimmed off the start or end</li>

@@ -22,7 +22,7 @@ export type RecordingEditorState = {
   /** In whole milliseconds, as the player read it of the version in use. */
   versionLengthMs: number | null;
   waveform: (Waveform & { assetId: number }) | null;
-  /** The archive has yet to say whether it has that of what is played. */
+  /** That of what is played is being had, or made. */
   isReadingTheWaveform: boolean;
   changes: ChangesMade;
   /** vorbels has just made the version with these changes, which is yet to be read. */

@@ -293,19 +293,17 @@ function watchesOf(editor: Editor): Watch[] {
     const { council, service, vorbels } = parts;
     set({ isReadingTheWaveform: true });
     const waveformParts = {
-      async fetchPeaks(...asked: Parameters<typeof vorbels.fetchPeaks>) {
-        const read = await vorbels.fetchPeaks(...asked);
-        if (!within.isOver()) set({ isReadingTheWaveform: false });
-        return read;
-      },
+      fetchPeaks: vorbels.fetchPeaks,
       askForTheWaveform: async (assetId: number) =>
         service.askForTheWaveform(await vorbels.tokenOrNotAccepted(), assetId),
       wait: within.wait,
     };
     const waveform = await loadTheWaveform(waveformParts, council, recording);
-    if (waveform !== null && !within.isOver()) {
-      set({ waveform: { ...waveform, assetId: recording.assetId } });
-    }
+    if (within.isOver()) return;
+    set({
+      isReadingTheWaveform: false,
+      ...(waveform && { waveform: { ...waveform, assetId: recording.assetId } }),
+    });
   }
 }
 
