@@ -1,6 +1,6 @@
 /**
  * A sound in which each moment has a pitch of its own, so that a recording of it tells where it came
- * from: a stretch that is lost, said twice or out of its turn shows as a jump.
+ * from: by its pitch, each tells anew when the sound began.
  */
 import { execFileSync } from 'node:child_process';
 import { FFMPEG } from './decodedSound.ts';
@@ -13,8 +13,7 @@ const LOUDEST = 8000;
 /** Quieter is silence. */
 const HEARD_FROM = 2000;
 const LOOK_SAMPLES = SAMPLES_A_SECOND / 10;
-/** Less than the shortest packet. A busy browser's microphone can stumble by some milliseconds. */
-const SAME_PLACE_WITHIN_SECONDS = 0.015;
+const LOOKS_AT_EACH_END = 9;
 /** The coding blurs where a sound begins and ends. */
 const BLURRED_SAMPLES = SAMPLES_A_SECOND / 50;
 
@@ -35,8 +34,8 @@ export type HeardOfIt = {
   silentAtFirstSeconds: number;
   /** From the first that is heard to the last. */
   heardSeconds: number;
-  /** Where the sound does not go on as it should, in seconds from the recording's start. */
-  jumps: number[];
+  /** Of the sound, between the recording's beginning and its end. A busy browser's microphone stumbles. */
+  lostSeconds: number;
 };
 
 export function whatIsHeardIn(recording: string): HeardOfIt {
@@ -47,30 +46,23 @@ export function whatIsHeardIn(recording: string): HeardOfIt {
   const samples = new Int16Array(new Uint8Array(decoded).buffer);
   const first = samples.findIndex(isHeard);
   const last = samples.findLastIndex(isHeard);
-  const looks: { from: number; start: number }[] = [];
+  const starts: number[] = [];
   const looksEnd = last - BLURRED_SAMPLES - LOOK_SAMPLES;
   for (let from = first + BLURRED_SAMPLES; from <= looksEnd; from += LOOK_SAMPLES) {
-    looks.push({ from, start: startHeardBy(samples.subarray(from, from + LOOK_SAMPLES), from) });
+    starts.push(startHeardBy(samples.subarray(from, from + LOOK_SAMPLES), from));
   }
-  const jumps: number[] = [];
-  let place = looks[0]?.start ?? 0;
-  for (const [at, { from, start }] of looks.entries()) {
-    const next = looks[at + 1]?.start ?? start;
-    // What a busy browser's microphone makes up for at once has lost nothing.
-    if (isTheSamePlace(start, place) || isTheSamePlace(next, place)) continue;
-    jumps.push(from / SAMPLES_A_SECOND);
-    place = next;
-  }
+  const half = Math.min(LOOKS_AT_EACH_END, starts.length / 2);
   return {
     seconds: samples.length / SAMPLES_A_SECOND,
     silentAtFirstSeconds: first / SAMPLES_A_SECOND,
     heardSeconds: (last - first) / SAMPLES_A_SECOND,
-    jumps,
+    lostSeconds: middleOf(starts.slice(0, half)) - middleOf(starts.slice(-half)),
   };
 }
 
-function isTheSamePlace(one: number, other: number): boolean {
-  return Math.abs(one - other) < SAME_PLACE_WITHIN_SECONDS;
+/** A look in which the sound stumbles says anything. */
+function middleOf(starts: number[]): number {
+  return starts.toSorted((one, other) => one - other)[Math.floor(starts.length / 2)] ?? 0;
 }
 
 function isHeard(sample: number): boolean {

@@ -1,5 +1,6 @@
 /** A meeting that a real browser broadcasts, from a microphone whose sound is known to the sample. */
 import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
@@ -32,6 +33,29 @@ async function openOnAir(page: Page): Promise<void> {
   await page.getByText('On air', { exact: true }).waitFor();
 }
 
+/** What each of the page's recorders has given so far, the first first. */
+async function followTheRecorders(page: Page): Promise<Buffer[][]> {
+  const given: Buffer[][] = [];
+  await page.exposeFunction('recorderBegan', () => void given.push([]));
+  await page.exposeFunction('recorderGave', (at: number, bytes: string) => {
+    (given.at(-1) as Buffer[])[at] = Buffer.from(bytes, 'base64');
+  });
+  await page.addInitScript(`{
+    const { start } = MediaRecorder.prototype;
+    MediaRecorder.prototype.start = function (...options) {
+      let pieces = 0;
+      recorderBegan();
+      this.addEventListener('dataavailable', async ({ data }) => {
+        if (data.size === 0) return;
+        const at = pieces++;
+        recorderGave(at, (await data.bytes()).toBase64());
+      });
+      start.apply(this, options);
+    };
+  }`);
+  return given;
+}
+
 function lengthByFfprobe(file: string): number {
   const asked = ['-show_entries', 'packet=pts_time,duration_time', '-of', 'csv=p=0'];
   const packets = execFileSync('ffprobe', ['-v', 'fatal', ...asked, file])
@@ -51,6 +75,8 @@ test(
     onTestFinished(screens.close);
     const { relay } = screens.council;
     const page = await screens.open({ signedInAs: 1 });
+    const given = await followTheRecorders(page);
+    await page.reload();
     const questions: string[] = [];
     page.on('dialog', (question) => {
       questions.push(question.type());
@@ -105,9 +131,15 @@ test(
     const ferncombe = councilIn(screens.council.store, COUNCIL);
     await until('the recording', () => ferncombe.recordings.has(MEETING_DUE_NOW), COMES_WITHIN);
 
-    const recorded = [...(broadcast()?.recorders.values() ?? [])].map(({ file, chunks }) => {
+    const recorded = [...(broadcast()?.recorders.values() ?? [])].map(({ file, chunks }, at) => {
+      // Byte for byte. Only what was on its way as its page was loaded again can be at one end alone.
+      const pieces = given[at] ?? [];
+      expect(Math.abs(pieces.length - chunks)).toBeLessThanOrEqual(at === 2 ? 0 : 2);
+      const [gave, kept] = [Buffer.concat(pieces), readFileSync(file)];
+      const both = Math.min(gave.length, kept.length);
+      expect(kept.subarray(0, both).equals(gave.subarray(0, both))).toBe(true);
       const heard = whatIsHeardIn(file);
-      expect(heard.jumps).toEqual([]);
+      expect(Math.abs(heard.lostSeconds)).toBeLessThan(ONE_CHUNK_SECONDS / 2);
       expect(Math.abs(heard.seconds - lengthByFfprobe(file))).toBeLessThan(0.1);
       // A busy computer makes them of uneven length.
       expect(Math.abs(heard.seconds - chunks * ONE_CHUNK_SECONDS)).toBeLessThan(2);
