@@ -22,8 +22,6 @@ const SIZES = [
   ['-tablet', 800, 1100],
   ['-phone', 390, 844],
 ] as const;
-/** A common face, so that pictures taken on two computers can be held beside each other. */
-const FONT = ':root { --font: Inter, system-ui, sans-serif }';
 const SETTLES_WITHIN_MILLISECONDS = 700;
 
 const wanted = process.argv.slice(2);
@@ -47,9 +45,6 @@ async function take(name: string, picture: Picture, lane: Lane): Promise<void> {
     picture.council?.(screens.council);
     for (const [size, width, height] of SIZES) {
       const page = await screens.open({ ...picture, width, height });
-      const takeTheFace = () => page.addStyleTag({ content: FONT });
-      await takeTheFace();
-      page.on('load', () => void takeTheFace());
       await picture.goThere?.(page, screens.council);
       await page.waitForTimeout(SETTLES_WITHIN_MILLISECONDS);
       const path = join(TAKEN_INTO, `${name}${size}.png`);

@@ -11,9 +11,12 @@ const PROJECT = join(dirname(fileURLToPath(import.meta.url)), '..');
 const LOCK_FILE = join(PROJECT, 'package-lock.json');
 /** A copy of the lock file that the packages were last installed from. */
 const INSTALLED_FROM = join(PROJECT, 'node_modules', '.installed-from-lock');
+/** The screens were drawn for one like it. Without it they have another, and less room. */
+const FACE = '/usr/share/fonts/opentype/inter';
+const FACES_PACKAGE = 'fonts-inter';
 
 installThePackages();
-for (const program of programsNeeded()) makeSureOf(program);
+installTheProgramsThatAreMissing();
 
 function installThePackages() {
   const wanted = readFileSync(LOCK_FILE, 'utf8');
@@ -21,6 +24,28 @@ function installThePackages() {
   console.log('Installing the packages that Ondraval is built with.');
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
   writeFileSync(INSTALLED_FROM, wanted);
+}
+
+function installTheProgramsThatAreMissing() {
+  const missing = programsNeeded().filter(
+    ({ name, setting }) => !(setting !== null && process.env[setting]) && !isOnThePath(name),
+  );
+  if (process.platform === 'linux' && process.getuid?.() === 0 && isOnThePath('apt-get')) {
+    const packages = missing.map(({ debianPackage }) => debianPackage);
+    if (!existsSync(FACE)) packages.push(FACES_PACKAGE);
+    if (packages.length === 0) return;
+    console.log(`Installing ${packages.join(', ')}.`);
+    run('apt-get', ['update', '-qq']);
+    run('apt-get', ['install', '-y', '-qq', ...packages], { DEBIAN_FRONTEND: 'noninteractive' });
+    return;
+  }
+  for (const { name, setting, debianPackage } of missing) {
+    console.error(
+      `Ondraval needs ${name}: install it (on Debian: sudo apt-get install ${debianPackage})` +
+        (setting === null ? '.' : `, or set ${setting} to the path of one.`),
+    );
+  }
+  if (missing.length > 0) process.exit(1);
 }
 
 function programsNeeded() {
@@ -41,21 +66,6 @@ function programsNeeded() {
         ]
       : []),
   ];
-}
-
-function makeSureOf({ name, setting, debianPackage }) {
-  if ((setting !== null && process.env[setting]) || isOnThePath(name)) return;
-  if (process.platform === 'linux' && process.getuid?.() === 0 && isOnThePath('apt-get')) {
-    console.log(`Installing ${name}.`);
-    run('apt-get', ['update', '-qq']);
-    run('apt-get', ['install', '-y', '-qq', debianPackage], { DEBIAN_FRONTEND: 'noninteractive' });
-    return;
-  }
-  console.error(
-    `Ondraval needs ${name}: install it (on Debian: sudo apt-get install ${debianPackage})` +
-      (setting === null ? '.' : `, or set ${setting} to the path of one.`),
-  );
-  process.exit(1);
 }
 
 function isOnThePath(name) {

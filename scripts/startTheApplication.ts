@@ -8,6 +8,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
+import { WITH_ITS_FACE } from '../testing/screens/fonts.ts';
 
 /** They begin with their time. */
 const A_LOGGED_LINE = /^\d{4}-\d\d-\d\dT/;
@@ -29,7 +30,7 @@ export function startTheApplication(
       : [electron, folder];
   const child = spawn(program, [main, ...itsArguments], {
     stdio: ['inherit', logFile === null ? 'inherit' : 'pipe', 'inherit'],
-    env: { ...process.env, ...environment },
+    env: { ...process.env, ...WITH_ITS_FACE, ...environment },
   });
   if (child.stdout && logFile !== null) keepTheLogApart(child.stdout, logFile);
   process.on('SIGINT', () => {});

@@ -15,6 +15,7 @@ import {
   keepPortsForACouncil,
   startPracticeCouncil,
 } from '../../practice/council/council.ts';
+import { WITH_ITS_FACE } from './fonts.ts';
 import { serveTheScreens } from './screensServer.ts';
 import { answerTheTeamsLibrary } from './standInTeams.ts';
 
@@ -123,6 +124,7 @@ export async function createLane({
 function launchABrowser(hears?: string): Promise<Browser> {
   return chromium.launch({
     executablePath: CHROMIUM,
+    env: { ...process.env, ...WITH_ITS_FACE },
     args: [
       ONE_PROCESS_FOR_ALL_PAGES,
       ...MICROPHONES,
