@@ -1,8 +1,18 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
+/** Fewer than the computer has where a process may use only some. */
+const CORES = availableParallelism();
+
 /** Those that take longest: begun last, they would keep the others' processors waiting. */
-const BEGUN_FIRST = ['/tests/screens/everyPicture.', '/tests/desktop/', '/tests/'];
+const BEGUN_FIRST = [
+  '/desktop/aWholeNight.',
+  '/screens/browserBroadcast.',
+  '/screens/everyPicture.',
+  '/tests/desktop/',
+  '/tests/screens/',
+];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -21,18 +31,40 @@ const IN_A_PROCESS_OF_ITS_OWN = 'tests/capture/publishing.test.ts';
 export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
+    maxWorkers: CORES,
+    // Only the pictures are tried side by side in one file, each in a browser. Those beside them wait as
+    // much as they work, so that about one process is busy for each core.
+    maxConcurrency: Math.ceil(CORES / 2),
     projects: [
       {
         extends: true,
         test: {
-          name: 'all',
-          include: ['{protocol,shell,src,practice,tests}/**/*.test.ts'],
-          exclude: ['node_modules', IN_A_PROCESS_OF_ITS_OWN],
+          name: 'modules',
+          include: ['{protocol,shell,src,practice}/**/*.test.ts'],
           // A process for each file would cost more than most files do. No module keeps anything of a test.
           isolate: false,
+          sequence: { groupOrder: 0 },
         },
       },
-      { extends: true, test: { name: 'threads', include: [IN_A_PROCESS_OF_ITS_OWN] } },
+      {
+        extends: true,
+        test: {
+          name: 'programs',
+          include: ['tests/**/*.test.ts'],
+          exclude: ['node_modules', IN_A_PROCESS_OF_ITS_OWN],
+          isolate: false,
+          // By the clock, as their sound is: they would miss time while modules take every core.
+          sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'threads',
+          include: [IN_A_PROCESS_OF_ITS_OWN],
+          sequence: { groupOrder: 1 },
+        },
+      },
     ],
     // Many wait for real processes, on a computer that may have more to do.
     testTimeout: 180_000,

@@ -12,7 +12,6 @@ export const BUILT_FOR_PRACTICE = join(PROJECT, 'run', 'built-for-practice');
 
 /** The whole application, with all that it looks for beside it. */
 export function applicationForTheCouncil(folder: string, settings: Partial<Settings>): void {
-  if (!existsSync(BUILT_FOR_PRACTICE)) throw new Error('Run "npm run build:practice" first');
   for (const name of ['package.json', 'sounds']) {
     cpSync(join(PROJECT, name), join(folder, name), { recursive: true });
   }
@@ -25,6 +24,7 @@ export function screensForTheCouncil(folder: string, settings: Partial<Settings>
 }
 
 export function copyForTheCouncil(built: string, copy: string, settings: Partial<Settings>): void {
+  if (!existsSync(built)) throw new Error('Run "npm run build:practice" first');
   cpSync(built, copy, { recursive: true, filter: (path) => extname(path) !== '.map' });
   for (const entry of readdirSync(copy, { recursive: true, encoding: 'utf8' })) {
     if (!HOLDS_ADDRESSES.has(extname(entry))) continue;

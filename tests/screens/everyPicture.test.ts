@@ -4,6 +4,7 @@ import { afterAll, expect, test } from 'vitest';
 import { type Picture, allPictures, createLaneFor } from '../../testing/pictures/picture.ts';
 import type { Lane } from '../../testing/screens/lane.ts';
 import { startScreensIn } from '../../testing/screens/screens.ts';
+import { until } from '../../testing/until.ts';
 
 /** Chromium's own line for each refusal, which a screen here may be about. */
 const A_REFUSAL = /^error: Failed to load resource: the server responded with a status of/;
@@ -56,16 +57,13 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
     const page = await openIn(WINDOW);
     const faults = await screens.faultsOf(page);
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
-    if (picture.inView) {
-      faults.push(...(await outOfView(page, picture.inView)));
-      const zoomed = await openIn(ZOOMED);
-      faults.push(...(await outOfView(zoomed, picture.inView)));
-      await zoomed.close();
-    }
+    if (picture.inView) faults.push(...(await outOfView(page, picture.inView)));
     await page.setViewportSize(SMALLEST);
-    await page
-      .waitForFunction(FITS, null, { timeout: READS_WITHIN })
-      .catch(() => faults.push('It scrolls sideways'));
+    await until('it to fit', () => page.evaluate(FITS), READS_WITHIN).catch(() =>
+      faults.push('It scrolls sideways'),
+    );
+    await page.close();
+    if (picture.inView) faults.push(...(await outOfView(await openIn(ZOOMED), picture.inView)));
     expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
   } finally {
     await screens.close();
