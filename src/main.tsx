@@ -1,7 +1,7 @@
 import './kit/look/look.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { AppRoot } from './session/AppRoot.tsx';
+import { AppRoot } from './AppRoot.tsx';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');

@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import type { LogToSupport } from '../../protocol/finishProtocol.ts';
-import { londonClock } from '../broadcast/words/times.ts';
+import { londonClock } from '../words/times.ts';
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
 import { nativeCapture } from '../capture/nativeCapture.ts';
 import { Button, FormMessage, useAction, useReading } from '../kit/index.ts';

@@ -1,6 +1,6 @@
 /** What a section of the desk is, and what its screen is given. */
 import type { ComponentType } from 'react';
-import type { SessionDetails } from '../session/state/sessionDetails.ts';
+import type { SessionDetails } from '../vorbels/session/sessionDetails.ts';
 
 export type DeskSection = {
   /** Also its page's name in the browser's history. */

@@ -22,7 +22,7 @@ import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.t
 import { meetingKnownBy, type WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
 import { isNoAnswer, messageOf } from '../controller/failures.ts';
-import { createWatches, whileSo, type Watch } from '../controller/watches.ts';
+import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
 import { GO_LIVE_GRACE_MILLISECONDS, judgeOnAirFromTheStream } from './judgeOnAir.ts';
 import { createMeetingOrders, type MeetingOrdersParts } from './meetingOrders.ts';
 import type { PublishDetails } from './publishDetails.ts';

@@ -66,7 +66,7 @@ import {
   setTranscription,
   switchesFor,
 } from './switches.ts';
-import { createWatches, whileSo, type Watch } from './watches.ts';
+import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
 
 const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
 const WATCHED_ELSEWHERE_EVERY_MILLISECONDS = 10_000;

@@ -12,7 +12,7 @@ import {
 } from '../words/anotherSystem.ts';
 import { copyThisLabel, showOrHideLabel } from '../words/copying.ts';
 import { PUBLISH_DETAILS_WORDS } from '../words/gettingReady.ts';
-import { useCopying } from './useCopying.ts';
+import { useCopying } from '../../kit/state/useCopying.ts';
 import './publishDetails.css';
 
 export type PublishDetailsProps = {

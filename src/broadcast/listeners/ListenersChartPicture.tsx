@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { LISTENERS_WORDS, listenersDescribed, nowAndMostLine } from '../words/listeners.ts';
-import { londonClock } from '../words/times.ts';
+import { londonClock } from '../../words/times.ts';
 import { asPoints, CHART_BOX, type ListenersChart } from './listenersChart.ts';
 
 export function ListenersChartPicture({ chart }: { chart: ListenersChart }): ReactElement {

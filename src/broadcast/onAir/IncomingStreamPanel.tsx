@@ -3,7 +3,7 @@ import { Facts } from '../../kit/index.ts';
 import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
 import { ConsoleHeadings } from '../console/headings.ts';
 import { INCOMING_STREAM_WORDS as WORDS } from '../words/onAir.ts';
-import { twoDigits } from '../words/times.ts';
+import { twoDigits } from '../../words/times.ts';
 
 /** What arrives from another system. */
 export function IncomingStreamPanel({ stream }: { stream: StreamHealth | null }): ReactElement {

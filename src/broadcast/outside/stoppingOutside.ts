@@ -7,7 +7,7 @@ import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
-import { createWatches, whileSo } from '../controller/watches.ts';
+import { createWatches, whileSo } from '../../kit/state/watches.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { DeviceCaptureWatch } from './deviceCaptureWatch.ts';
 

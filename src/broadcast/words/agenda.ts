@@ -1,6 +1,6 @@
 /** The agenda of the live meeting: which item is under way, and starting the next. */
 import { isolated } from '../../kit/names.ts';
-import { durationWords, londonClock } from './times.ts';
+import { durationWords, londonClock } from '../../words/times.ts';
 
 export const AGENDA_WORDS = {
   heading: 'Agenda',

@@ -11,7 +11,7 @@ import {
   londonClockWithSeconds,
   meetingName,
   whenSaid,
-} from './times.ts';
+} from '../../words/times.ts';
 
 export const LINK_IN_WORDS: Readonly<Record<LinkAsTold, string>> = {
   connecting: 'Connecting to Ondraval…',

@@ -1,5 +1,5 @@
 /** Carrying a broadcast on after a loss, and recording the room while Ondraval doesn't answer. */
-import { clockDuration, durationWords, meetingName, whenSaid } from './times.ts';
+import { clockDuration, durationWords, meetingName, whenSaid } from '../../words/times.ts';
 
 /** Answer: the meeting goes on. */
 export const LABEL_CARRY_ON_BROADCASTING = 'Carry on broadcasting';

@@ -1,6 +1,6 @@
 /** How many listen to the meeting on air, and since it began. */
 import { mostListeners } from '../listeners/listenerHistory.ts';
-import { londonClock } from './times.ts';
+import { londonClock } from '../../words/times.ts';
 
 export const LISTENERS_WORDS = {
   /** Spoken after the count. */

@@ -5,7 +5,7 @@ import type {
   NetworkCheckResult,
   NetworkCheckStep,
 } from '../../../protocol/captureProtocol.ts';
-import { londonClock, whenSaid } from './times.ts';
+import { londonClock, whenSaid } from '../../words/times.ts';
 
 /** Why the broadcast server could not be tried. */
 export type NoAddressBecause = 'meetingUnderWay' | 'rowNotRead' | 'noCredential';

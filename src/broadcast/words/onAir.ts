@@ -1,5 +1,5 @@
 /** The screens while a meeting is on air. */
-import { durationWords } from './times.ts';
+import { durationWords } from '../../words/times.ts';
 
 export const ON_AIR_WORDS = {
   muted: 'Muted',

@@ -1,7 +1,7 @@
 /** The Broadcast page outside a broadcast: what it asks, and what it says of other devices. */
 import { isolated } from '../../kit/names.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { meetingName, whenSaid } from './times.ts';
+import { meetingName, whenSaid } from '../../words/times.ts';
 
 /** Why a meeting can't be broadcast from here. */
 export const CANNOT_BROADCAST_WORDS = {

@@ -1,5 +1,5 @@
 /** Pausing a live meeting and resuming it. */
-import { clockDuration } from './times.ts';
+import { clockDuration } from '../../words/times.ts';
 
 export const LABEL_PAUSE = 'Pause';
 export const LABEL_RESUME = 'Resume';

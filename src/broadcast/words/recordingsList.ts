@@ -1,6 +1,6 @@
 /** The list of this device's recordings, and choosing the meeting that one is of. */
 import { isolated } from '../../kit/names.ts';
-import { durationWords, londonClock, londonDay, shortLength } from './times.ts';
+import { durationWords, londonClock, londonDay, shortLength } from '../../words/times.ts';
 
 export const LABEL_WHAT_BECAME_OF_THE_RECORDINGS = 'What became of the recordings';
 export const LABEL_NO_MEETING_CHOSEN = 'No meeting chosen yet';

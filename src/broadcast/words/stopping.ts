@@ -1,5 +1,5 @@
 /** Stopping a broadcast, and what the stop achieved. */
-import { shortLength } from './times.ts';
+import { shortLength } from '../../words/times.ts';
 
 export const STOP_WORDS = {
   button: 'Stop the broadcast',

@@ -1,5 +1,5 @@
 /** The meetings that can be broadcast. */
-import { countWord } from './times.ts';
+import { countWord } from '../../words/times.ts';
 
 export const TODAYS_MEETINGS_WORDS = {
   heading: "Today's meetings",

@@ -5,7 +5,13 @@ import { lostBroadcastSentence } from './capture.ts';
 import { checkRows } from './checks.ts';
 import { networkCheckLine } from './networkCheck.ts';
 import { recordingFateSentence, sendingNoticeFor, sentSoFarLine } from './sending.ts';
-import { clockDuration, durationWords, lengthInWords, shortLength, whenSaid } from './times.ts';
+import {
+  clockDuration,
+  durationWords,
+  lengthInWords,
+  shortLength,
+  whenSaid,
+} from '../../words/times.ts';
 import { microphoneNames } from './warnings.ts';
 
 test.each([

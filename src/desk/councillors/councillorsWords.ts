@@ -1,4 +1,4 @@
-import { countWord } from '../../broadcast/words/times.ts';
+import { countWord } from '../../words/times.ts';
 import { isolated, quotedLast } from '../../kit/names.ts';
 import type { RefreshOutcome } from './roster.ts';
 

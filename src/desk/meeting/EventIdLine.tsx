@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { useCopying } from '../../broadcast/gettingReady/useCopying.ts';
+import { useCopying } from '../../kit/state/useCopying.ts';
 import { copyThisLabel } from '../../broadcast/words/copying.ts';
 import { Button } from '../../kit/index.ts';
 

@@ -14,7 +14,7 @@ import {
 } from '../../vorbels/meetings/meetingChanges.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import { hoursMinutesSeconds } from '../editing/model/editingTimes.ts';
+import { hoursMinutesSeconds } from '../../recording/editingTimes.ts';
 import { checkTheMeetingMayBeDeleted, refuseChangesWhileOnAir } from './meetingPermissions.ts';
 
 /** Where an item starts in the recording; `item` is as the page shows it. */

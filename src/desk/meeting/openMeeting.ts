@@ -1,7 +1,7 @@
 /** What the parts of a meeting's page are given. */
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import type { RunsChanges } from '../changes/useChangeRunner.ts';
-import type { KeptPieces } from '../editing/model/keptPieces.ts';
+import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 
 export type OpenMeetingProps = {

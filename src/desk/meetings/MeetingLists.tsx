@@ -1,9 +1,9 @@
 import { memo, type ReactElement, startTransition, useMemo, useState } from 'react';
-import { countWord } from '../../broadcast/words/times.ts';
+import { countWord } from '../../words/times.ts';
 import { Tabs, TextField, isolated } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { TranscriptMeetingsList } from '../../transcription/list/TranscriptMeetingsList.tsx';
-import { londonNow } from '../../vorbels/meetings/londonMoment.ts';
+import { londonNow } from '../../words/londonMoment.ts';
 import {
   MEETING_LIST_KINDS,
   type Meeting,

@@ -2,7 +2,7 @@ import { type ReactElement, useCallback, useState } from 'react';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
 import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
-import { dayInLondon } from '../../vorbels/meetings/londonMoment.ts';
+import { dayInLondon } from '../../words/londonMoment.ts';
 import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
 import type { DeskSectionProps, MeetingTab } from '../deskSection.ts';
 import { MeetingPage } from '../meeting/MeetingPage.tsx';

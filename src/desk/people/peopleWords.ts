@@ -1,4 +1,4 @@
-import { londonClock } from '../../broadcast/words/times.ts';
+import { londonClock } from '../../words/times.ts';
 import { longDateInWords, roleInWords } from '../../council/words.ts';
 import { isolated } from '../../kit/names.ts';
 import type { CodeSent, Person, Role } from './people.ts';

@@ -2,7 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { Figures, Tabs } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
-import type { ViewerYear } from './liveViewers.ts';
+import type { ViewerYear } from '../../vorbels/figures/liveViewers.ts';
 import { shortDateInWords } from '../../council/words.ts';
 import { countWords, inFigures } from './statisticsWords.ts';
 import { ViewersChart } from './ViewersChart.tsx';

@@ -4,13 +4,13 @@ import { listTranscriptMeetings } from '../../transcription/client/transcripts.t
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
-import { readLiveViewers, type ViewerYear } from './liveViewers.ts';
+import { readLiveViewers, type ViewerYear } from '../../vorbels/figures/liveViewers.ts';
 import { LiveViewers } from './LiveViewers.tsx';
 import { OnDemandReports } from './OnDemandReports.tsx';
 import { createStatistics, type Statistics } from './statistics.ts';
 import { TranscriptionUsed } from './TranscriptionUsed.tsx';
 import { UploadedFiles } from './UploadedFiles.tsx';
-import { listCouncilFiles, readTranscriptionUsage } from './usage.ts';
+import { listCouncilFiles, readTranscriptionUsage } from '../../vorbels/figures/usage.ts';
 import './statistics.css';
 
 const REPORTS = 'reports';

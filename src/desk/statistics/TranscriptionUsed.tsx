@@ -4,7 +4,7 @@ import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
 import { countWords, hoursInWords } from './statisticsWords.ts';
-import type { TranscriptionUsage } from './usage.ts';
+import type { TranscriptionUsage } from '../../vorbels/figures/usage.ts';
 import { type UsageRow, usageRows } from './usageRows.ts';
 
 export type TranscriptionUsedProps = {

@@ -5,7 +5,7 @@ import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
 import { shortDateInWords } from '../../council/words.ts';
 import { countWords } from './statisticsWords.ts';
-import { type CouncilFile, totalSize } from './usage.ts';
+import { type CouncilFile, totalSize } from '../../vorbels/figures/usage.ts';
 
 export type UploadedFilesProps = {
   state: ReadState<readonly CouncilFile[]>;

@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactElement, useState } from 'react';
-import type { ViewerDay, ViewerYear } from './liveViewers.ts';
+import type { ViewerDay, ViewerYear } from '../../vorbels/figures/liveViewers.ts';
 import { shortDateInWords } from '../../council/words.ts';
 import { inFigures } from './statisticsWords.ts';
 import {

@@ -1,6 +1,6 @@
 /** The yearly reports on recordings that were listened to later: a page and a PDF in the archive. */
 import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
-import { statisticsYears } from './liveViewers.ts';
+import { statisticsYears } from '../../vorbels/figures/liveViewers.ts';
 
 export type ReportAddresses = { year: number; interactiveUrl: string; pdfUrl: string };
 

@@ -1,11 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { TranscriptionError } from '../../transcription/client/transcriptionError.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import { statisticsYears, viewerRowsFrom, viewerYearFrom } from './liveViewers.ts';
+import {
+  statisticsYears,
+  viewerRowsFrom,
+  viewerYearFrom,
+} from '../../vorbels/figures/liveViewers.ts';
 import { createStatistics } from './statistics.ts';
 import { shortDateInWords } from '../../council/words.ts';
 import { durationInWords, londonDayInWords } from './statisticsWords.ts';
-import { filesFrom } from './usage.ts';
+import { filesFrom } from '../../vorbels/figures/usage.ts';
 
 test('a year of viewers, in every form that its file has had', () => {
   const days = viewerRowsFrom([

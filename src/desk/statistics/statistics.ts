@@ -4,8 +4,8 @@ import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { failureInWords, isNotAccepted } from '../../transcription/client/transcriptionError.ts';
 import { isNotAuthorised, NOT_ACCEPTED_MESSAGE } from '../../vorbels/client/vorbelsError.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';
-import type { ViewerYear } from './liveViewers.ts';
-import type { CouncilFile, TranscriptionUsage } from './usage.ts';
+import type { ViewerYear } from '../../vorbels/figures/liveViewers.ts';
+import type { CouncilFile, TranscriptionUsage } from '../../vorbels/figures/usage.ts';
 
 type Figures = {
   /** The latest year first. */

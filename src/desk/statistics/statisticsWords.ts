@@ -1,6 +1,6 @@
 /** Dates, lengths and counts as the council's figures are told. */
 import { shortDateInWords } from '../../council/words.ts';
-import { dayInLondon } from '../../vorbels/meetings/londonMoment.ts';
+import { dayInLondon } from '../../words/londonMoment.ts';
 
 export function londonDayInWords(time: string): string {
   const at = Date.parse(time);

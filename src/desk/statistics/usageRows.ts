@@ -2,7 +2,7 @@
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { startOf, titleInWords } from '../../transcription/list/transcriptMeetings.ts';
 import { durationInWords, londonDayInWords } from './statisticsWords.ts';
-import type { TranscriptionUsage } from './usage.ts';
+import type { TranscriptionUsage } from '../../vorbels/figures/usage.ts';
 
 export type UsageRow = { title: string; start: number | null; date: string; length: string };
 

@@ -1,6 +1,6 @@
 /** The geometry of the viewers' chart, and its words. The drawing is stretched to its box. */
-import { countWord } from '../../broadcast/words/times.ts';
-import type { ViewerDay } from './liveViewers.ts';
+import { countWord } from '../../words/times.ts';
+import type { ViewerDay } from '../../vorbels/figures/liveViewers.ts';
 import { shortDateInWords } from '../../council/words.ts';
 import { countWords } from './statisticsWords.ts';
 

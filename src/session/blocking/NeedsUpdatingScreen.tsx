@@ -5,7 +5,7 @@ import { longDateInWords } from '../../council/words.ts';
 import { isWebPage } from '../../device/view.ts';
 import { Button, Screen, useAction } from '../../kit/index.ts';
 import { useUpdateHeld } from '../../kit/updates/holdTheUpdate.ts';
-import type { UpdateRecord } from '../state/sessionDetails.ts';
+import type { UpdateRecord } from '../../vorbels/session/sessionDetails.ts';
 import {
   MESSAGE_RELOAD_FOR_THE_NEW_VERSION,
   UpdateItFromWords,

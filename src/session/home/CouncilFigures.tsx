@@ -1,9 +1,9 @@
 import type { ReactElement } from 'react';
 import { bytesInWords } from '../../kit/sizes.ts';
-import type { ViewerYear } from '../../desk/statistics/liveViewers.ts';
+import type { ViewerYear } from '../../vorbels/figures/liveViewers.ts';
 import { shortDateInWords } from '../../council/words.ts';
 import { countWords, hoursInWords, inFigures } from '../../desk/statistics/statisticsWords.ts';
-import { totalSize } from '../../desk/statistics/usage.ts';
+import { totalSize } from '../../vorbels/figures/usage.ts';
 import { Figures, type Reading } from '../../kit/index.ts';
 import type { BroadcastFigures } from './broadcastFigures.ts';
 import type { HomeFigures } from './useHomeFigures.ts';

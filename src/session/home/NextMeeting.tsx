@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { notTodayQuestion } from '../../broadcast/meetings/meetingDays.ts';
 import { meetingWhenInWords } from '../../council/words.ts';
 import { AskFirstButton, Button, Facts, type Reading, isolated } from '../../kit/index.ts';
-import { londonNow } from '../../vorbels/meetings/londonMoment.ts';
+import { londonNow } from '../../words/londonMoment.ts';
 import { type Meeting, meetingsOfKind } from '../../vorbels/meetings/meetings.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 

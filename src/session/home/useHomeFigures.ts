@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { readLiveViewersYear } from '../../desk/statistics/liveViewers.ts';
-import { listCouncilFiles, readTranscriptionUsage } from '../../desk/statistics/usage.ts';
+import { readLiveViewersYear } from '../../vorbels/figures/liveViewers.ts';
+import { listCouncilFiles, readTranscriptionUsage } from '../../vorbels/figures/usage.ts';
 import { useReading } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { readAllMeetings } from '../../vorbels/meetings/meetings.ts';

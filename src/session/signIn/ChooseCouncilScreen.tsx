@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Button, FormMessage, Screen, useAction } from '../../kit/index.ts';
-import type { CouncilToChoose } from '../state/sessionRequests.ts';
+import type { CouncilToChoose } from '../../vorbels/session/sessionRequests.ts';
 
 export type ChooseCouncilScreenProps = {
   councils: readonly CouncilToChoose[];

@@ -13,7 +13,7 @@ import { desktopBridge } from '../../device/desktop.ts';
 import { isWebPage } from '../../device/view.ts';
 import { Button, Notice } from '../../kit/index.ts';
 import { useUpdateReady } from '../../kit/updates/holdTheUpdate.ts';
-import type { UpdateRecord } from '../state/sessionDetails.ts';
+import type { UpdateRecord } from '../../vorbels/session/sessionDetails.ts';
 import { reloadThePage, watchForPageUpdates } from './webPage.ts';
 
 export const MESSAGE_RELOAD_FOR_THE_NEW_VERSION =

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { broadcastCalls } from '../../broadcast/controller/broadcastCalls.ts';
 import { realTimers } from '../../../protocol/timers.ts';
 import { useController, useHoldTheUpdate, useStore } from '../../kit/index.ts';
-import { type Account, councilTitle } from '../../session/state/sessionDetails.ts';
+import { type Account, councilTitle } from '../../vorbels/session/sessionDetails.ts';
 import { pauseMeeting, resumeMeeting } from '../../vorbels/broadcast/broadcastOrders.ts';
 import { readStreamHealth, readTeamsStreaming } from '../../vorbels/broadcast/broadcastReads.ts';
 import { readCouncilFeatures } from '../../vorbels/councilFacts.ts';

@@ -26,7 +26,7 @@ import {
   type SwitchesParts,
   takeInThePublicBroadcast,
 } from '../../broadcast/controller/meetingSwitches.ts';
-import { whileSo } from '../../broadcast/controller/watches.ts';
+import { whileSo } from '../../kit/state/watches.ts';
 import {
   MESSAGE_NOTHING_TO_PAUSE,
   MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST,

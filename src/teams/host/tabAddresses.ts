@@ -3,7 +3,7 @@
  * The application's registration with Teams names both.
  */
 import type { MeetingTab, OpensMeeting } from '../../desk/deskSection.ts';
-import { MEETING_TABS_IN_WORDS } from '../../desk/meetingTabs.ts';
+import { MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
 import { TEAMS_VIEW } from '../../device/view.ts';
 
 /** The application's own tab. */

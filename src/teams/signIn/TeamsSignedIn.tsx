@@ -6,8 +6,8 @@ import {
   councilTitle,
   type SessionDetails,
   termsPending,
-} from '../../session/state/sessionDetails.ts';
-import { SESSION_REQUESTS } from '../../session/state/sessionRequests.ts';
+} from '../../vorbels/session/sessionDetails.ts';
+import { SESSION_REQUESTS } from '../../vorbels/session/sessionRequests.ts';
 import { TeamsBroadcastPages } from '../broadcast/TeamsBroadcastPages.tsx';
 import { meetingOfSubPage } from '../host/tabAddresses.ts';
 import type { TeamsHost } from '../host/teamsHost.ts';

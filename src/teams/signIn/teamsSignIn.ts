@@ -4,12 +4,12 @@
  */
 import type { Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import type { SessionDetails, TermsRecord } from '../../session/state/sessionDetails.ts';
+import type { SessionDetails, TermsRecord } from '../../vorbels/session/sessionDetails.ts';
 import type {
   CouncilToChoose,
   NewSession,
   SessionRequests,
-} from '../../session/state/sessionRequests.ts';
+} from '../../vorbels/session/sessionRequests.ts';
 import {
   messageOf,
   NOT_ACCEPTED_MESSAGE,

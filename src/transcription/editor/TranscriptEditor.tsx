@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useEffectEvent } from 'react';
 import { realTimers } from '../../../protocol/timers.ts';
-import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import type { KeptPieces } from '../../recording/keptPieces.ts';
 import { useController, useStore } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 import * as transcripts from '../client/transcripts.ts';

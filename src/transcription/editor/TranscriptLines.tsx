@@ -12,7 +12,7 @@ import {
   useRef,
 } from 'react';
 import { AskFirstButton, Button, OutcomeSaid, isolated } from '../../kit/index.ts';
-import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
 import { isLineChanged, lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
 import { isCutOut, lineTime } from './lineTimes.ts';

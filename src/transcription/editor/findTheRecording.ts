@@ -1,6 +1,6 @@
 /** Where the recording of a meeting is, for a transcript that stands without its meeting's page. */
-import { createEditingService } from '../../desk/editing/service/editingService.ts';
-import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import { createEditingService } from '../../recording/service/editingService.ts';
+import type { KeptPieces } from '../../recording/keptPieces.ts';
 import { archivedFileAddress } from '../../vorbels/addresses.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';

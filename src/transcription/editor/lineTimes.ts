@@ -1,10 +1,10 @@
 /** A line's time as the recording is played now, which may lack pieces of the original. */
-import { timeShown } from '../../desk/editing/model/editingTimes.ts';
+import { timeShown } from '../../recording/editingTimes.ts';
 import {
   isCutOutOfTheVersion,
   type KeptPieces,
   toVersionTime,
-} from '../../desk/editing/model/keptPieces.ts';
+} from '../../recording/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
 
 export function isCutOut(line: TranscriptLine, kept: KeptPieces): boolean {

@@ -1,6 +1,6 @@
 /** What the parts of the transcript editor's screen are given. */
 import type { ReactNode } from 'react';
-import type { KeptPieces } from '../../desk/editing/model/keptPieces.ts';
+import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
 import type {

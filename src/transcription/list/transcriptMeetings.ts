@@ -1,5 +1,5 @@
 /** The meetings that have a transcript, in the order and the words of their list. */
-import { countWord } from '../../broadcast/words/times.ts';
+import { countWord } from '../../words/times.ts';
 import { longDateInWords } from '../../council/words.ts';
 import { isolated } from '../../kit/names.ts';
 import type { TranscriptMeeting } from '../client/records.ts';

@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useId } from 'react';
-import { countWord } from '../../broadcast/words/times.ts';
+import { countWord } from '../../words/times.ts';
 import { realTimers } from '../../../protocol/timers.ts';
 import {
   Button,

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useEffectEvent, useId } from 'react';
-import { countWord } from '../../broadcast/words/times.ts';
+import { countWord } from '../../words/times.ts';
 import { CouldNotRead, Status, Switch, useController, useStore } from '../../kit/index.ts';
 import * as transcripts from '../client/transcripts.ts';
 import { createTranscriptSession } from '../client/transcriptSession.ts';

@@ -1,6 +1,6 @@
 /** The recording as it will be after the officer's changes. */
 import { useEffect, useId, useMemo, useRef, type ReactElement, type ReactNode } from 'react';
-import { countWord } from '../../../broadcast/words/times.ts';
+import { countWord } from '../../../words/times.ts';
 import { peakBars, type Waveform } from '../../../vorbels/meetings/peaks.ts';
 import { BAR_WIDTH, keptLength, placeOnTheBar, type Span } from './changesDrawn.ts';
 import { followThePosition } from './followPlayer.ts';

@@ -11,7 +11,7 @@ import {
 import { Button as PlainButton } from 'react-aria-components/Button';
 import { Button } from '../../../kit/index.ts';
 import { peakBars, type Waveform } from '../../../vorbels/meetings/peaks.ts';
-import { hoursMinutesSeconds } from '../model/editingTimes.ts';
+import { hoursMinutesSeconds } from '../../../recording/editingTimes.ts';
 import { layOutAgendaMarkers } from './agendaMarkers.ts';
 import { followThePosition, followWhetherItPlays } from './followPlayer.ts';
 import { useWidth } from './useWidth.ts';

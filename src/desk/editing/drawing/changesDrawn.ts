@@ -1,5 +1,5 @@
 /** What the bar of changes draws and says of a new version, in the time of the version in use. */
-import type { Stretch } from '../model/keptPieces.ts';
+import type { Stretch } from '../../../recording/keptPieces.ts';
 
 export type Span = Stretch & { isPause: boolean };
 

@@ -3,8 +3,13 @@
  * cut out and the pauses ticked. All in the time of the version in use, but the pauses.
  */
 import { checkTheMarks, inOrder, whatIsWrongWithTheCuts, type Refusal } from '../model/cutRules.ts';
-import { markAt, markTyped, millisecondsOf, type Mark } from '../model/editingTimes.ts';
-import { joinTouching, toVersionTime, type KeptPieces, type Stretch } from '../model/keptPieces.ts';
+import { markAt, markTyped, millisecondsOf, type Mark } from '../../../recording/editingTimes.ts';
+import {
+  joinTouching,
+  toVersionTime,
+  type KeptPieces,
+  type Stretch,
+} from '../../../recording/keptPieces.ts';
 import { whatThePauseRunsInto } from '../model/pauses.ts';
 import { movedNote, type Moved } from '../model/planTheVersion.ts';
 

@@ -1,10 +1,10 @@
 /** Makes new versions: plans them with what vorbels knows of the picture, plays them, and saves them. */
-import { dayInLondon } from '../../../vorbels/meetings/londonMoment.ts';
+import { dayInLondon } from '../../../words/londonMoment.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { checkTheSplit, readTheSplitPoint, type SplitWanted } from '../model/checkTheSplit.ts';
 import type { Refusal } from '../model/cutRules.ts';
-import { markAt } from '../model/editingTimes.ts';
-import { keptPiecesBetween } from '../model/keptPieces.ts';
+import { markAt } from '../../../recording/editingTimes.ts';
+import { keptPiecesBetween } from '../../../recording/keptPieces.ts';
 import {
   MESSAGE_NO_RECORDING_TO_PLAY,
   movedNote,
@@ -13,7 +13,7 @@ import {
   type VersionPlan,
   type VersionWanted,
 } from '../model/planTheVersion.ts';
-import { findTheKeyFrames } from '../service/jobs.ts';
+import { findTheKeyFrames } from '../../../recording/service/jobs.ts';
 import { takeWhatMoved } from './changesMade.ts';
 import {
   inWholeMilliseconds,

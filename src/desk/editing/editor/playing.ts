@@ -2,7 +2,7 @@
  * The page's player: it plays the version in use, or the original while a preview of another version
  * needs what that one no longer has.
  */
-import type { ArchivedRecording } from '../service/records.ts';
+import type { ArchivedRecording } from '../../../recording/service/records.ts';
 
 export type MediaPlayer = Pick<
   HTMLMediaElement,

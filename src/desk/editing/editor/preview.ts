@@ -3,7 +3,7 @@
  * spoken sentence in place of each pause cut. In milliseconds of the file that the player plays.
  */
 import { every, type Timers } from '../../../../protocol/timers.ts';
-import type { Stretch } from '../model/keptPieces.ts';
+import type { Stretch } from '../../../recording/keptPieces.ts';
 import type { MediaPlayer } from './playing.ts';
 import type { SpokenSentence } from './spokenSentence.ts';
 

@@ -2,8 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../../testing/handTimers.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
-import type { EditingService } from '../service/editingService.ts';
-import type { EditRecord, RecordingVersion, VersionsRecord } from '../service/records.ts';
+import type { EditingService } from '../../../recording/service/editingService.ts';
+import type {
+  EditRecord,
+  RecordingVersion,
+  VersionsRecord,
+} from '../../../recording/service/records.ts';
 import { holdsUnsavedChanges, waveformShown } from './editorState.ts';
 import { createRecordingEditor, type RecordingEditor } from './recordingEditor.ts';
 

@@ -7,13 +7,13 @@
  * has ended, and begins afresh with the one that is then in use. The page is shown one record, made
  * anew with each change; what follows from it by itself stands in the watches below.
  */
-import { createWatches, whileSo, type Watch } from '../../../broadcast/controller/watches.ts';
+import { createWatches, whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { createStore, type Readable } from '../../../kit/state/store.ts';
 import { createChangeRunner } from '../../changes/changeRunner.ts';
-import { markAt, markTyped, type Mark } from '../model/editingTimes.ts';
-import { toVersionTime, type Stretch } from '../model/keptPieces.ts';
-import { loadTheWaveform, lookForPauses } from '../service/jobs.ts';
-import type { ArchivedRecording, RecordingVersion } from '../service/records.ts';
+import { markAt, markTyped, type Mark } from '../../../recording/editingTimes.ts';
+import { toVersionTime, type Stretch } from '../../../recording/keptPieces.ts';
+import { loadTheWaveform, lookForPauses } from '../../../recording/service/jobs.ts';
+import type { ArchivedRecording, RecordingVersion } from '../../../recording/service/records.ts';
 import {
   addTheCut,
   isTicked,

@@ -1,7 +1,7 @@
 /** A split of the recording between two meetings, as far as the officer has set it. */
 import { characterCount } from '../../../kit/sizes.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
-import { markTyped, type Mark } from '../model/editingTimes.ts';
+import { markTyped, type Mark } from '../../../recording/editingTimes.ts';
 
 export type MeetingsOffered =
   | { read: 'unread' | 'reading' | 'failed' }

@@ -4,9 +4,13 @@ import { messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts
 import { orWasItDone } from '../../../kit/state/changedByMany.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { versionName } from '../model/versionWords.ts';
-import { RECORDING_HAS_CHANGED_TEXT } from '../service/editingService.ts';
-import { followTheEdit } from '../service/jobs.ts';
-import type { EditRecord, RecordingVersion, VersionsRecord } from '../service/records.ts';
+import { RECORDING_HAS_CHANGED_TEXT } from '../../../recording/service/editingService.ts';
+import { followTheEdit } from '../../../recording/service/jobs.ts';
+import type {
+  EditRecord,
+  RecordingVersion,
+  VersionsRecord,
+} from '../../../recording/service/records.ts';
 import { fillInTheEnd, NO_CHANGES } from './changesMade.ts';
 import {
   inWholeMilliseconds,

@@ -1,7 +1,12 @@
 /** Whether a recording can be split between two meetings at a point, and where exactly. */
 import { whatIsWrongWithTheCuts, type Refusal } from './cutRules.ts';
-import { millisecondsOf, type Mark } from './editingTimes.ts';
-import { keptPiecesBetween, versionLength, type KeptPieces, type Stretch } from './keptPieces.ts';
+import { millisecondsOf, type Mark } from '../../../recording/editingTimes.ts';
+import {
+  keptPiecesBetween,
+  versionLength,
+  type KeptPieces,
+  type Stretch,
+} from '../../../recording/keptPieces.ts';
 import { snapToKeyFrame } from './keyFrames.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY, type VersionInUse } from './planTheVersion.ts';
 

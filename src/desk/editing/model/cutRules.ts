@@ -1,5 +1,5 @@
 /** What a new version must keep to, and the sentence for each rule that it breaks. */
-import { millisecondsOf, timeShown, type Mark } from './editingTimes.ts';
+import { millisecondsOf, timeShown, type Mark } from '../../../recording/editingTimes.ts';
 import {
   joinTouching,
   keptPiecesBetween,
@@ -8,7 +8,7 @@ import {
   versionLength,
   type KeptPieces,
   type Stretch,
-} from './keptPieces.ts';
+} from '../../../recording/keptPieces.ts';
 
 export type Refusal = { refusal: string };
 

@@ -1,6 +1,11 @@
 /** A recording with a picture can begin a piece only at a key frame. Key frames are original times. */
-import { timeShown } from './editingTimes.ts';
-import { toOriginalTime, toVersionTime, type KeptPieces, type Stretch } from './keptPieces.ts';
+import { timeShown } from '../../../recording/editingTimes.ts';
+import {
+  toOriginalTime,
+  toVersionTime,
+  type KeptPieces,
+  type Stretch,
+} from '../../../recording/keptPieces.ts';
 
 /** The latest one at or before the time, else the first; the time itself when there are none. */
 function nearestKeyFrame(originalTime: number, keyFrames: readonly number[]): number {

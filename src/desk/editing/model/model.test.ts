@@ -7,14 +7,14 @@ import {
   millisecondsOf,
   readHoursMinutesSeconds,
   timeShown,
-} from './editingTimes.ts';
+} from '../../../recording/editingTimes.ts';
 import {
   isCutOutOfTheVersion,
   keptPiecesBetween,
   toOriginalTime,
   toVersionTime,
   type Stretch,
-} from './keptPieces.ts';
+} from '../../../recording/keptPieces.ts';
 import { planTheVersion, type VersionWanted } from './planTheVersion.ts';
 import { versionCutOutInWords, versionMadeInWords } from './versionWords.ts';
 

@@ -1,6 +1,11 @@
 /** The pauses found in a recording, in the original's time, which can be ticked to be cut out. */
-import { timeShown } from './editingTimes.ts';
-import { middleOf, toVersionTime, type KeptPieces, type Stretch } from './keptPieces.ts';
+import { timeShown } from '../../../recording/editingTimes.ts';
+import {
+  middleOf,
+  toVersionTime,
+  type KeptPieces,
+  type Stretch,
+} from '../../../recording/keptPieces.ts';
 
 export type WhatAPauseRunsInto = 'trimmed off' | 'Starts at' | 'Ends at';
 

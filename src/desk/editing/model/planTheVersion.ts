@@ -9,7 +9,7 @@ import {
   whatIsWrongWithTheCuts,
   type Refusal,
 } from './cutRules.ts';
-import { timeShown, type Mark } from './editingTimes.ts';
+import { timeShown, type Mark } from '../../../recording/editingTimes.ts';
 import {
   joinTouching,
   keptPiecesBetween,
@@ -17,7 +17,7 @@ import {
   toVersionTime,
   type KeptPieces,
   type Stretch,
-} from './keptPieces.ts';
+} from '../../../recording/keptPieces.ts';
 import { snapKeptPiecesToKeyFrames } from './keyFrames.ts';
 import { pauseRunsIntoSentence, whatThePauseRunsInto } from './pauses.ts';
 

@@ -1,8 +1,8 @@
 /** A version of a recording in words, for the list of versions. */
-import { countWord } from '../../../broadcast/words/times.ts';
+import { countWord } from '../../../words/times.ts';
 import { isolated } from '../../../kit/names.ts';
-import { timeShown } from './editingTimes.ts';
-import type { KeptPieces, Stretch } from './keptPieces.ts';
+import { timeShown } from '../../../recording/editingTimes.ts';
+import type { KeptPieces, Stretch } from '../../../recording/keptPieces.ts';
 
 export type VersionToDescribe = {
   kept: KeptPieces;

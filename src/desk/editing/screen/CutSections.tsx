@@ -3,7 +3,7 @@ import { useId, type ReactElement } from 'react';
 import { Button, FormMessage } from '../../../kit/index.ts';
 import { inVersionTime, keyOf } from '../editor/changesMade.ts';
 import { inOrder } from '../model/cutRules.ts';
-import { timeShown } from '../model/editingTimes.ts';
+import { timeShown } from '../../../recording/editingTimes.ts';
 import { sentenceStaysLine } from '../model/pauses.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import { TimeField } from './TimeField.tsx';

@@ -2,10 +2,10 @@
 import type { ReactElement } from 'react';
 import { Button, FormMessage, isolated } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
-import { londonNow } from '../../../vorbels/meetings/londonMoment.ts';
+import { londonNow } from '../../../words/londonMoment.ts';
 import { MESSAGE_ON_AIR } from '../editor/editor.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';
-import type { AvailableRecording } from '../service/records.ts';
+import type { AvailableRecording } from '../../../recording/service/records.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 
 export const MESSAGE_PREVIEWING_THE_SPLIT = 'Playing 5 seconds either side of the split.';

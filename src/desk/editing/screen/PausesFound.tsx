@@ -3,8 +3,8 @@ import { useId, type ReactElement } from 'react';
 import { Button, FormMessage, TickBox } from '../../../kit/index.ts';
 import { isTicked, keyOf } from '../editor/changesMade.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
-import { millisecondsOf, timeShown } from '../model/editingTimes.ts';
-import type { Stretch } from '../model/keptPieces.ts';
+import { millisecondsOf, timeShown } from '../../../recording/editingTimes.ts';
+import type { Stretch } from '../../../recording/keptPieces.ts';
 import { pausesInTheVersion, untickItSentence, whatThePauseRunsInto } from '../model/pauses.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 

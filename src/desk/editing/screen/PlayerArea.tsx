@@ -8,7 +8,7 @@ import { archivedFileAddress } from '../../../vorbels/addresses.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { WaveformsPlace, WaveformView, type AgendaMarker } from '../drawing/WaveformView.tsx';
 import { waveformShown, waveformUntilTheNext } from '../editor/editorState.ts';
-import { toOriginalTime } from '../model/keptPieces.ts';
+import { toOriginalTime } from '../../../recording/keptPieces.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import './player.css';
 

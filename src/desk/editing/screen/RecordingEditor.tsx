@@ -35,9 +35,9 @@ import {
   createRecordingEditor,
   type RecordingEditor as Editor,
 } from '../editor/recordingEditor.ts';
-import type { KeptPieces } from '../model/keptPieces.ts';
+import type { KeptPieces } from '../../../recording/keptPieces.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
-import { createEditingService } from '../service/editingService.ts';
+import { createEditingService } from '../../../recording/service/editingService.ts';
 import { EditingTools } from './EditingTools.tsx';
 import { PlayerArea, PlayersPlace } from './PlayerArea.tsx';
 import { createSentencePlayer } from './sentencePlayer.ts';

@@ -12,7 +12,7 @@ import { meetingWhenInWords } from '../../../council/words.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
 import { isTitleCut, secondPartTitle, type SplitToMake } from '../editor/splitting.ts';
-import { timeShown } from '../model/editingTimes.ts';
+import { timeShown } from '../../../recording/editingTimes.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import { MESSAGE_FINDING_KEY_FRAMES, MESSAGE_PREVIEWING_THE_SPLIT } from './EditingStatus.tsx';
 import { TimeField } from './TimeField.tsx';

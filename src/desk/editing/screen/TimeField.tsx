@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Button, TextField } from '../../../kit/index.ts';
 import type { TimeField as Field } from '../editor/changesMade.ts';
 import type { RecordingEditor } from '../editor/recordingEditor.ts';
-import type { Mark } from '../model/editingTimes.ts';
+import type { Mark } from '../../../recording/editingTimes.ts';
 
 export type TimeFieldProps = {
   editor: RecordingEditor;

@@ -2,11 +2,11 @@
 import type { ReactElement } from 'react';
 import { AskFirstButton, Button, FormMessage, ModalDialog, isolated } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../council/words.ts';
-import { londonNow } from '../../../vorbels/meetings/londonMoment.ts';
+import { londonNow } from '../../../words/londonMoment.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
 import { putBackChange } from '../editor/versions.ts';
 import { versionCutOutInWords, versionMadeInWords, versionName } from '../model/versionWords.ts';
-import type { RecordingVersion } from '../service/records.ts';
+import type { RecordingVersion } from '../../../recording/service/records.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 
 type DialogProps = Pick<OpenEditorProps, 'editor' | 'state' | 'recording'>;

@@ -2,7 +2,7 @@
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';
 import type { RecordingEditor } from '../editor/recordingEditor.ts';
-import type { AvailableRecording } from '../service/records.ts';
+import type { AvailableRecording } from '../../../recording/service/records.ts';
 
 export type OpenEditorProps = {
   council: string;

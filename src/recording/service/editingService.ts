@@ -2,11 +2,11 @@
  * vorbels's editing of one meeting's recording. Each request fails with a `VorbelsError` whose
  * message can be shown as it is.
  */
-import type { callVorbels } from '../../../vorbels/client/callVorbels.ts';
-import { MEETING_GONE_TEXT } from '../../../vorbels/meetings/meetingChanges.ts';
-import { notUnderstood, signedOut } from '../../../vorbels/client/refusals.ts';
-import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
-import type { Stretch } from '../model/keptPieces.ts';
+import type { callVorbels } from '../../vorbels/client/callVorbels.ts';
+import { MEETING_GONE_TEXT } from '../../vorbels/meetings/meetingChanges.ts';
+import { notUnderstood, signedOut } from '../../vorbels/client/refusals.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { Stretch } from '../keptPieces.ts';
 import {
   readEditAnswer,
   readKeyFramesAnswer,

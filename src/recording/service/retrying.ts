@@ -1,5 +1,5 @@
 /** Asks again while vorbels is in trouble: a long edit must not end because one read of it failed. */
-import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 const TRIES_AT_MOST = 15;
 const SERVERS_OWN_TROUBLE = 500;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
+import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createEditingService } from './editingService.ts';
 import { retryWhileTheServerIsInTrouble } from './retrying.ts';
 

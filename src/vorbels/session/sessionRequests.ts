@@ -1,7 +1,7 @@
 /** The requests about a session. Each fails with a VorbelsError. */
 import { isARecord, textIn } from '../../../protocol/records.ts';
-import { type VorbelsAnswer, callVorbels } from '../../vorbels/client/callVorbels.ts';
-import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
+import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../client/vorbelsError.ts';
 import { describeThisClient } from './clientInfo.ts';
 import {
   type SessionDetails,

@@ -2,9 +2,9 @@
  * vorbels's slow work, followed until it has ended: an edit, a search for pauses, the key frames, a
  * waveform. `wait` never settles once nobody waits any more.
  */
-import type { fetchPeaks, Waveform } from '../../../vorbels/meetings/peaks.ts';
-import { isSessionLost, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
-import type { Stretch } from '../model/keptPieces.ts';
+import type { fetchPeaks, Waveform } from '../../vorbels/meetings/peaks.ts';
+import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { Stretch } from '../keptPieces.ts';
 import type { EditingService } from './editingService.ts';
 import type { EditRecord, JobState, PauseSearch } from './records.ts';
 import { retryWhileTheServerIsInTrouble } from './retrying.ts';

@@ -1,5 +1,5 @@
 /** What vorbels tells of a meeting's recording, its versions and the work on them. */
-import type { KeptPieces, Stretch } from '../model/keptPieces.ts';
+import type { KeptPieces, Stretch } from '../keptPieces.ts';
 
 export const JOB_STATES = ['waiting', 'running', 'done', 'failed'] as const;
 /** vorbels does the slow work as jobs, which are asked for and then read until they end. */

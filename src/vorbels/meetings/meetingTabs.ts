@@ -1,4 +1,4 @@
-import type { MeetingTab } from './deskSection.ts';
+import type { MeetingTab } from '../../desk/deskSection.ts';
 
 /** The tabs of a meeting's page, in their order. */
 export const MEETING_TABS_IN_WORDS: Readonly<Record<MeetingTab, string>> = {

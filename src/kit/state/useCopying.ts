@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { realTimers } from '../../../protocol/timers.ts';
-import { COPIED_TEXT, COULD_NOT_COPY_TEXT } from '../words/copying.ts';
+import { COPIED_TEXT, COULD_NOT_COPY_TEXT } from '../../broadcast/words/copying.ts';
 
 const SAID_FOR_MILLISECONDS = 3000;
 

@@ -1,7 +1,7 @@
 /** What the council has used: transcription, and room for its files. */
 import { isARecord, textIn } from '../../../protocol/records.ts';
-import { callVorbels } from '../../vorbels/client/callVorbels.ts';
-import { recordsIn } from '../../vorbels/client/values.ts';
+import { callVorbels } from '../client/callVorbels.ts';
+import { recordsIn } from '../client/values.ts';
 
 export type TranscriptionUsage = {
   totalSeconds: number;

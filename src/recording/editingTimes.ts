@@ -1,5 +1,5 @@
 /** Times in a recording as the editor and the agenda write them: hours, minutes and seconds. */
-import { twoDigits } from '../../../broadcast/words/times.ts';
+import { twoDigits } from '../words/times.ts';
 
 const HOURS_MINUTES_SECONDS = /^(\d{1,3}):([0-5]\d):([0-5]\d)$/;
 const SECONDS_IN_AN_HOUR = 3600;

@@ -1,7 +1,7 @@
 /** Reads vorbels's answers about recordings. What can't be read throws `Unreadable`. */
-import { isARecord, isOneOf, textIn } from '../../../../protocol/records.ts';
-import { textOrNull } from '../../../vorbels/client/values.ts';
-import type { KeptPiece, KeptPieces, Stretch } from '../model/keptPieces.ts';
+import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
+import { textOrNull } from '../../vorbels/client/values.ts';
+import type { KeptPiece, KeptPieces, Stretch } from '../keptPieces.ts';
 import {
   JOB_STATES,
   KEY_FRAME_STATES,

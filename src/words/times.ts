@@ -1,5 +1,5 @@
 /** Times, lengths and names as every broadcast screen says them: London's time, on a 24-hour clock. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../kit/names.ts';
 
 const SECONDS_IN_A_MINUTE = 60;
 const MINUTES_IN_AN_HOUR = 60;

@@ -1,7 +1,7 @@
 /** What vorbels says of a session: who is signed in, where, and what stands in the way. */
 import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
-import type { VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
-import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { VorbelsAnswer } from '../client/callVorbels.ts';
+import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../client/vorbelsError.ts';
 
 export type SessionDetails = {
   /** The role is "admin" or "member", or a word newer than this version. */
