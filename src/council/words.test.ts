@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { longDateInWords, meetingWhenInWords, platformInWords, roleInWords } from './words.ts';
+import { platformInWords, roleInWords } from './words.ts';
+import { longDateInWords, meetingWhenInWords } from '../words/days.ts';
 
 test('days as they are said, whatever the device takes for midnight', () => {
   expect(longDateInWords('2026-11-01T23:30:00Z')).toBe('1 November 2026');

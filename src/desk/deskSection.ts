@@ -1,5 +1,6 @@
 /** What a section of the desk is, and what its screen is given. */
 import type { ComponentType } from 'react';
+import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
 import type { SessionDetails } from '../vorbels/session/sessionDetails.ts';
 
 export type DeskSection = {
@@ -18,6 +19,3 @@ export type DeskSectionProps = {
   /** A meeting to open at once. */
   opensMeeting: OpensMeeting | null;
 };
-
-export type MeetingTab = 'agenda' | 'edit' | 'publishing' | 'transcript' | 'summary';
-export type OpensMeeting = { meetingId: number; tab: MeetingTab };

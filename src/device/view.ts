@@ -17,3 +17,7 @@ export function isWebPage(): boolean {
 export function isAppPageWithoutBridge(): boolean {
   return window.location.protocol === 'app:' && desktopBridge() === null;
 }
+
+export function reloadThePage(): void {
+  window.location.reload();
+}

@@ -38,7 +38,7 @@ export { OnceInView } from './frame/OnceInView.tsx';
 export { PageRail, type RailPage } from './frame/PageRail.tsx';
 export { Reserved } from './frame/Reserved.tsx';
 export { Screen } from './frame/Screen.tsx';
-export { isolated } from './names.ts';
+export { isolated } from '../words/names.ts';
 export { ReportThis } from './report/ReportThis.tsx';
 export { createStore, type Readable, type Store } from './state/store.ts';
 export { useAction } from './state/useAction.ts';

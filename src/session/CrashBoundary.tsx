@@ -1,7 +1,7 @@
 import { Component, type ReactElement, type ReactNode } from 'react';
 import { forgetStoredSessionToken } from '../device/storage/sessionTokenStore.ts';
 import { AppShell, Button, Screen, useAction } from '../kit/index.ts';
-import { reloadThePage } from './updates/webPage.ts';
+import { reloadThePage } from '../device/view.ts';
 
 /** Shows what can be done when drawing a screen has failed. Only a reload ends that. */
 export class CrashBoundary extends Component<{ children: ReactNode }, { hasCrashed: boolean }> {

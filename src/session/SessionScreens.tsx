@@ -10,7 +10,7 @@ import {
 } from '../broadcast/outside/resumeBeforeSignIn.ts';
 import { WorkingPanel } from '../broadcast/outside/WorkingPanel.tsx';
 import { captureForThisDevice, nativeCapture } from '../capture/nativeCapture.ts';
-import type { OpensMeeting } from '../desk/deskSection.ts';
+import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
 import { type BatterySource, watchTheBattery } from '../device/battery.ts';
 import { onActive } from '../device/onActive.ts';
 import { tabletBridge } from '../device/tablet.ts';

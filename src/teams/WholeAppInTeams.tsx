@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { SETTINGS } from '../../protocol/settings.ts';
-import type { OpensMeeting } from '../desk/deskSection.ts';
+import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
 import { keepStoredSessionToken } from '../device/storage/sessionTokenStore.ts';
 import { OutsideLink, Screen, useReading } from '../kit/index.ts';
 import { SessionScreens } from '../session/SessionScreens.tsx';

@@ -1,6 +1,4 @@
-/** Times, lengths and names as every broadcast screen says them: London's time, on a 24-hour clock. */
-import { isolated } from '../kit/names.ts';
-
+/** Times and lengths as the screens say them: London's time, on a 24-hour clock. */
 const SECONDS_IN_A_MINUTE = 60;
 const MINUTES_IN_AN_HOUR = 60;
 const SECONDS_IN_AN_HOUR = SECONDS_IN_A_MINUTE * MINUTES_IN_AN_HOUR;
@@ -83,10 +81,6 @@ export function whenSaid(atClock: number, now: number): string {
 }
 
 /** For a sentence too: nothing in a title turns it round. */
-export function meetingName(title: string | null, meetingId: number): string {
-  return isolated(title ?? '') || `Meeting ${meetingId}`;
-}
-
 function lengthIn(seconds: number): { hours: number; minutes: number; seconds: number } {
   const whole = Math.max(0, Math.trunc(seconds));
   return {

@@ -9,7 +9,7 @@ import {
   MESSAGE_RECORDING_NOT_SENDING,
 } from '../words/carryingOn.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import { CaptureQuestion } from './CaptureQuestion.tsx';
 import { WithTheSound } from './WithTheSound.tsx';
 

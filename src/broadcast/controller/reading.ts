@@ -5,7 +5,7 @@ import {
   preparedMeetingId,
   type CtrlState,
 } from '../../vorbels/broadcast/ctrlState.ts';
-import { dayInLondon } from '../../words/londonMoment.ts';
+import { dayInLondon } from '../../words/days.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from './controller.ts';
 import type { MeetingsRead } from './controllerState.ts';

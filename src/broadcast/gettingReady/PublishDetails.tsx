@@ -10,7 +10,7 @@ import {
   MESSAGE_HIDDEN,
   MESSAGE_NONE_NEEDED,
 } from '../words/anotherSystem.ts';
-import { copyThisLabel, showOrHideLabel } from '../words/copying.ts';
+import { copyThisLabel } from '../../kit/state/useCopying.ts';
 import { PUBLISH_DETAILS_WORDS } from '../words/gettingReady.ts';
 import { useCopying } from '../../kit/state/useCopying.ts';
 import './publishDetails.css';
@@ -99,4 +99,8 @@ function detailsOf({ details, names, withoutLogin }: PublishDetailsProps): Detai
     { name: LABEL_USER, value: details.user, isSecret: false },
     { name: LABEL_PASSWORD, value: details.password, isSecret: true },
   ];
+}
+
+function showOrHideLabel(verb: 'Show' | 'Hide', what: string): string {
+  return `${verb} the ${what.toLowerCase()}`;
 }

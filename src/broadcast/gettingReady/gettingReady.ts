@@ -17,7 +17,7 @@ import {
 import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/capture.ts';
 import { CHECKS_IN_WORDS, checkRows } from '../words/checks.ts';
 import { TRIAL_BROADCAST_WORDS } from '../words/trialBroadcast.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 
 export type GettingReady = {
   meetingId: number;

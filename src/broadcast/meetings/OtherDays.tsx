@@ -8,7 +8,7 @@ import {
   useReading,
 } from '../../kit/index.ts';
 import { readMeetingsWindow } from '../../vorbels/meetings/meetings.ts';
-import { dayInLondon } from '../../words/londonMoment.ts';
+import { dayInLondon } from '../../words/days.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';

@@ -1,5 +1,5 @@
 /** The days of meetings that can be broadcast, in words. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 
 // The day is the meeting's own, wherever the device is.
 const LONG_DAY = new Intl.DateTimeFormat('en-GB', {

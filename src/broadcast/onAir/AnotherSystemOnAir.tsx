@@ -9,7 +9,7 @@ import { useListeners } from '../listeners/useListeners.ts';
 import { MESSAGE_STOP_THE_OTHER_SYSTEM_TOO } from '../words/anotherSystem.ts';
 import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';
 import { anotherSystemLamp } from './lamps.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';

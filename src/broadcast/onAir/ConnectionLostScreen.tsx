@@ -16,7 +16,7 @@ import {
   MESSAGE_STILL_RECORDING,
 } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import { PinnedStop } from './PinnedStop.tsx';
 import '../carryingOn/carryingOn.css';
 

@@ -8,7 +8,7 @@ import { FormMessage, Notice } from '../../kit/index.ts';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';
 import { isAnAlarm } from './onAirLines.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';

@@ -1,5 +1,5 @@
 import { captureForThisDevice } from '../../capture/nativeCapture.ts';
-import { reloadThePage } from '../../session/updates/webPage.ts';
+import { reloadThePage } from '../../device/view.ts';
 
 /** The browser's broadcast is taken up again by the page that comes after this one. */
 export function reloadToCarryOn(): void {

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { MeetingTab } from '../../desk/deskSection.ts';
+import type { MeetingTab } from '../../vorbels/meetings/meetingTabs.ts';
 import { useStore } from '../../kit/index.ts';
 import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';

@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { deviceKind } from '../../capture/nativeCapture.ts';
-import type { MeetingTab } from '../../desk/deskSection.ts';
+import type { MeetingTab } from '../../vorbels/meetings/meetingTabs.ts';
 import { useStore } from '../../kit/index.ts';
 import type { Account } from '../../vorbels/session/sessionDetails.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
@@ -14,7 +14,7 @@ import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { OtherCouncilCapture } from '../stopping/OtherCouncilCapture.tsx';
 import { RecordingOnlyScreen } from '../carryingOn/RecordingOnlyScreen.tsx';
 import { ResumingScreen } from '../carryingOn/ResumingScreen.tsx';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import type { Stopping } from '../stopping/useStopping.tsx';
 import { AfterTheStop } from './AfterTheStop.tsx';
 import { CannotBroadcast } from './CannotBroadcast.tsx';

@@ -3,7 +3,7 @@ import { AskFirstButton, FormMessage, MoreBelow, useStore } from '../../kit/inde
 import { Console } from '../console/Console.tsx';
 import { BeforeGoingLive, type BeforeGoingLiveProps } from '../gettingReady/BeforeGoingLive.tsx';
 import { CANCEL_WORDS } from '../words/goingLive.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import { changeSoundFrom } from './changeSoundFrom.ts';
 
 export type PreparedScreenProps = Omit<BeforeGoingLiveProps, 'onChooseSoundFrom'>;

@@ -10,7 +10,7 @@ import {
   useReading,
 } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { dayInLondon } from '../../words/londonMoment.ts';
+import { dayInLondon } from '../../words/days.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import {

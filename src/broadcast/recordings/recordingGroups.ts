@@ -2,7 +2,7 @@
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { LABEL_NO_MEETING_CHOSEN } from '../words/recordingsList.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 
 export type RecordingGroup = { key: string; name: string; recordings: Recording[] };
 

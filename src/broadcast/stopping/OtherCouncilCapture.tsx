@@ -5,7 +5,7 @@ import type { BroadcastControllerState } from '../controller/controllerState.ts'
 import { otherCouncilSentence } from '../words/capture.ts';
 import { unconfirmedQuestion, WHILE_RECORDING_ONLY_WORDS } from '../words/carryingOn.ts';
 import { STOP_THIS_DEVICE_WORDS } from '../words/stopping.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 import { UnconfirmedStop } from './UnconfirmedStop.tsx';
 
 export type OtherCouncilCaptureProps = {

@@ -9,7 +9,7 @@ import {
   STOPPED_SUMMARY_WORDS as WORDS,
   stoppedHeading,
 } from '../words/stopping.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 
 export function stoppedMeetingHeading({ meetingId, meetingTitle }: StoppedSummaryFacts): string {
   return stoppedHeading(meetingId > 0 ? meetingName(meetingTitle, meetingId) : null);

@@ -1,5 +1,5 @@
 /** The agenda of the live meeting: which item is under way, and starting the next. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 import { durationWords, londonClock } from '../../words/times.ts';
 
 export const AGENDA_WORDS = {

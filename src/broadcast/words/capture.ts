@@ -5,13 +5,8 @@ import type {
   LinkAsTold,
   OnAirJudgement,
 } from '../../../protocol/captureProtocol.ts';
-import {
-  lengthInWords,
-  londonClock,
-  londonClockWithSeconds,
-  meetingName,
-  whenSaid,
-} from '../../words/times.ts';
+import { lengthInWords, londonClock, londonClockWithSeconds, whenSaid } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 
 export const LINK_IN_WORDS: Readonly<Record<LinkAsTold, string>> = {
   connecting: 'Connecting to Ondraval…',

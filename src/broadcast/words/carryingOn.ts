@@ -1,5 +1,6 @@
 /** Carrying a broadcast on after a loss, and recording the room while Ondraval doesn't answer. */
-import { clockDuration, durationWords, meetingName, whenSaid } from '../../words/times.ts';
+import { clockDuration, durationWords, whenSaid } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 
 /** Answer: the meeting goes on. */
 export const LABEL_CARRY_ON_BROADCASTING = 'Carry on broadcasting';

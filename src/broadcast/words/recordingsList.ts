@@ -1,5 +1,5 @@
 /** The list of this device's recordings, and choosing the meeting that one is of. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 import { durationWords, londonClock, londonDay, shortLength } from '../../words/times.ts';
 
 export const LABEL_WHAT_BECAME_OF_THE_RECORDINGS = 'What became of the recordings';

@@ -1,7 +1,7 @@
 /** What became of each of this device's own recordings, and the notices while one is being sent. */
 import type { HeldWord, Recording } from '../../../protocol/finishProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
-import { meetingName } from '../../words/times.ts';
+import { meetingName } from '../../words/names.ts';
 
 export type SendingNotice = {
   recording: string;

@@ -1,5 +1,5 @@
 /** The "Sound" section: the microphone, its level, and a tablet's sound quality. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 
 export const SOUND_WORDS = {
   heading: 'Sound',

@@ -1,5 +1,5 @@
 /** The steps of a broadcast under way, and what can go wrong while one is got ready and started. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 
 /** A step without an entry is worded by the page that shows it. */
 export const BROADCAST_STEPS_IN_WORDS = {

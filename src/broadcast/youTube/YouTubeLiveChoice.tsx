@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { PRIVACY_IN_WORDS } from '../../desk/youtube/youTubeWords.ts';
+import { PRIVACY_IN_WORDS } from '../../vorbels/meetings/youTube.ts';
 import { Choices, Switch } from '../../kit/index.ts';
 import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 import { MESSAGE_TELLING } from '../words/switches.ts';

@@ -1,5 +1,5 @@
 /** The council's roster and key terms: what is read of them, how they are edited, and what is saved. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 import {
   ChangedByBoth,
   changedByBothText,

@@ -1,5 +1,5 @@
 import { countWord } from '../../words/times.ts';
-import { isolated, quotedLast } from '../../kit/names.ts';
+import { isolated, quotedLast } from '../../words/names.ts';
 import type { RefreshOutcome } from './roster.ts';
 
 export const MESSAGE_CHECK_COUNCILLORS_SAVED =

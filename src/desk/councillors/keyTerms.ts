@@ -1,6 +1,6 @@
 /** The words and names that transcription listens out for. */
 import { textIn } from '../../../protocol/records.ts';
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { recordsIn } from '../../vorbels/client/values.ts';
 

@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { meetingWhenInWords } from '../../council/words.ts';
+import { meetingWhenInWords } from '../../words/days.ts';
 import {
   AskFirstButton,
   Button,

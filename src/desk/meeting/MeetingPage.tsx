@@ -14,7 +14,7 @@ import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
 import { isLiveFor } from '../../vorbels/broadcast/ctrlState.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
-import type { MeetingTab } from '../deskSection.ts';
+import type { MeetingTab } from '../../vorbels/meetings/meetingTabs.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../editing/model/planTheVersion.ts';
 import { type PlayFrom, RecordingEditor } from '../editing/screen/RecordingEditor.tsx';
 import { MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';

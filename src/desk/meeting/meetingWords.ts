@@ -1,5 +1,5 @@
 /** How the desk says where a meeting stands. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 
 export const MEETING_SOURCES_IN_WORDS: Readonly<Record<Meeting['source'], string>> = {

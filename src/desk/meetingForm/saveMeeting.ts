@@ -1,6 +1,6 @@
 /** Saves the details and agenda of a meeting that others may have changed since the form was opened. */
 import { ChangedByBoth, changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
-import { isolated, quotedLast } from '../../kit/names.ts';
+import { isolated, quotedLast } from '../../words/names.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import {
   MEETING_GONE_TEXT,

@@ -3,7 +3,7 @@ import { countWord } from '../../words/times.ts';
 import { Tabs, TextField, isolated } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { TranscriptMeetingsList } from '../../transcription/list/TranscriptMeetingsList.tsx';
-import { londonNow } from '../../words/londonMoment.ts';
+import { londonNow } from '../../words/days.ts';
 import {
   MEETING_LIST_KINDS,
   type Meeting,

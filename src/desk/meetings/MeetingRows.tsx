@@ -1,6 +1,6 @@
 import { memo, type ReactElement, type ReactNode } from 'react';
 import { Button } from 'react-aria-components/Button';
-import { meetingWhenInWords } from '../../council/words.ts';
+import { meetingWhenInWords } from '../../words/days.ts';
 import { isolated, OnceInView } from '../../kit/index.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import {

@@ -1,5 +1,5 @@
 /** The council's people: how their list is read, and what is changed of it. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 import { orWasItDone } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';

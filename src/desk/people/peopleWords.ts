@@ -1,6 +1,7 @@
 import { londonClock } from '../../words/times.ts';
-import { longDateInWords, roleInWords } from '../../council/words.ts';
-import { isolated } from '../../kit/names.ts';
+import { roleInWords } from '../../council/words.ts';
+import { longDateInWords } from '../../words/days.ts';
+import { isolated } from '../../words/names.ts';
 import type { CodeSent, Person, Role } from './people.ts';
 
 export const MESSAGE_CHECK_PEOPLE_CHANGED =

@@ -3,7 +3,7 @@ import { Figures, Tabs } from '../../kit/index.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
 import type { ViewerYear } from '../../vorbels/figures/liveViewers.ts';
-import { shortDateInWords } from '../../council/words.ts';
+import { shortDateInWords } from '../../words/days.ts';
 import { countWords, inFigures } from './statisticsWords.ts';
 import { ViewersChart } from './ViewersChart.tsx';
 

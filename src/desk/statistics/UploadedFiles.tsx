@@ -3,7 +3,7 @@ import { Figures } from '../../kit/index.ts';
 import { bytesInWords } from '../../kit/sizes.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import type { ReadState } from '../reading/readState.ts';
-import { shortDateInWords } from '../../council/words.ts';
+import { shortDateInWords } from '../../words/days.ts';
 import { countWords } from './statisticsWords.ts';
 import { type CouncilFile, totalSize } from '../../vorbels/figures/usage.ts';
 

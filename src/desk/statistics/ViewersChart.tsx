@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactElement, useState } from 'react';
 import type { ViewerDay, ViewerYear } from '../../vorbels/figures/liveViewers.ts';
-import { shortDateInWords } from '../../council/words.ts';
+import { shortDateInWords } from '../../words/days.ts';
 import { inFigures } from './statisticsWords.ts';
 import {
   barsFor,

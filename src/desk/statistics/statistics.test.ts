@@ -7,7 +7,7 @@ import {
   viewerYearFrom,
 } from '../../vorbels/figures/liveViewers.ts';
 import { createStatistics } from './statistics.ts';
-import { shortDateInWords } from '../../council/words.ts';
+import { shortDateInWords } from '../../words/days.ts';
 import { durationInWords, londonDayInWords } from './statisticsWords.ts';
 import { filesFrom } from '../../vorbels/figures/usage.ts';
 

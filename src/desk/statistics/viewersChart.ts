@@ -1,7 +1,7 @@
 /** The geometry of the viewers' chart, and its words. The drawing is stretched to its box. */
 import { countWord } from '../../words/times.ts';
 import type { ViewerDay } from '../../vorbels/figures/liveViewers.ts';
-import { shortDateInWords } from '../../council/words.ts';
+import { shortDateInWords } from '../../words/days.ts';
 import { countWords } from './statisticsWords.ts';
 
 export const VIEWERS_CHART_WIDTH = 100;

@@ -1,7 +1,8 @@
 import type { ReactElement } from 'react';
 import { Choices } from '../../kit/index.ts';
 import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
-import { PRIVACY_EXPLAINED, PRIVACY_IN_WORDS, YOUTUBE_WORDS } from './youTubeWords.ts';
+import { PRIVACY_EXPLAINED, YOUTUBE_WORDS } from './youTubeWords.ts';
+import { PRIVACY_IN_WORDS } from '../../vorbels/meetings/youTube.ts';
 
 const CHOICES = YOUTUBE_PRIVACIES.map((privacy) => ({
   id: privacy,

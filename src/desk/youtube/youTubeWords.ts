@@ -1,13 +1,11 @@
 /** What the screens say of YouTube. */
-import { longDateInWords } from '../../council/words.ts';
-import { isolated } from '../../kit/names.ts';
-import type { YouTubeChannel, YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
-
-export const PRIVACY_IN_WORDS: Readonly<Record<YouTubePrivacy, string>> = {
-  unlisted: 'Unlisted',
-  public: 'Public',
-  private: 'Private',
-};
+import { longDateInWords } from '../../words/days.ts';
+import { isolated } from '../../words/names.ts';
+import {
+  PRIVACY_IN_WORDS,
+  type YouTubeChannel,
+  type YouTubePrivacy,
+} from '../../vorbels/meetings/youTube.ts';
 
 export const PRIVACY_EXPLAINED: Readonly<Record<YouTubePrivacy, string>> = {
   unlisted: 'Anyone with the link can watch it.',

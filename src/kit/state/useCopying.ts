@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
 import { realTimers } from '../../../protocol/timers.ts';
-import { COPIED_TEXT, COULD_NOT_COPY_TEXT } from '../../broadcast/words/copying.ts';
 
 const SAID_FOR_MILLISECONDS = 3000;
+const COPIED_TEXT = 'Copied.';
+const COULD_NOT_COPY_TEXT = 'This device would not copy it. Select it and copy it by hand.';
 
 /** What became of the last copy, by its name, for as long as it takes to read it. */
 export function useCopying(): {
@@ -26,4 +27,8 @@ export function useCopying(): {
       );
     },
   };
+}
+
+export function copyThisLabel(what: string): string {
+  return `Copy the ${what.toLowerCase()}`;
 }

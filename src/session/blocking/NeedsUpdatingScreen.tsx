@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { deviceKind } from '../../capture/nativeCapture.ts';
 import { DownloadLink, whichStore } from '../../council/links.tsx';
-import { longDateInWords } from '../../council/words.ts';
+import { longDateInWords } from '../../words/days.ts';
 import { isWebPage } from '../../device/view.ts';
 import { Button, Screen, useAction } from '../../kit/index.ts';
 import { useUpdateHeld } from '../../kit/updates/holdTheUpdate.ts';
@@ -10,7 +10,7 @@ import {
   MESSAGE_RELOAD_FOR_THE_NEW_VERSION,
   UpdateItFromWords,
 } from '../updates/UpdateNotices.tsx';
-import { reloadThePage } from '../updates/webPage.ts';
+import { reloadThePage } from '../../device/view.ts';
 
 export function NeedsUpdatingScreen({
   update,

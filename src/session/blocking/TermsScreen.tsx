@@ -1,7 +1,7 @@
 import { type ReactElement, useState } from 'react';
 import { TERMS_OF_USE_LINK } from '../../council/links.tsx';
 import { OutboundLinks } from '../../council/OutboundLinks.tsx';
-import { longDateInWords } from '../../council/words.ts';
+import { longDateInWords } from '../../words/days.ts';
 import { Button, FormMessage, Screen, useAction } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import {

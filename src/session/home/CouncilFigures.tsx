@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { bytesInWords } from '../../kit/sizes.ts';
 import type { ViewerYear } from '../../vorbels/figures/liveViewers.ts';
-import { shortDateInWords } from '../../council/words.ts';
+import { shortDateInWords } from '../../words/days.ts';
 import { countWords, hoursInWords, inFigures } from '../../desk/statistics/statisticsWords.ts';
 import { totalSize } from '../../vorbels/figures/usage.ts';
 import { Figures, type Reading } from '../../kit/index.ts';

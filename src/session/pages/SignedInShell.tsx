@@ -8,7 +8,7 @@ import {
 import { captureForThisDevice, deviceKind, nativeCapture } from '../../capture/nativeCapture.ts';
 import { CouncilScreen } from '../../council/CouncilScreen.tsx';
 import type { AboutScreenProps } from '../../council/about/AboutScreen.tsx';
-import type { OpensMeeting } from '../../desk/deskSection.ts';
+import type { OpensMeeting } from '../../vorbels/meetings/meetingTabs.ts';
 import { deskSectionsFor } from '../../desk/deskSections.ts';
 import { onActive } from '../../device/onActive.ts';
 import { realTimers } from '../../../protocol/timers.ts';

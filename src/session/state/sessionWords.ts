@@ -1,5 +1,5 @@
 /** What the sign-in says when the device stands in its way. */
-import { isolated } from '../../kit/names.ts';
+import { isolated } from '../../words/names.ts';
 
 /** What the screens run in, as far as these sentences differ. */
 export type SignInPlace = 'mac' | 'computer' | 'tablet' | 'browser';

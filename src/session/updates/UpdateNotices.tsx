@@ -8,13 +8,14 @@ import {
   UpdateFromStoreWords,
   whichStore,
 } from '../../council/links.tsx';
-import { longDateInWords } from '../../council/words.ts';
+import { longDateInWords } from '../../words/days.ts';
 import { desktopBridge } from '../../device/desktop.ts';
 import { isWebPage } from '../../device/view.ts';
 import { Button, Notice } from '../../kit/index.ts';
 import { useUpdateReady } from '../../kit/updates/holdTheUpdate.ts';
 import type { UpdateRecord } from '../../vorbels/session/sessionDetails.ts';
-import { reloadThePage, watchForPageUpdates } from './webPage.ts';
+import { watchForPageUpdates } from './webPage.ts';
+import { reloadThePage } from '../../device/view.ts';
 
 export const MESSAGE_RELOAD_FOR_THE_NEW_VERSION =
   'Reload this page to use the new version. There is nothing to download.';

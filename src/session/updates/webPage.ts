@@ -9,10 +9,6 @@ const PAGE_ADDRESS = '/index.html';
 
 let isWatching = false;
 
-export function reloadThePage(): void {
-  window.location.reload();
-}
-
 /** One watch, however often it is asked for. */
 export function watchForPageUpdates(): void {
   // A development server changes the page by itself.

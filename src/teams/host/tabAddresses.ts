@@ -2,7 +2,7 @@
  * How the tab is found: the address that Teams opens, and the pages within the application's own tab.
  * The application's registration with Teams names both.
  */
-import type { MeetingTab, OpensMeeting } from '../../desk/deskSection.ts';
+import type { MeetingTab, OpensMeeting } from '../../vorbels/meetings/meetingTabs.ts';
 import { MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
 import { TEAMS_VIEW } from '../../device/view.ts';
 

@@ -2,7 +2,7 @@
  * How corrections reach a transcript that others are correcting too. `seen` is what stood where somebody
  * typed, by the line or the speaker: what they have been shown since is written into it.
  */
-import { quotedLast } from '../../kit/names.ts';
+import { quotedLast } from '../../words/names.ts';
 import {
   ChangedByBoth,
   changedByBothText,

@@ -1,7 +1,7 @@
 /** The meetings that have a transcript, in the order and the words of their list. */
 import { countWord } from '../../words/times.ts';
-import { longDateInWords } from '../../council/words.ts';
-import { isolated } from '../../kit/names.ts';
+import { longDateInWords } from '../../words/days.ts';
+import { isolated } from '../../words/names.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 
 /** The latest first; those whose time can't be read last. */

@@ -1,6 +1,6 @@
 /** A meeting's summary: read, changed, and published once a line taken out has held it back. */
 import type { Timers } from '../../../protocol/timers.ts';
-import { quotedLast } from '../../kit/names.ts';
+import { quotedLast } from '../../words/names.ts';
 import { changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';

@@ -1,10 +1,13 @@
-import type { MeetingTab } from '../../desk/deskSection.ts';
+/** A meeting's page: every part of the screens can lead to one of its tabs. */
 
-/** The tabs of a meeting's page, in their order. */
-export const MEETING_TABS_IN_WORDS: Readonly<Record<MeetingTab, string>> = {
+/** In their order. */
+export const MEETING_TABS_IN_WORDS = {
   agenda: 'Agenda',
   edit: 'Edit the recording',
   publishing: 'Publishing',
   transcript: 'Transcript',
   summary: 'Summary',
-};
+} as const;
+
+export type MeetingTab = keyof typeof MEETING_TABS_IN_WORDS;
+export type OpensMeeting = { meetingId: number; tab: MeetingTab };

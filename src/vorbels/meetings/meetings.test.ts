@@ -3,7 +3,7 @@ import { FORUM, MEETING_DUE_NOW } from '../../../practice/council/example.ts';
 import { TOKEN, startScreensVorbels } from '../../../testing/screensVorbels.ts';
 import { askCommitteeSystemRefresh, readAgendaItems } from './agenda.ts';
 import { readTheDownload } from './download.ts';
-import { londonNow } from '../../words/londonMoment.ts';
+import { londonNow } from '../../words/days.ts';
 import {
   AGENDA_ITEM_GONE_TEXT,
   CreateUncertain,

@@ -1,7 +1,7 @@
 /** A council's meetings: how vorbels's lists of them are read, ordered and searched. */
 import { textIn } from '../../../protocol/records.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
-import { type LondonMoment, dayInLondon } from '../../words/londonMoment.ts';
+import { type LondonMoment, dayInLondon } from '../../words/days.ts';
 import { onOffOrNull, recordsIn, textOrNull } from '../client/values.ts';
 import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../client/vorbelsError.ts';
 import type { WindowMeeting } from './windowMeeting.ts';

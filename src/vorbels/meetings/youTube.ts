@@ -9,6 +9,12 @@ import { numberOrNull, positiveWholeNumberOrNull, textOrNull } from '../client/v
 export const YOUTUBE_PRIVACIES = ['unlisted', 'public', 'private'] as const;
 export type YouTubePrivacy = (typeof YOUTUBE_PRIVACIES)[number];
 
+export const PRIVACY_IN_WORDS: Readonly<Record<YouTubePrivacy, string>> = {
+  unlisted: 'Unlisted',
+  public: 'Public',
+  private: 'Private',
+};
+
 export type YouTubeChannel = {
   title: string;
   /** YouTube has ended the council's access. */

@@ -1,5 +1,5 @@
 /** Makes new versions: plans them with what vorbels knows of the picture, plays them, and saves them. */
-import { dayInLondon } from '../../../words/londonMoment.ts';
+import { dayInLondon } from '../../../words/days.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { checkTheSplit, readTheSplitPoint, type SplitWanted } from '../model/checkTheSplit.ts';
 import type { Refusal } from '../model/cutRules.ts';

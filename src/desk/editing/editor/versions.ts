@@ -1,5 +1,5 @@
 /** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
-import { isolated } from '../../../kit/names.ts';
+import { isolated } from '../../../words/names.ts';
 import { messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { orWasItDone } from '../../../kit/state/changedByMany.ts';
 import { failureText } from '../../changes/failureText.ts';

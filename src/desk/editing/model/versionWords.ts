@@ -1,6 +1,6 @@
 /** A version of a recording in words, for the list of versions. */
 import { countWord } from '../../../words/times.ts';
-import { isolated } from '../../../kit/names.ts';
+import { isolated } from '../../../words/names.ts';
 import { timeShown } from '../../../recording/editingTimes.ts';
 import type { KeptPieces, Stretch } from '../../../recording/keptPieces.ts';
 

@@ -8,7 +8,7 @@ import {
   SelectField,
   isolated,
 } from '../../../kit/index.ts';
-import { meetingWhenInWords } from '../../../council/words.ts';
+import { meetingWhenInWords } from '../../../words/days.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
 import { isTitleCut, secondPartTitle, type SplitToMake } from '../editor/splitting.ts';

@@ -1,3 +1,5 @@
+/** Names and titles within the screens' own sentences. */
+
 /** What can turn the words after it round: letters written from right to left, and direction marks. */
 const TURNS_THE_DIRECTION =
   /[\u0590-\u08ff\u200e\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufeff\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
@@ -17,4 +19,8 @@ export function isolated(name: string): string {
 export function quotedLast(text: string): string {
   const stop = /[.!?…]$/.test(text) ? '' : '.';
   return `“${isolated(text)}”${stop}`;
+}
+
+export function meetingName(title: string | null, meetingId: number): string {
+  return isolated(title ?? '') || `Meeting ${meetingId}`;
 }
