@@ -18,7 +18,7 @@ import type {
   GivenByTheShell,
 } from '../src/broadcast/controller/controllerParts.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../src/capture/deviceCapture.ts';
-import type { CtrlState } from '../src/vorbels/broadcast/ctrlState.ts';
+import type { CtrlState } from '../src/vorbels/broadcasts/ctrlState.ts';
 import type { WindowMeeting } from '../src/vorbels/meetings/windowMeeting.ts';
 import { createHandTimers, type HandTimers } from './handTimers.ts';
 

@@ -3,8 +3,8 @@
  * comes from another system, and the test before either. The last two follow the first.
  */
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
-import { readStreamHealth } from '../vorbels/broadcast/broadcastReads.ts';
-import { checkTrialBroadcast } from '../vorbels/broadcast/trialBroadcastCheck.ts';
+import { readStreamHealth } from '../vorbels/broadcasts/broadcastReads.ts';
+import { checkTrialBroadcast } from '../vorbels/broadcasts/trialBroadcastCheck.ts';
 import {
   type AnotherSystemBroadcast,
   createAnotherSystemBroadcast,

@@ -1,6 +1,6 @@
 import { type ReactElement, useRef, useState } from 'react';
 import { Button, CouldNotRead, Screen, Status, useReading } from '../kit/index.ts';
-import { type Account, councilTitle } from '../vorbels/session/sessionDetails.ts';
+import { type Account, councilTitle } from '../vorbels/account/sessionDetails.ts';
 import { councilLogoAddress } from '../vorbels/addresses.ts';
 import { councilLinks, readCouncilLinks } from '../vorbels/councilFacts.ts';
 import { messageOf } from '../vorbels/client/vorbelsError.ts';

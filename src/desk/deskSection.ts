@@ -1,7 +1,7 @@
 /** What a section of the desk is, and what its screen is given. */
 import type { ComponentType } from 'react';
 import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
-import type { SessionDetails } from '../vorbels/session/sessionDetails.ts';
+import type { SessionDetails } from '../vorbels/account/sessionDetails.ts';
 
 export type DeskSection = {
   /** Also its page's name in the browser's history. */

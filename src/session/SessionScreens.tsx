@@ -35,8 +35,8 @@ import { MicrosoftWaitingScreen } from './signIn/MicrosoftWaitingScreen.tsx';
 import { SignInScreen } from './signIn/SignInScreen.tsx';
 import type { AppSession, SessionState } from './state/appSession.ts';
 import { pageSession } from './state/pageSession.ts';
-import { councilTitle, identityKey, termsPending } from '../vorbels/session/sessionDetails.ts';
-import { SESSION_REQUESTS } from '../vorbels/session/sessionRequests.ts';
+import { councilTitle, identityKey, termsPending } from '../vorbels/account/sessionDetails.ts';
+import { SESSION_REQUESTS } from '../vorbels/account/sessionRequests.ts';
 import { UpdateReadyNotice } from './updates/UpdateNotices.tsx';
 
 const MESSAGE_GAVE_UP =

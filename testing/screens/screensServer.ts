@@ -2,8 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { extname, join, resolve, sep } from 'node:path';
-import type { Settings } from '../../protocol/settings.ts';
-import { SETTINGS } from '../../protocol/settings.ts';
+import { type Settings, SETTINGS } from '../../protocol/settings.ts';
 import { listenOnThisComputer } from '../../practice/http/listen.ts';
 import { TEAMS_LIBRARY_ASKS } from './standInTeams.ts';
 import { contentSecurityPolicy } from '../../shell/desktop/window/appProtocol.ts';

@@ -5,7 +5,7 @@
  * must hold all the while; and once everything works again, so does the page.
  */
 import { setImmediate } from 'node:timers/promises';
-import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/broadcasts/ctrlState.ts';
 import { VorbelsError } from '../../src/vorbels/client/vorbelsError.ts';
 import { startBroadcastBench, type BroadcastBench } from '../../testing/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 import { createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';

@@ -5,7 +5,7 @@
 import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { isLiveFor, type CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, type CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 

@@ -1,7 +1,7 @@
 import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readAgendaItems, type AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
+import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { tagAgendaItemNow } from '../../vorbels/meetings/meetingChanges.ts';
 import { AGENDA_NOT_READ_YET, createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';

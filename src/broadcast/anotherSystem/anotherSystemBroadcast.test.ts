@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createAnotherSystemBroadcast, type SoundFrom } from './anotherSystemBroadcast.ts';
 import { judgeOnAirFromTheStream } from './judgeOnAir.ts';

@@ -8,7 +8,7 @@ import {
   pausedInTeamsAndSilent,
   streamIsLive,
   type StreamHealth,
-} from '../../vorbels/broadcast/streamHealth.ts';
+} from '../../vorbels/broadcasts/streamHealth.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { AnotherSystemActions as ThisDevicesBroadcast } from '../controller/broadcastController.ts';

@@ -1,6 +1,6 @@
 /** Whether a meeting whose sound comes from another system is on air, by what its stream says. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 
 export type OnAirFacts = {
   /** vorbels still shows the meeting as live. */

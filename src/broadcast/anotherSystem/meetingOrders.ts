@@ -8,7 +8,7 @@ import {
   isStreamingOrPaused,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/broadcast/ctrlState.ts';
+} from '../../vorbels/broadcasts/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import { isNoAnswer, isNotAnswering, OfficerRefusal } from '../controller/failures.ts';

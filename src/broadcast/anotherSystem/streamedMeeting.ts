@@ -16,8 +16,8 @@ import {
   liveMeetingId,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/broadcast/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+} from '../../vorbels/broadcasts/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';

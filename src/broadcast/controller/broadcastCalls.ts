@@ -1,7 +1,7 @@
 /** vorbels as the broadcast controllers ask it in the application. */
 import { publishAddressFor, uploadServiceAddress } from '../../vorbels/addresses.ts';
-import * as orders from '../../vorbels/broadcast/broadcastOrders.ts';
-import * as reads from '../../vorbels/broadcast/broadcastReads.ts';
+import * as orders from '../../vorbels/broadcasts/broadcastOrders.ts';
+import * as reads from '../../vorbels/broadcasts/broadcastReads.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { isKnownCouncil } from '../../vorbels/councilFacts.ts';

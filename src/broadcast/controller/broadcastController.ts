@@ -11,7 +11,7 @@ import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../../protocol/timers.ts';
-import { isLiveFor, isStreamingOrPaused } from '../../vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';
 import {

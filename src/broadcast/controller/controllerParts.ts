@@ -4,9 +4,9 @@ import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import type { Timers } from '../../../protocol/timers.ts';
-import type { AfterStop } from '../../vorbels/broadcast/afterStop.ts';
-import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
-import type { WhereToPublish } from '../../vorbels/broadcast/whereToPublish.ts';
+import type { AfterStop } from '../../vorbels/broadcasts/afterStop.ts';
+import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { BroadcastMemory } from './broadcastMemory.ts';
 

@@ -10,7 +10,7 @@ import {
   type CaptureFormat,
   type DeviceCaptureStatus,
 } from '../../capture/deviceCapture.ts';
-import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { SendingNotice } from '../words/sending.ts';

@@ -3,9 +3,9 @@ import {
   isStreamingOrPaused,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/broadcast/ctrlState.ts';
+} from '../../vorbels/broadcasts/ctrlState.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
-import type { WhereToPublish } from '../../vorbels/broadcast/whereToPublish.ts';
+import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { Controller } from './controller.ts';
 import { messageOf, refusedInWords } from './failures.ts';

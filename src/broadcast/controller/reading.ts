@@ -4,7 +4,7 @@ import {
   isStreamingOrPaused,
   preparedMeetingId,
   type CtrlState,
-} from '../../vorbels/broadcast/ctrlState.ts';
+} from '../../vorbels/broadcasts/ctrlState.ts';
 import { dayInLondon } from '../../words/days.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from './controller.ts';

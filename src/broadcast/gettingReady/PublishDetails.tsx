@@ -10,9 +10,8 @@ import {
   MESSAGE_HIDDEN,
   MESSAGE_NONE_NEEDED,
 } from '../words/anotherSystem.ts';
-import { copyThisLabel } from '../../kit/state/useCopying.ts';
+import { copyThisLabel, useCopying } from '../../kit/state/useCopying.ts';
 import { PUBLISH_DETAILS_WORDS } from '../words/gettingReady.ts';
-import { useCopying } from '../../kit/state/useCopying.ts';
 import './publishDetails.css';
 
 export type PublishDetailsProps = {

@@ -1,9 +1,9 @@
 import { type ReactElement, useId } from 'react';
 import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
-import { readStreamHealth } from '../../vorbels/broadcast/broadcastReads.ts';
+import { readStreamHealth } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readLivePicture } from '../../vorbels/broadcast/monitor.ts';
+import { readLivePicture } from '../../vorbels/broadcasts/monitor.ts';
 import {
   LABEL_PICTURE,
   MESSAGE_PICTURE_ARRIVING,

@@ -1,5 +1,5 @@
 /** The listeners of a meeting since it began, gathered from the half hours that vorbels tells of. */
-import type { ListenerSample } from '../../vorbels/broadcast/monitor.ts';
+import type { ListenerSample } from '../../vorbels/broadcasts/monitor.ts';
 
 export type ListenersThen = { at: number; viewers: number };
 

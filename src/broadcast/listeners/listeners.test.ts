@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { viewerTrendIn } from '../../vorbels/broadcast/monitor.ts';
+import { viewerTrendIn } from '../../vorbels/broadcasts/monitor.ts';
 import { listenersTrend } from '../words/listeners.ts';
 import { mergeListenerHistory, sinceTheStart } from './listenerHistory.ts';
 import { listenersChart } from './listenersChart.ts';

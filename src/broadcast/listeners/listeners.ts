@@ -1,7 +1,7 @@
 /** How many listen to the meeting on air, read every minute. */
 import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { LISTENERS_NOT_KNOWN, type ListenersNow } from '../../vorbels/broadcast/monitor.ts';
+import { LISTENERS_NOT_KNOWN, type ListenersNow } from '../../vorbels/broadcasts/monitor.ts';
 import { type ListenersThen, mergeListenerHistory } from './listenerHistory.ts';
 
 export type ListenersState = ListenersNow & { history: readonly ListenersThen[] };

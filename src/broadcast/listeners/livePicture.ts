@@ -1,8 +1,8 @@
 /** The latest still picture that vorbels has of the meeting. */
 import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import type { LivePictureNow } from '../../vorbels/broadcast/monitor.ts';
-import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import type { LivePictureNow } from '../../vorbels/broadcasts/monitor.ts';
+import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 
 export type LivePictureState = LivePictureNow & { ageSeconds: number };
 

@@ -1,7 +1,7 @@
 import { realTimers } from '../../../protocol/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readListeners } from '../../vorbels/broadcast/monitor.ts';
+import { readListeners } from '../../vorbels/broadcasts/monitor.ts';
 import { sinceTheStart } from './listenerHistory.ts';
 import { createListeners, type ListenersState, NO_LISTENERS_YET } from './listeners.ts';
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
-import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { soundInWords } from './IncomingStreamPanel.tsx';
 import { createHolding } from './holding.ts';
 import { connectionIsLost, liveLamp } from './lamps.ts';

@@ -2,7 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { deviceKind } from '../../capture/nativeCapture.ts';
 import type { MeetingTab } from '../../vorbels/meetings/meetingTabs.ts';
 import { useStore } from '../../kit/index.ts';
-import type { Account } from '../../vorbels/session/sessionDetails.ts';
+import type { Account } from '../../vorbels/account/sessionDetails.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { Console } from '../console/Console.tsx';
 import { useCouncilFeatures } from '../meetings/useCouncilFeatures.ts';

@@ -1,8 +1,7 @@
 import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import type { MeetingChosen, Recording } from '../../../protocol/finishProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
-import type { MeetingTab } from '../../vorbels/meetings/meetingTabs.ts';
-import { MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
+import { type MeetingTab, MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
 import { AskFirstButton, Button, FormMessage, useAction } from '../../kit/index.ts';
 import {
   isItsMeetingMissing,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { NOT_CAPTURING, type TrialBroadcast } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
-import type { TrialCheck } from '../../vorbels/broadcast/trialCheck.ts';
+import type { TrialCheck } from '../../vorbels/broadcasts/trialCheck.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createTrialBroadcast } from './trialBroadcast.ts';
 import { trialBroadcastDisplay } from './trialBroadcastDisplay.ts';

@@ -1,8 +1,7 @@
 /** The Broadcast page outside a broadcast: what it asks, and what it says of other devices. */
-import { isolated } from '../../words/names.ts';
+import { isolated, meetingName } from '../../words/names.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { whenSaid } from '../../words/times.ts';
-import { meetingName } from '../../words/names.ts';
 
 /** Why a meeting can't be broadcast from here. */
 export const CANNOT_BROADCAST_WORDS = {

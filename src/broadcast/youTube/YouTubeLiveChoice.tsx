@@ -1,7 +1,10 @@
 import type { ReactElement } from 'react';
-import { PRIVACY_IN_WORDS } from '../../vorbels/meetings/youTube.ts';
+import {
+  PRIVACY_IN_WORDS,
+  YOUTUBE_PRIVACIES,
+  type YouTubePrivacy,
+} from '../../vorbels/meetings/youTube.ts';
 import { Choices, Switch } from '../../kit/index.ts';
-import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 import { MESSAGE_TELLING } from '../words/switches.ts';
 import { YOUTUBE_LIVE_WORDS } from '../words/youTubeLive.ts';
 import { youTubeLiveEndedSentence, youTubeLiveSentence } from './liveRecord.ts';

@@ -11,7 +11,7 @@ import {
   useReading,
 } from '../../kit/index.ts';
 import { microsoftTenantNote } from '../../microsoft/registration.ts';
-import { describeThisClient } from '../../vorbels/session/clientInfo.ts';
+import { describeThisClient } from '../../vorbels/account/clientInfo.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { PRIVACY_POLICY_LINK, TERMS_OF_USE_LINK } from '../links.tsx';

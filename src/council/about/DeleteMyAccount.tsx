@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { AskFirstButton, FormMessage, isolated, useAction } from '../../kit/index.ts';
-import { SESSION_REQUESTS } from '../../vorbels/session/sessionRequests.ts';
+import { SESSION_REQUESTS } from '../../vorbels/account/sessionRequests.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import {
   NOT_ACCEPTED_MESSAGE,

@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Screen, Tabs, useController, useUnsavedWork, useStore } from '../../kit/index.ts';
-import { councilTitle } from '../../vorbels/session/sessionDetails.ts';
+import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
 import {

@@ -1,6 +1,5 @@
 import type { ReactElement } from 'react';
-import { useCopying } from '../../kit/state/useCopying.ts';
-import { copyThisLabel } from '../../kit/state/useCopying.ts';
+import { useCopying, copyThisLabel } from '../../kit/state/useCopying.ts';
 import { Button } from '../../kit/index.ts';
 
 const EVENT_ID = 'Event id';

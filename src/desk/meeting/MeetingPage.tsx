@@ -10,14 +10,13 @@ import {
   useWorkUnsaved,
 } from '../../kit/index.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
-import { readCtrlState } from '../../vorbels/broadcast/broadcastReads.ts';
-import { isLiveFor } from '../../vorbels/broadcast/ctrlState.ts';
+import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
+import { isLiveFor } from '../../vorbels/broadcasts/ctrlState.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
-import type { MeetingTab } from '../../vorbels/meetings/meetingTabs.ts';
+import { type MeetingTab, MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../editing/model/planTheVersion.ts';
 import { type PlayFrom, RecordingEditor } from '../editing/screen/RecordingEditor.tsx';
-import { MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
 import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
 import { SummaryEditor } from '../../transcription/summary/SummaryEditor.tsx';
 import type { KeptPieces } from '../../recording/keptPieces.ts';

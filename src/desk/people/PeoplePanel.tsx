@@ -1,6 +1,6 @@
 import { type ReactElement, useId } from 'react';
 import { OutcomeSaid, useController, useStore } from '../../kit/index.ts';
-import { councilTitle, type SessionDetails } from '../../vorbels/session/sessionDetails.ts';
+import { councilTitle, type SessionDetails } from '../../vorbels/account/sessionDetails.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { InviteForm } from './InviteForm.tsx';

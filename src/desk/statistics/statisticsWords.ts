@@ -1,6 +1,5 @@
 /** Dates, lengths and counts as the council's figures are told. */
-import { shortDateInWords } from '../../words/days.ts';
-import { dayInLondon } from '../../words/days.ts';
+import { shortDateInWords, dayInLondon } from '../../words/days.ts';
 
 export function londonDayInWords(time: string): string {
   const at = Date.parse(time);

@@ -1,8 +1,11 @@
 import type { ReactElement } from 'react';
 import { Choices } from '../../kit/index.ts';
-import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
+import {
+  YOUTUBE_PRIVACIES,
+  type YouTubePrivacy,
+  PRIVACY_IN_WORDS,
+} from '../../vorbels/meetings/youTube.ts';
 import { PRIVACY_EXPLAINED, YOUTUBE_WORDS } from './youTubeWords.ts';
-import { PRIVACY_IN_WORDS } from '../../vorbels/meetings/youTube.ts';
 
 const CHOICES = YOUTUBE_PRIVACIES.map((privacy) => ({
   id: privacy,

@@ -2,15 +2,14 @@ import type { ReactElement } from 'react';
 import { deviceKind } from '../../capture/nativeCapture.ts';
 import { DownloadLink, whichStore } from '../../council/links.tsx';
 import { longDateInWords } from '../../words/days.ts';
-import { isWebPage } from '../../device/view.ts';
+import { isWebPage, reloadThePage } from '../../device/view.ts';
 import { Button, Screen, useAction } from '../../kit/index.ts';
 import { useUpdateHeld } from '../../kit/updates/holdTheUpdate.ts';
-import type { UpdateRecord } from '../../vorbels/session/sessionDetails.ts';
+import type { UpdateRecord } from '../../vorbels/account/sessionDetails.ts';
 import {
   MESSAGE_RELOAD_FOR_THE_NEW_VERSION,
   UpdateItFromWords,
 } from '../updates/UpdateNotices.tsx';
-import { reloadThePage } from '../../device/view.ts';
 
 export function NeedsUpdatingScreen({
   update,

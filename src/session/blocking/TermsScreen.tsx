@@ -9,8 +9,8 @@ import {
   VorbelsError,
   messageOf,
 } from '../../vorbels/client/vorbelsError.ts';
-import { type TermsRecord, readTermsRecord } from '../../vorbels/session/sessionDetails.ts';
-import { SESSION_REQUESTS } from '../../vorbels/session/sessionRequests.ts';
+import { type TermsRecord, readTermsRecord } from '../../vorbels/account/sessionDetails.ts';
+import { SESSION_REQUESTS } from '../../vorbels/account/sessionRequests.ts';
 
 export type TermsScreenProps = {
   terms: TermsRecord;

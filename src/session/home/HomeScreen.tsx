@@ -12,7 +12,7 @@ import {
   useSettling,
 } from '../../kit/index.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
-import type { SessionDetails } from '../../vorbels/session/sessionDetails.ts';
+import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
 import { UpdateDueNotice } from '../updates/UpdateNotices.tsx';
 import { CouncilFigures } from './CouncilFigures.tsx';
 import { NextMeeting } from './NextMeeting.tsx';

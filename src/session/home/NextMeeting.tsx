@@ -1,8 +1,7 @@
 import type { ReactElement } from 'react';
 import { notTodayQuestion } from '../../broadcast/meetings/meetingDays.ts';
-import { meetingWhenInWords } from '../../words/days.ts';
+import { meetingWhenInWords, londonNow } from '../../words/days.ts';
 import { AskFirstButton, Button, Facts, type Reading, isolated } from '../../kit/index.ts';
-import { londonNow } from '../../words/days.ts';
 import { type Meeting, meetingsOfKind } from '../../vorbels/meetings/meetings.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 

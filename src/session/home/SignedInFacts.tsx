@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
 import { platformInWords, roleInWords, signInMeansInWords } from '../../council/words.ts';
 import { Button, Facts, Fold, isolated, useNarrowScreen, useReading } from '../../kit/index.ts';
-import { describeThisClient } from '../../vorbels/session/clientInfo.ts';
-import type { SessionDetails } from '../../vorbels/session/sessionDetails.ts';
+import { describeThisClient } from '../../vorbels/account/clientInfo.ts';
+import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
 
 export function SignedInFacts({
   details,

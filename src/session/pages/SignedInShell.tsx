@@ -24,7 +24,7 @@ import { onDemand } from '../../kit/onDemand.tsx';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { HomeScreen } from '../home/HomeScreen.tsx';
 import type { SessionActions } from '../state/appSession.ts';
-import { type SessionDetails, councilTitle } from '../../vorbels/session/sessionDetails.ts';
+import { type SessionDetails, councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { useLeaving } from './useLeaving.tsx';
 import { HOME, createPageHistory } from './pageHistory.ts';
 

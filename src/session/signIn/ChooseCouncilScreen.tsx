@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Button, FormMessage, Screen, useAction } from '../../kit/index.ts';
-import type { CouncilToChoose } from '../../vorbels/session/sessionRequests.ts';
+import type { CouncilToChoose } from '../../vorbels/account/sessionRequests.ts';
 
 export type ChooseCouncilScreenProps = {
   councils: readonly CouncilToChoose[];

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import type { MicrosoftResult } from '../../microsoft/microsoftSignIn.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { type AppSessionParts, createAppSession } from './appSession.ts';
-import type { SessionDetails } from '../../vorbels/session/sessionDetails.ts';
-import type { SessionRequests } from '../../vorbels/session/sessionRequests.ts';
+import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
+import type { SessionRequests } from '../../vorbels/account/sessionRequests.ts';
 
 const PRIYA: SessionDetails = {
   person: { id: 1, name: 'Priya Nair', email: 'priya@ferncombe.gov.uk', role: 'admin' },

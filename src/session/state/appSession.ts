@@ -11,12 +11,12 @@ import {
   VorbelsError,
   messageOf,
 } from '../../vorbels/client/vorbelsError.ts';
-import { type SessionDetails, identityKey } from '../../vorbels/session/sessionDetails.ts';
+import { type SessionDetails, identityKey } from '../../vorbels/account/sessionDetails.ts';
 import type {
   CouncilToChoose,
   NewSession,
   SessionRequests,
-} from '../../vorbels/session/sessionRequests.ts';
+} from '../../vorbels/account/sessionRequests.ts';
 import {
   MESSAGE_ACCOUNT_DELETED,
   MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN,

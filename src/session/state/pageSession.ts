@@ -11,7 +11,7 @@ import { isTabletApp } from '../../device/tablet.ts';
 import { pageMicrosoftSignIn } from '../../microsoft/pageMicrosoftSignIn.ts';
 import { pinSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { type AppSession, createAppSession } from './appSession.ts';
-import { SESSION_REQUESTS } from '../../vorbels/session/sessionRequests.ts';
+import { SESSION_REQUESTS } from '../../vorbels/account/sessionRequests.ts';
 import type { SignInPlace } from './sessionWords.ts';
 
 let session: AppSession | null = null;

@@ -10,12 +10,11 @@ import {
 } from '../../council/links.tsx';
 import { longDateInWords } from '../../words/days.ts';
 import { desktopBridge } from '../../device/desktop.ts';
-import { isWebPage } from '../../device/view.ts';
+import { isWebPage, reloadThePage } from '../../device/view.ts';
 import { Button, Notice } from '../../kit/index.ts';
 import { useUpdateReady } from '../../kit/updates/holdTheUpdate.ts';
-import type { UpdateRecord } from '../../vorbels/session/sessionDetails.ts';
+import type { UpdateRecord } from '../../vorbels/account/sessionDetails.ts';
 import { watchForPageUpdates } from './webPage.ts';
-import { reloadThePage } from '../../device/view.ts';
 
 export const MESSAGE_RELOAD_FOR_THE_NEW_VERSION =
   'Reload this page to use the new version. There is nothing to download.';

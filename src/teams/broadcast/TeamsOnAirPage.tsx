@@ -20,7 +20,7 @@ import {
   Notice,
   useNarrowScreen,
 } from '../../kit/index.ts';
-import { councilTitle } from '../../vorbels/session/sessionDetails.ts';
+import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { TeamsFrame } from '../TeamsFrame.tsx';
 import { TEAMS_ON_AIR_IN_WORDS, TEAMS_ON_AIR_WORDS as WORDS } from '../teamsWords.ts';
 import { stepButton, type TeamsPageProps } from './teamsPage.ts';

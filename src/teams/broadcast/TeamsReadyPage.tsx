@@ -15,7 +15,7 @@ import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../../broadcast/words/go
 import { LABEL_VIDEO, VIDEO_EXPLAINED } from '../../broadcast/words/switches.ts';
 import { useYouTubeLive } from '../../broadcast/youTube/useYouTubeLive.ts';
 import { Button, FormMessage, Status, useNarrowScreen } from '../../kit/index.ts';
-import { councilTitle } from '../../vorbels/session/sessionDetails.ts';
+import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { TeamsFrame } from '../TeamsFrame.tsx';
 import { TEAMS_READY_WORDS } from '../teamsWords.ts';
 import { BroadcastInstead } from './BroadcastInstead.tsx';

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { meetingWhen } from '../../broadcast/meetings/meetingDays.ts';
 import { TODAYS_MEETINGS_WORDS as WORDS } from '../../broadcast/words/todaysMeetings.ts';
 import { Button, CouldNotRead, FormMessage, Status } from '../../kit/index.ts';
-import { councilTitle } from '../../vorbels/session/sessionDetails.ts';
+import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TeamsFrame } from '../TeamsFrame.tsx';
 import { BroadcastInstead } from './BroadcastInstead.tsx';

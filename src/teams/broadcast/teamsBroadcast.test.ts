@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { TeamsRelay } from '../../vorbels/broadcast/broadcastOrders.ts';
-import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/broadcast/streamHealth.ts';
+import type { TeamsRelay } from '../../vorbels/broadcasts/broadcastOrders.ts';
+import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { createTeamsBroadcast, type TeamsBroadcastCalls } from './teamsBroadcast.ts';

@@ -35,12 +35,12 @@ import {
 } from '../../broadcast/words/anotherSystem.ts';
 import { every, type Timers } from '../../../protocol/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import type { pauseMeeting, resumeMeeting } from '../../vorbels/broadcast/broadcastOrders.ts';
+import type { pauseMeeting, resumeMeeting } from '../../vorbels/broadcasts/broadcastOrders.ts';
 import type {
   readStreamHealth,
   readTeamsStreaming,
-} from '../../vorbels/broadcast/broadcastReads.ts';
-import type { CtrlState } from '../../vorbels/broadcast/ctrlState.ts';
+} from '../../vorbels/broadcasts/broadcastReads.ts';
+import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import type { readCouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { TeamsChoices } from './teamsChoices.ts';

@@ -1,5 +1,5 @@
 /** What the pages of a broadcast in Teams share. */
-import type { Account } from '../../vorbels/session/sessionDetails.ts';
+import type { Account } from '../../vorbels/account/sessionDetails.ts';
 import type { StreamedMeetingStep } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { TeamsBroadcastActions, TeamsBroadcastState } from './teamsBroadcast.ts';
 

@@ -2,8 +2,11 @@
  * How the tab is found: the address that Teams opens, and the pages within the application's own tab.
  * The application's registration with Teams names both.
  */
-import type { MeetingTab, OpensMeeting } from '../../vorbels/meetings/meetingTabs.ts';
-import { MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
+import {
+  type MeetingTab,
+  type OpensMeeting,
+  MEETING_TABS_IN_WORDS,
+} from '../../vorbels/meetings/meetingTabs.ts';
 import { TEAMS_VIEW } from '../../device/view.ts';
 
 /** The application's own tab. */

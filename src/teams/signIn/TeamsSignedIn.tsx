@@ -6,8 +6,8 @@ import {
   councilTitle,
   type SessionDetails,
   termsPending,
-} from '../../vorbels/session/sessionDetails.ts';
-import { SESSION_REQUESTS } from '../../vorbels/session/sessionRequests.ts';
+} from '../../vorbels/account/sessionDetails.ts';
+import { SESSION_REQUESTS } from '../../vorbels/account/sessionRequests.ts';
 import { TeamsBroadcastPages } from '../broadcast/TeamsBroadcastPages.tsx';
 import { meetingOfSubPage } from '../host/tabAddresses.ts';
 import type { TeamsHost } from '../host/teamsHost.ts';

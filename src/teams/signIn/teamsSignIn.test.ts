@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { SessionDetails } from '../../vorbels/session/sessionDetails.ts';
+import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createTeamsConnection, type TeamsHost } from '../host/teamsHost.ts';
 import { teamsAccountName } from './teamsAccountName.ts';

@@ -4,12 +4,12 @@
  */
 import type { Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import type { SessionDetails, TermsRecord } from '../../vorbels/session/sessionDetails.ts';
+import type { SessionDetails, TermsRecord } from '../../vorbels/account/sessionDetails.ts';
 import type {
   CouncilToChoose,
   NewSession,
   SessionRequests,
-} from '../../vorbels/session/sessionRequests.ts';
+} from '../../vorbels/account/sessionRequests.ts';
 import {
   messageOf,
   NOT_ACCEPTED_MESSAGE,

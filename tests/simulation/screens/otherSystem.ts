@@ -4,7 +4,7 @@ import {
   type AnotherSystemBroadcast,
   type SoundFrom,
 } from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
-import type { StreamHealth } from '../../../src/vorbels/broadcast/streamHealth.ts';
+import type { StreamHealth } from '../../../src/vorbels/broadcasts/streamHealth.ts';
 import { COUNCIL, type BroadcastBench } from '../../../testing/broadcastBench.ts';
 
 const STREAM: StreamHealth = {

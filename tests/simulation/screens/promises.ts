@@ -2,7 +2,7 @@
 import type { AnotherSystemBroadcast } from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
 import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
 import { MESSAGE_STOPPED_UNASKED } from '../../../src/broadcast/words/capture.ts';
-import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcasts/ctrlState.ts';
 import type { BroadcastBench } from '../../../testing/broadcastBench.ts';
 
 export type Promises = {

@@ -11,7 +11,7 @@ import {
   unfinishedRecording,
   type BroadcastBench,
 } from '../../../testing/broadcastBench.ts';
-import { isLiveFor } from '../../../src/vorbels/broadcast/ctrlState.ts';
+import { isLiveFor } from '../../../src/vorbels/broadcasts/ctrlState.ts';
 import type { Random } from '../../../testing/random.ts';
 
 export type SimulatedDevice = {

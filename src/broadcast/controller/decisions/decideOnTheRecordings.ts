@@ -5,7 +5,7 @@
  */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
-import { isLiveFor, type CtrlState } from '../../../vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, type CtrlState } from '../../../vorbels/broadcasts/ctrlState.ts';
 
 /** A recording of null is the one that the capture itself holds. */
 export type RecordingsDecision =

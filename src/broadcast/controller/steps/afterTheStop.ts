@@ -2,8 +2,8 @@
 import {
   afterStopIsForThisStop,
   afterStopSaysNothingArriving,
-} from '../../../vorbels/broadcast/afterStop.ts';
-import { liveMeetingId, preparedMeetingId } from '../../../vorbels/broadcast/ctrlState.ts';
+} from '../../../vorbels/broadcasts/afterStop.ts';
+import { liveMeetingId, preparedMeetingId } from '../../../vorbels/broadcasts/ctrlState.ts';
 import { every } from '../../../../protocol/timers.ts';
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';

@@ -1,6 +1,6 @@
 /** Carrying a lost broadcast on, or ending it: what the decisions and the officer's answers ask for. */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
-import { isLiveFor } from '../../../vorbels/broadcast/ctrlState.ts';
+import { isLiveFor } from '../../../vorbels/broadcasts/ctrlState.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import {
   MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING,

@@ -6,7 +6,7 @@ import {
   isLiveFor,
   isStreamingOrPaused,
   type CtrlState,
-} from '../../../vorbels/broadcast/ctrlState.ts';
+} from '../../../vorbels/broadcasts/ctrlState.ts';
 import {
   isSessionLost,
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,

@@ -9,9 +9,9 @@ import {
   isStreamingOrPaused,
   liveMeetingId,
   preparedMeetingId,
-} from '../../../vorbels/broadcast/ctrlState.ts';
+} from '../../../vorbels/broadcasts/ctrlState.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
-import type { WhereToPublish } from '../../../vorbels/broadcast/whereToPublish.ts';
+import type { WhereToPublish } from '../../../vorbels/broadcasts/whereToPublish.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 import {
   MESSAGE_COUNCIL_ALREADY_BROADCASTING,

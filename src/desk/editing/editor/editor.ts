@@ -1,6 +1,6 @@
 /** What every module of the recording editor is given. */
 import type { Timers } from '../../../../protocol/timers.ts';
-import { isLiveFor, type CtrlState } from '../../../vorbels/broadcast/ctrlState.ts';
+import { isLiveFor, type CtrlState } from '../../../vorbels/broadcasts/ctrlState.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';

@@ -1,8 +1,7 @@
 /** What the editor is doing, and what became of it, below the buttons that began it. */
 import type { ReactElement } from 'react';
 import { Button, FormMessage, isolated } from '../../../kit/index.ts';
-import { meetingWhenInWords } from '../../../words/days.ts';
-import { londonNow } from '../../../words/days.ts';
+import { meetingWhenInWords, londonNow } from '../../../words/days.ts';
 import { MESSAGE_ON_AIR } from '../editor/editor.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';
 import type { AvailableRecording } from '../../../recording/service/records.ts';

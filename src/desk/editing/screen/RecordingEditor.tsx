@@ -21,7 +21,7 @@ import {
 } from '../../../kit/index.ts';
 import { realTimers } from '../../../../protocol/timers.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
-import { readCtrlState } from '../../../vorbels/broadcast/broadcastReads.ts';
+import { readCtrlState } from '../../../vorbels/broadcasts/broadcastReads.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
 import { tokenOrNotAccepted } from '../../../vorbels/client/currentSessionToken.ts';
 import { readAllMeetings, type Meeting } from '../../../vorbels/meetings/meetings.ts';

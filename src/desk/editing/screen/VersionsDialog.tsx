@@ -1,8 +1,7 @@
 /** Every version of the recording, each of which can be put back. */
 import type { ReactElement } from 'react';
 import { AskFirstButton, Button, FormMessage, ModalDialog, isolated } from '../../../kit/index.ts';
-import { meetingWhenInWords } from '../../../words/days.ts';
-import { londonNow } from '../../../words/days.ts';
+import { meetingWhenInWords, londonNow } from '../../../words/days.ts';
 import { whatIsAllowed } from '../editor/editorState.ts';
 import { putBackChange } from '../editor/versions.ts';
 import { versionCutOutInWords, versionMadeInWords, versionName } from '../model/versionWords.ts';
