@@ -61,11 +61,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
   }
 
   async function makeThePage(): Promise<{ session: DevToolsSession; targetId: string }> {
-    const { targetId } = await browser.send('Target.createTarget', {
-      url: 'about:blank',
-      newWindow: true,
-      ...settings.size,
-    });
+    const targetId = await browser.openAWindow(settings.size);
     const session = await browser.attachTo(targetId);
     follow(session, targetId);
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId });

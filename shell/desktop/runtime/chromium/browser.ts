@@ -14,6 +14,8 @@ export type Browser = DevToolsSession & {
   readonly address: string;
   readonly processId: number | null;
   readonly attachTo: (targetId: string) => Promise<DevToolsSession>;
+  /** An empty one, without tabs and an address where it can be seen. Gives its page's id. */
+  readonly openAWindow: (size: { width: number; height: number }) => Promise<string>;
   readonly end: () => void;
   readonly ended: Promise<void>;
 };
@@ -27,6 +29,9 @@ type Message = {
   sessionId?: string;
 };
 
+const CHROMIUM = 'chromium';
+/** It takes none for an application's but an address that pages could lead to. */
+const EMPTY_PAGE = 'data:text/html,';
 const LISTENING_AT = /^DevTools listening on (ws:\S+)$/m;
 const WROTE_AT_MOST_CHARACTERS = 10_000;
 
@@ -35,7 +40,7 @@ export async function startABrowser(
   folder: string,
   browserArguments: readonly string[],
 ): Promise<Browser> {
-  const child = spawn('chromium', [...argumentsFor(folder), ...browserArguments], {
+  const child = spawn(CHROMIUM, [...argumentsFor(folder), ...browserArguments], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A terminal's Ctrl-C is this process's to answer.
     detached: true,
@@ -101,6 +106,23 @@ export async function startABrowser(
   });
 
   const whole = sessionOf();
+  const isHeadless = browserArguments.includes('--headless');
+
+  /** Only a command line can ask for one, which a second start hands to the browser that runs. */
+  async function openAnApplicationsWindow(): Promise<string> {
+    const opened = new Promise<string>((resolve) => {
+      whole.on('Target.targetCreated', ({ targetInfo: { type, url, targetId } }) => {
+        if (type === 'page' && url === EMPTY_PAGE) resolve(targetId);
+      });
+    });
+    await whole.send('Target.setDiscoverTargets', { discover: true });
+    const asking = [`--user-data-dir=${folder}`, `--app=${EMPTY_PAGE}`, ...withoutTheSandbox()];
+    spawn(CHROMIUM, asking, { stdio: 'ignore' }).on('error', () => {});
+    const targetId = await opened;
+    await whole.send('Target.setDiscoverTargets', { discover: false });
+    return targetId;
+  }
+
   return {
     ...whole,
     address: await address.promise,
@@ -108,6 +130,11 @@ export async function startABrowser(
     async attachTo(targetId) {
       const { sessionId } = await whole.send('Target.attachToTarget', { targetId, flatten: true });
       return sessionOf(sessionId);
+    },
+    async openAWindow(size) {
+      if (!isHeadless) return openAnApplicationsWindow();
+      const url = 'about:blank';
+      return (await whole.send('Target.createTarget', { url, newWindow: true, ...size })).targetId;
     },
     end: () => toIt.end(),
     ended,
@@ -129,7 +156,13 @@ function argumentsFor(folder: string): string[] {
     '--password-store=basic',
     // As in Electron, where the screens may sound the adjournment without having been clicked.
     '--autoplay-policy=no-user-gesture-required',
-    // Chromium's sandbox refuses to run for root.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Else it loads two pages of its own for every window.
+    '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+    ...withoutTheSandbox(),
   ];
+}
+
+/** Chromium's refuses to run for root. The second argument spares the window a warning of the first. */
+function withoutTheSandbox(): string[] {
+  return process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
 }
