@@ -3,7 +3,7 @@ import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../src/broadcast/words/goingLive.ts';
+import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../src/broadcast/words/countdown.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
 import { type Picture, type Pictures, press } from './picture.ts';
 

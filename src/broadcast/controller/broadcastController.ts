@@ -20,13 +20,13 @@ import {
   checkTheLostMeetingIsLive,
   lostMeetingIsOver,
   theMeetingIsOver,
-} from './steps/carryingOn.ts';
+} from './steps/lostBroadcast.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import { newHeld, type BroadcastControllerState, type BroadcastStep } from './controllerState.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
-import { goLive } from './steps/goingLive.ts';
+import { goLive } from './steps/starting.ts';
 import { checkTheNetwork } from './networkCheck.ts';
 import { endThePause, forgetThePause, pause, tellVorbelsOfThePause } from './steps/pausing.ts';
 import {

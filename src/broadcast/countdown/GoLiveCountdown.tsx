@@ -10,7 +10,7 @@ import {
   MESSAGE_PUBLIC_OFF_SHORT,
   MESSAGE_PUBLIC_ON_SHORT,
   startingInWords,
-} from '../words/goingLive.ts';
+} from '../words/countdown.ts';
 import { LABEL_PUBLIC_BROADCAST, LABEL_TRANSCRIPTION } from '../words/switches.ts';
 import { CountdownDialog } from './CountdownDialog.tsx';
 

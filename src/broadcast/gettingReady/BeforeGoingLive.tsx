@@ -19,7 +19,7 @@ import { GoLiveButtons } from './GoLiveButtons.tsx';
 import { MeetingSettings } from './MeetingSettings.tsx';
 import { switchKey } from './MeetingSwitch.tsx';
 import { SoundFromChoice } from './SoundFromChoice.tsx';
-import { useGoingLive } from './useGoingLive.ts';
+import { useGoLivePress } from './useGoLivePress.ts';
 
 export type BeforeGoingLiveProps = {
   council: string;
@@ -53,7 +53,7 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
   const isASwitchChanging = publicBroadcast.changing || transcription.changing || youTube.changing;
   const ready = gettingReady(state, elsewhere, isASwitchChanging);
   const { busy, isAnswering, isGoLiveOffered } = ready;
-  const goingLive = useGoingLive(thisDevice.actions, {
+  const goingLive = useGoLivePress(thisDevice.actions, {
     isOffered: isGoLiveOffered,
     isConnected: ready.isConnected,
     isAnswering,

@@ -1,13 +1,13 @@
 import type { ReactElement } from 'react';
 import { Button, FormMessage } from '../../kit/index.ts';
 import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
-import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../words/goingLive.ts';
+import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../words/countdown.ts';
 import type { GettingReady } from './gettingReady.ts';
-import type { GoingLiveState } from './goingLive.ts';
+import type { GoLivePressState } from './goLivePress.ts';
 
 export type GoLiveButtonsProps = {
   ready: GettingReady;
-  goingLive: GoingLiveState & { press: () => void };
+  goingLive: GoLivePressState & { press: () => void };
   /** Why the last press came to nothing. */
   problem: string | null;
   /** The other system has sent nothing yet. */

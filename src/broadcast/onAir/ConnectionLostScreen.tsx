@@ -18,7 +18,7 @@ import {
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../../words/names.ts';
 import { PinnedStop } from './PinnedStop.tsx';
-import '../carryingOn/carryingOn.css';
+import '../afterALoss/lost.css';
 
 export type ConnectionLostScreenProps = {
   state: BroadcastControllerState;

@@ -3,7 +3,7 @@ import { Button, Status } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { nowLine } from '../words/agenda.ts';
 import { backOnAirLine, recordingAgainSentence, sleptAndBackLine } from '../words/capture.ts';
-import { forDuration } from '../words/carryingOn.ts';
+import { forDuration } from '../words/afterALoss.ts';
 import { ON_AIR_WORDS, startedAgoLine } from '../words/onAir.ts';
 import { LABEL_PAUSE } from '../words/pausing.ts';
 import { AdjournmentSoundSwitch } from './AdjournmentSoundSwitch.tsx';

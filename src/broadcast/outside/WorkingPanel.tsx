@@ -11,7 +11,7 @@ import {
   recordingForLine,
   unconfirmedQuestionBeforeSignIn,
   WHILE_RECORDING_ONLY_WORDS,
-} from '../words/carryingOn.ts';
+} from '../words/afterALoss.ts';
 import { BROADCASTING_ELSEWHERE_WORDS } from '../words/page.ts';
 import {
   MESSAGE_SENT_ONCE_CHOSEN,

@@ -4,8 +4,8 @@ import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
-import { CaptureQuestion } from '../carryingOn/CaptureQuestion.tsx';
-import { StillGoingOn } from '../carryingOn/StillGoingOn.tsx';
+import { CaptureQuestion } from '../afterALoss/CaptureQuestion.tsx';
+import { StillGoingOn } from '../afterALoss/StillGoingOn.tsx';
 import {
   lostMeetingQuestion,
   PREPARED_ELSEWHERE_WORDS,

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { AskFirstButton, FormMessage, MoreBelow, useStore } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import { BeforeGoingLive, type BeforeGoingLiveProps } from '../gettingReady/BeforeGoingLive.tsx';
-import { CANCEL_WORDS } from '../words/goingLive.ts';
+import { CANCEL_WORDS } from '../words/countdown.ts';
 import { meetingName } from '../../words/names.ts';
 import { changeSoundFrom } from './changeSoundFrom.ts';
 

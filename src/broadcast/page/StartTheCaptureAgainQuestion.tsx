@@ -7,7 +7,7 @@ import {
   START_AGAIN_NO,
   START_AGAIN_QUESTION,
   START_AGAIN_YES,
-} from '../words/carryingOn.ts';
+} from '../words/afterALoss.ts';
 
 export type StartTheCaptureAgainQuestionProps = {
   busy: BroadcastStep | null;

@@ -3,7 +3,7 @@ import { Button, Notice } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { otherCouncilSentence } from '../words/capture.ts';
-import { unconfirmedQuestion, WHILE_RECORDING_ONLY_WORDS } from '../words/carryingOn.ts';
+import { unconfirmedQuestion, WHILE_RECORDING_ONLY_WORDS } from '../words/afterALoss.ts';
 import { STOP_THIS_DEVICE_WORDS } from '../words/stopping.ts';
 import { meetingName } from '../../words/names.ts';
 import { UnconfirmedStop } from './UnconfirmedStop.tsx';

@@ -2,7 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { AskFirstButton } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { unconfirmedQuestion } from '../words/carryingOn.ts';
+import { unconfirmedQuestion } from '../words/afterALoss.ts';
 import { STOP_WORDS } from '../words/stopping.ts';
 import { StopButton } from './StopButton.tsx';
 import { UnconfirmedStop } from './UnconfirmedStop.tsx';

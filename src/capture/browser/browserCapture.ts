@@ -14,12 +14,12 @@ import type { RelayLink, RelayListener } from '../relay/relayLink.ts';
 import type { RelayHello } from '../relay/relayMessages.ts';
 import type { RoomSound } from '../roomSound/roomSound.ts';
 import {
-  type BroadcastUnderWay,
+  type RelayedBroadcast,
   type Clocks,
-  newBroadcastUnderWay,
+  newRelayedBroadcast,
   noteTheTick,
   tellOf,
-} from './broadcastUnderWay.ts';
+} from './relayedBroadcast.ts';
 import {
   BROWSER_CAPTURE_MESSAGES as MESSAGES,
   relayRefusalInWords,
@@ -61,7 +61,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   const levelListeners = new Set<(level: DeviceCaptureLevel) => void>();
   /** Microphones as the pages know them, by the browser's ids for them. */
   const numbers = new Map<string, number>();
-  let underWay: BroadcastUnderWay | null = null;
+  let underWay: RelayedBroadcast | null = null;
   let isStarting = false;
   let token: string | null = null;
   let lastTold: DeviceCaptureStatus = NOT_CAPTURING;
@@ -86,7 +86,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     if (underWay) tell(tellOf(underWay, parts, numberOf));
   }
 
-  async function start(kept: KeptBroadcast, as: string): Promise<BroadcastUnderWay> {
+  async function start(kept: KeptBroadcast, as: string): Promise<RelayedBroadcast> {
     isStarting = true;
     isStopKept = null;
     hasCopyStopped = false;
@@ -106,7 +106,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     try {
       await inWords(microphone.open(), soundFailureInWords);
       const link = await inWords(openTheLink(kept, as, sound), relayRefusalInWords);
-      underWay = newBroadcastUnderWay({ kept, sound, microphone, link }, parts);
+      underWay = newRelayedBroadcast({ kept, sound, microphone, link }, parts);
       follow(underWay);
       stopFollowing.push(letGo);
       return underWay;
@@ -137,7 +137,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     return link;
   }
 
-  function follow({ kept, sound, microphone }: BroadcastUnderWay): void {
+  function follow({ kept, sound, microphone }: RelayedBroadcast): void {
     keepBroadcast(tab, kept);
     letThePageGo = parts.askBeforeThePageIsLeft();
     microphone.follow();
@@ -162,7 +162,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   /** The relay's news, once the broadcast that it is about is under way. */
   function listenerFor(sound: RoomSound): RelayListener {
-    const about = (note: (broadcast: BroadcastUnderWay) => void) => {
+    const about = (note: (broadcast: RelayedBroadcast) => void) => {
       if (underWay?.sound !== sound) return;
       note(underWay);
       changed();
@@ -187,7 +187,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     };
   }
 
-  function end({ kept }: BroadcastUnderWay, ended: Ended): void {
+  function end({ kept }: RelayedBroadcast, ended: Ended): void {
     underWay = null;
     cancelLettingGoOfMute?.();
     for (const stop of stopFollowing) stop();
@@ -198,7 +198,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     tell(NOT_CAPTURING);
   }
 
-  async function stop(stopped: BroadcastUnderWay): Promise<void> {
+  async function stop(stopped: RelayedBroadcast): Promise<void> {
     const { sound, link } = stopped;
     cancelLettingGoOfMute?.();
     // Its end must not be taken for an unplugged one.
@@ -213,7 +213,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   }
 
   /** For what the next page must know too. */
-  function store(broadcast: BroadcastUnderWay): void {
+  function store(broadcast: RelayedBroadcast): void {
     if (broadcast.stopping) return;
     const { pausedSince: _paused, adjournmentSound: _playing, ...kept } = broadcast.kept;
     const { pausedSince, adjournmentSound } = broadcast;
@@ -225,7 +225,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     keepBroadcast(tab, broadcast.kept);
   }
 
-  function goLive(broadcast: BroadcastUnderWay): void {
+  function goLive(broadcast: RelayedBroadcast): void {
     // Whoever stopped it meanwhile must not find it on air again.
     if (broadcast.stopping) return;
     const since = broadcast.kept.liveSince ?? parts.now();
@@ -238,12 +238,12 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     changed();
   }
 
-  function live(): BroadcastUnderWay {
+  function live(): RelayedBroadcast {
     if (underWay === null || underWay.liveAt === null) throw new Error(MESSAGES.notBroadcasting);
     return underWay;
   }
 
-  function pauseSince(broadcast: BroadcastUnderWay, since: number | null): void {
+  function pauseSince(broadcast: RelayedBroadcast, since: number | null): void {
     broadcast.pausedSince = since;
     passOn(broadcast);
     broadcast.link.paused(since !== null);
@@ -251,14 +251,14 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     changed();
   }
 
-  function mute(broadcast: BroadcastUnderWay, isMuted: boolean): void {
+  function mute(broadcast: RelayedBroadcast, isMuted: boolean): void {
     if (broadcast.isMuted === isMuted) return;
     broadcast.isMuted = isMuted;
     passOn(broadcast);
     changed();
   }
 
-  function playTheAdjournmentSound(broadcast: BroadcastUnderWay, isPlaying: boolean): void {
+  function playTheAdjournmentSound(broadcast: RelayedBroadcast, isPlaying: boolean): void {
     if (broadcast.adjournmentSound === isPlaying) return;
     broadcast.adjournmentSound = isPlaying;
     passOn(broadcast);
@@ -376,13 +376,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   };
 }
 
-function passOn({
-  sound,
-  liveAt,
-  pausedSince,
-  isMuted,
-  adjournmentSound,
-}: BroadcastUnderWay): void {
+function passOn({ sound, liveAt, pausedSince, isMuted, adjournmentSound }: RelayedBroadcast): void {
   const gateOpen = liveAt !== null && pausedSince === null && !isMuted;
   sound.passOn({ gateOpen, adjournmentSound });
 }

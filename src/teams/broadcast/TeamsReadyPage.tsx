@@ -11,7 +11,7 @@ import {
   TEAMS_STREAMING_EXPLAINED,
 } from '../../broadcast/words/anotherSystem.ts';
 import { GETTING_READY_WORDS } from '../../broadcast/words/gettingReady.ts';
-import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../../broadcast/words/goingLive.ts';
+import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../../broadcast/words/countdown.ts';
 import { LABEL_VIDEO, VIDEO_EXPLAINED } from '../../broadcast/words/switches.ts';
 import { useYouTubeLive } from '../../broadcast/youTube/useYouTubeLive.ts';
 import { Button, FormMessage, Status, useNarrowScreen } from '../../kit/index.ts';

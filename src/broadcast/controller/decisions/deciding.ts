@@ -5,7 +5,7 @@ import {
   checkTheLostMeetingIsLive,
   finishTheRecording,
   resumeQuietly,
-} from '../steps/carryingOn.ts';
+} from '../steps/lostBroadcast.ts';
 import type { Controller } from '../controller.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
 

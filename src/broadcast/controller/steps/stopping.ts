@@ -2,7 +2,7 @@
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import { isStreamingOrPaused, liveMeetingId } from '../../../vorbels/broadcasts/ctrlState.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
-import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/carryingOn.ts';
+import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
 import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, type Controller } from '../controller.ts';

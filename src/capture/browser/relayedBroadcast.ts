@@ -1,4 +1,4 @@
-/** A broadcast that this browser makes, and what is told of it. */
+/** A broadcast that this browser makes through the relay, and what is told of it. */
 import {
   type CaptureStatus,
   type CaptureWarning,
@@ -16,7 +16,7 @@ import type { KeptBroadcast } from './keptBroadcast.ts';
 import type { MicrophoneKeeper } from './microphoneKeeper.ts';
 
 /** Times are in calendar milliseconds, unless they say otherwise. */
-export type BroadcastUnderWay = {
+export type RelayedBroadcast = {
   kept: KeptBroadcast;
   readonly sound: RoomSound;
   readonly microphone: MicrophoneKeeper;
@@ -59,10 +59,10 @@ const NOT_TOLD_BY_A_BROWSER = {
   test: null,
 } satisfies Partial<CaptureStatus>;
 
-export function newBroadcastUnderWay(
-  begun: Pick<BroadcastUnderWay, 'kept' | 'sound' | 'microphone' | 'link'>,
+export function newRelayedBroadcast(
+  begun: Pick<RelayedBroadcast, 'kept' | 'sound' | 'microphone' | 'link'>,
   clocks: Clocks,
-): BroadcastUnderWay {
+): RelayedBroadcast {
   return {
     ...begun,
     isConnected: begun.link.isConnected(),
@@ -81,7 +81,7 @@ export function newBroadcastUnderWay(
   };
 }
 
-export function noteTheTick(broadcast: BroadcastUnderWay, now: number): void {
+export function noteTheTick(broadcast: RelayedBroadcast, now: number): void {
   const { liveAt, pausedSince, asleepSince, lastTickAt } = broadcast;
   const isToBeHeard = liveAt !== null && pausedSince === null;
   if (isToBeHeard && asleepSince === null && now - lastTickAt > SLEPT_AFTER_MILLISECONDS) {
@@ -93,7 +93,7 @@ export function noteTheTick(broadcast: BroadcastUnderWay, now: number): void {
 
 /** Notes what has changed since it was last told, and gives all that there is to tell. */
 export function tellOf(
-  broadcast: BroadcastUnderWay,
+  broadcast: RelayedBroadcast,
   clocks: Clocks,
   numberOf: (deviceId: string) => number,
 ): DeviceCaptureStatus {
@@ -131,18 +131,18 @@ export function tellOf(
   };
 }
 
-function noteTheJudgement(broadcast: BroadcastUnderWay, since: number): void {
+function noteTheJudgement(broadcast: RelayedBroadcast, since: number): void {
   const link = linkOf(broadcast);
   const onAir = onAirOf(broadcast);
   const { judged } = broadcast;
   if (link !== judged.link || onAir !== judged.onAir) broadcast.judged = { link, onAir, since };
 }
 
-function linkOf({ isConnected, relay }: BroadcastUnderWay): LinkAsTold {
+function linkOf({ isConnected, relay }: RelayedBroadcast): LinkAsTold {
   return isConnected ? (relay.link ?? 'connecting') : 'retrying';
 }
 
-function onAirOf(broadcast: BroadcastUnderWay): OnAirJudgement | null {
+function onAirOf(broadcast: RelayedBroadcast): OnAirJudgement | null {
   const { liveAt, pausedSince, isConnected, relay } = broadcast;
   if (liveAt === null) return null;
   if (pausedSince !== null) return relay.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
@@ -150,7 +150,7 @@ function onAirOf(broadcast: BroadcastUnderWay): OnAirJudgement | null {
   return isOneOf(ON_AIR_JUDGEMENTS, relay.onAir) ? relay.onAir : 'starting';
 }
 
-function noteTheEndOfASleep(broadcast: BroadcastUnderWay, now: number): void {
+function noteTheEndOfASleep(broadcast: RelayedBroadcast, now: number): void {
   const { asleepSince, isNewsOld, judged } = broadcast;
   if (asleepSince === null || isNewsOld || judged.onAir !== 'onAir') return;
   const lostForSeconds = wholeSeconds(now - asleepSince);
@@ -158,7 +158,7 @@ function noteTheEndOfASleep(broadcast: BroadcastUnderWay, now: number): void {
   broadcast.asleepSince = null;
 }
 
-function warningsOf({ microphone, relay }: BroadcastUnderWay): CaptureWarning[] {
+function warningsOf({ microphone, relay }: RelayedBroadcast): CaptureWarning[] {
   const { isGone, state } = microphone.now();
   const warnings: CaptureWarning[] = [];
   if (isGone) warnings.push('inputUnplugged');

@@ -4,8 +4,8 @@ import {
   MESSAGE_COUNTDOWN_CONNECTION_LOST,
   MESSAGE_COUNTDOWN_IN_BACKGROUND,
   MESSAGE_NOT_GONE_LIVE_CONNECTION_LOST,
-} from '../words/goingLive.ts';
-import { createGoingLive } from './goingLive.ts';
+} from '../words/countdown.ts';
+import { createGoLivePress } from './goLivePress.ts';
 
 const READY = { isOffered: true, isConnected: true, isAnswering: true };
 const LOST = { isOffered: false, isConnected: false, isAnswering: true };
@@ -13,7 +13,7 @@ const LOST = { isOffered: false, isConnected: false, isAnswering: true };
 function pressed({ screenReader = false } = {}) {
   const timers = createHandTimers();
   const bench = { isInFront: true, quietReads: 0, leaveTheFront: () => {} };
-  const goingLive = createGoingLive({
+  const goingLive = createGoLivePress({
     async screenReaderProbe() {
       return screenReader;
     },

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
 import { Button } from '../../kit/index.ts';
 import type { BroadcastStep } from '../controller/controllerState.ts';
-import { LABEL_CARRY_ON_BROADCASTING, LABEL_THE_MEETING_IS_OVER } from '../words/carryingOn.ts';
-import './carryingOn.css';
+import { LABEL_CARRY_ON_BROADCASTING, LABEL_THE_MEETING_IS_OVER } from '../words/afterALoss.ts';
+import './lost.css';
 
 export type StillGoingOnProps = {
   question: string;

@@ -8,7 +8,7 @@ import {
   MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING,
   MESSAGE_SIGN_IN_CANNOT_CARRY_ON,
   notCarriedOnText,
-} from '../../words/carryingOn.ts';
+} from '../../words/afterALoss.ts';
 import { MESSAGE_TOO_LONG_TO_GET_READY } from '../../words/steps.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import { millisecondsLeftOfTheWait } from '../broadcastMemory.ts';

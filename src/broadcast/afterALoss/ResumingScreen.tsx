@@ -7,7 +7,7 @@ import { ON_AIR_IN_WORDS, recordingAgainSentence } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
   MESSAGE_RECORDING_NOT_SENDING,
-} from '../words/carryingOn.ts';
+} from '../words/afterALoss.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { meetingName } from '../../words/names.ts';
 import { CaptureQuestion } from './CaptureQuestion.tsx';

@@ -8,9 +8,9 @@ import {
   MESSAGE_COUNTDOWN_CONNECTION_LOST,
   MESSAGE_COUNTDOWN_IN_BACKGROUND,
   MESSAGE_NOT_GONE_LIVE_CONNECTION_LOST,
-} from '../words/goingLive.ts';
+} from '../words/countdown.ts';
 
-export type GoingLiveState = {
+export type GoLivePressState = {
   /** Pressed, and the countdown is not open yet. */
   isPending: boolean;
   countdown: { counts: boolean } | null;
@@ -20,7 +20,7 @@ export type GoingLiveState = {
   timesClosed: number;
 };
 
-export type GoingLiveParts = {
+export type GoLivePressParts = {
   screenReaderProbe(): Promise<boolean>;
   isInFront(): boolean;
   onLeavingTheFront(listener: () => void): () => void;
@@ -29,10 +29,10 @@ export type GoingLiveParts = {
   timers: Timers;
 };
 
-export type GoingLiveNow = { isOffered: boolean; isConnected: boolean; isAnswering: boolean };
+export type GoLivePressNow = { isOffered: boolean; isConnected: boolean; isAnswering: boolean };
 
-export type GoingLive = Readable<GoingLiveState> & {
-  follow(now: GoingLiveNow): void;
+export type GoLivePress = Readable<GoLivePressState> & {
+  follow(now: GoLivePressNow): void;
   press(): void;
   /** Cancelled, or gone live. */
   close(): void;
@@ -41,17 +41,17 @@ export type GoingLive = Readable<GoingLiveState> & {
 
 const SWITCHES_READ_EVERY_MILLISECONDS = 5000;
 
-export const NOT_GOING_LIVE: GoingLiveState = {
+export const GO_LIVE_NOT_PRESSED: GoLivePressState = {
   isPending: false,
   countdown: null,
   message: null,
   timesClosed: 0,
 };
 
-export function createGoingLive(parts: GoingLiveParts): GoingLive {
-  const store = createStore(NOT_GOING_LIVE);
-  const change = (next: Partial<GoingLiveState>) => store.set({ ...store.state(), ...next });
-  let now: GoingLiveNow = { isOffered: false, isConnected: false, isAnswering: false };
+export function createGoLivePress(parts: GoLivePressParts): GoLivePress {
+  const store = createStore(GO_LIVE_NOT_PRESSED);
+  const change = (next: Partial<GoLivePressState>) => store.set({ ...store.state(), ...next });
+  let now: GoLivePressNow = { isOffered: false, isConnected: false, isAnswering: false };
   let hasEnded = false;
   let hasLeftTheFront = false;
   let stopReading: (() => void) | null = null;

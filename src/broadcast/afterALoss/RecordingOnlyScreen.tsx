@@ -3,7 +3,7 @@ import { AskFirstButton } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { recordingForLine, WHILE_RECORDING_ONLY_WORDS as WORDS } from '../words/carryingOn.ts';
+import { recordingForLine, WHILE_RECORDING_ONLY_WORDS as WORDS } from '../words/afterALoss.ts';
 import { STOP_WORDS } from '../words/stopping.ts';
 import { WithTheSound } from './WithTheSound.tsx';
 

@@ -5,20 +5,20 @@ import { createStore, useController, useStore } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';
 import {
-  createGoingLive,
-  type GoingLiveNow,
-  type GoingLiveState,
-  NOT_GOING_LIVE,
-} from './goingLive.ts';
+  createGoLivePress,
+  type GoLivePressNow,
+  type GoLivePressState,
+  GO_LIVE_NOT_PRESSED,
+} from './goLivePress.ts';
 
-const NOT_PRESSED = createStore(NOT_GOING_LIVE);
+const NOT_PRESSED = createStore(GO_LIVE_NOT_PRESSED);
 
-export function useGoingLive(
+export function useGoLivePress(
   { readTheSwitchesAgain, readTheSwitchesQuietly }: BroadcastControllerActions,
-  { isOffered, isConnected, isAnswering }: GoingLiveNow,
-): GoingLiveState & { press: () => void; close: () => void } {
+  { isOffered, isConnected, isAnswering }: GoLivePressNow,
+): GoLivePressState & { press: () => void; close: () => void } {
   const controller = useController(() =>
-    createGoingLive({
+    createGoLivePress({
       screenReaderProbe,
       isInFront,
       onLeavingTheFront,
