@@ -10,14 +10,14 @@ import type { RoomReplacement } from '../sound/soundPath.ts';
 import { createLowLevelCount, createZeroCount } from '../warnings/soundCounts.ts';
 import type {
   BroadcastPhase,
-  BroadcastUnderWay,
+  HostBroadcast,
   MeetingUnderWay,
   RecordingUnderWay,
   SeenSinceGoingLive,
-} from './broadcastUnderWay.ts';
+} from './broadcast/hostBroadcast.ts';
 import type { Host } from './host.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
-import type { BroadcastInputs } from './sound/broadcastInputs.ts';
+import type { BroadcastInputs } from './broadcast/broadcastInputs.ts';
 import { tellTheScreens } from './status.ts';
 
 /** Lost for less, the room is recorded while the question waits: it may be the meeting's. */
@@ -28,7 +28,7 @@ export function newBroadcast(
   phase: BroadcastPhase,
   inputs: BroadcastInputs,
   watch: VorbelsWatch,
-): BroadcastUnderWay {
+): HostBroadcast {
   const { promise: over, resolve: whenOver } = Promise.withResolvers<void>();
   return {
     meeting,
@@ -142,7 +142,7 @@ export function recordingWith(
 /** The recording is this broadcast's, and this process's, from now on. */
 export function keepTheRecording(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   recording: RecordingUnderWay,
 ): void {
   broadcast.recording = recording;
@@ -150,24 +150,24 @@ export function keepTheRecording(
 }
 
 /** Whether they were written. Only the end of a broadcast waits for it. */
-export async function writeTheNotes(broadcast: BroadcastUnderWay): Promise<boolean> {
+export async function writeTheNotes(broadcast: HostBroadcast): Promise<boolean> {
   if (broadcast.recording === null) return true;
   broadcast.ticksSinceTheNotesWereWritten = 0;
   return broadcast.recording.writer.write();
 }
 
 /** So that the join sets what is recorded from now by the clocks. */
-export function endThePart(host: Host, broadcast: BroadcastUnderWay): void {
+export function endThePart(host: Host, broadcast: HostBroadcast): void {
   if (broadcast.recordingTheRoom) host.core.endThePart();
 }
 
-export function recordTheRoom(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
+export function recordTheRoom(host: Host, broadcast: HostBroadcast, atClock: number): void {
   if (broadcast.recordingTheRoom || !host.core.recordTheRoom()) return;
   broadcast.recordingTheRoom = true;
   broadcast.beganAgainAtClock = atClock;
 }
 
-export function stopRecordingTheRoom(host: Host, broadcast: BroadcastUnderWay): void {
+export function stopRecordingTheRoom(host: Host, broadcast: HostBroadcast): void {
   if (!broadcast.recordingTheRoom) return;
   host.core.stopRecordingTheRoom();
   broadcast.recordingTheRoom = false;
@@ -181,22 +181,22 @@ export function lostRecently(lostAtClock: number, backAtClock: number): boolean 
 }
 
 /** vorbels or the officer has said that it goes on, or the connection lived through the gap. */
-export function vouchForTheMeeting(broadcast: BroadcastUnderWay): void {
+export function vouchForTheMeeting(broadcast: HostBroadcast): void {
   if (broadcast.recording !== null) confirmEveryPart(broadcast.recording.notes);
   if (broadcast.sleep !== null) broadcast.sleep.state = 'settled';
 }
 
 /** Begun since a sleep that is not settled: null while there is none. */
-export function partsInDoubt({ sleep }: BroadcastUnderWay): string[] | null {
+export function partsInDoubt({ sleep }: HostBroadcast): string[] | null {
   return sleep === null || sleep.state === 'settled' ? null : sleep.partsBegun;
 }
 
-export function replacementFor(broadcast: BroadcastUnderWay): RoomReplacement {
+export function replacementFor(broadcast: HostBroadcast): RoomReplacement {
   if (broadcast.paused !== null || broadcast.muted) return 'silence';
   return broadcast.adjournmentSound ? 'adjournmentSound' : null;
 }
 
-export function replaceTheRoomAsTheFlagsSay(host: Host, broadcast: BroadcastUnderWay): void {
+export function replaceTheRoomAsTheFlagsSay(host: Host, broadcast: HostBroadcast): void {
   const replacement = replacementFor(broadcast);
   if (replacement === broadcast.replacement) return;
   broadcast.replacement = replacement;
@@ -204,13 +204,13 @@ export function replaceTheRoomAsTheFlagsSay(host: Host, broadcast: BroadcastUnde
 }
 
 /** After a change of the pause, Mute or the adjournment sound. */
-export function flagsChanged(host: Host, broadcast: BroadcastUnderWay): void {
+export function flagsChanged(host: Host, broadcast: HostBroadcast): void {
   replaceTheRoomAsTheFlagsSay(host, broadcast);
   if (broadcast.phase === 'live') judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
 }
 
-export function cancelTheLetGo(broadcast: BroadcastUnderWay): void {
+export function cancelTheLetGo(broadcast: HostBroadcast): void {
   broadcast.muteLetGo?.();
   broadcast.muteLetGo = null;
 }

@@ -12,7 +12,7 @@
  *     resume      resuming -> live
  *     recordOnly  recordingOnly
  *
- * All that is known of the broadcast is one record, `BroadcastUnderWay`; every module here is rules
+ * All that is known of the broadcast is one record, `HostBroadcast`; every module here is rules
  * over that record and keeps nothing of its own. Calls, ticks, and the answers of the core, vorbels
  * and the disk each run in a turn of their own, and no call waits for another. So whoever waits
  * looks again afterwards whether it is still the same broadcast, in the phase it expects.
@@ -20,10 +20,10 @@
 import { NOT_CAPTURING, type CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import { createBroadcastCore } from '../core/broadcastCore.ts';
-import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
+import type { HostBroadcast } from './broadcast/hostBroadcast.ts';
 import type { CaptureHost, CaptureHostParts } from './captureHostParts.ts';
-import { stop, stopEverything } from './ending.ts';
-import { folderForTheRecording, goLive, startAsked } from './goingLive.ts';
+import { stop, stopEverything } from './course/ending.ts';
+import { folderForTheRecording, goLive, startAsked } from './course/takingLive.ts';
 import { createHost, type Host } from './host.ts';
 import {
   carryOnAfterTheQuestion,
@@ -31,7 +31,7 @@ import {
   giveUp,
   letTheRecordingGo,
   resume,
-} from './losses/carryingOn.ts';
+} from './losses/lostMeetings.ts';
 import { power } from './losses/sleeps.ts';
 import { coreSays, watchingTheAttempt } from './onAir/link.ts';
 import { turnedAway, type OperationName } from './operations.ts';
@@ -46,9 +46,9 @@ import {
   letGoOfMute,
   pause,
 } from './sound/replacingTheRoom.ts';
-import { prepare, recordOnly, start } from './starting.ts';
+import { prepare, recordOnly, start } from './course/starting.ts';
 import { statusOf, tellTheLevel } from './status.ts';
-import { endTheTest, sendATest, checkTheNetwork } from './checksBeforeAMeeting.ts';
+import { endTheTest, sendATest, checkTheNetwork } from './course/checksBeforeAMeeting.ts';
 import { beforeTheCoresTick, tick } from './tick.ts';
 
 export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
@@ -64,12 +64,11 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   /** Acts in the states that the operation's table names, where a broadcast that it needs is there. */
   function take<Given extends unknown[], Answer>(
     operation: OperationName,
-    act: (host: Host, broadcast: BroadcastUnderWay, ...given: Given) => Answer,
+    act: (host: Host, broadcast: HostBroadcast, ...given: Given) => Answer,
     ...given: Given
   ): Answer | CaptureAnswer {
     return (
-      turnedAway(host, operation, given[0]) ??
-      act(host, host.broadcast as BroadcastUnderWay, ...given)
+      turnedAway(host, operation, given[0]) ?? act(host, host.broadcast as HostBroadcast, ...given)
     );
   }
 

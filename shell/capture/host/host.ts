@@ -4,7 +4,7 @@ import { createTurns, type Turns } from '../../shared/turns.ts';
 import type { BroadcastCore } from '../core/broadcastCoreParts.ts';
 import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
-import type { BroadcastUnderWay, RecordingUnderWay, StopPress } from './broadcastUnderWay.ts';
+import type { HostBroadcast, RecordingUnderWay, StopPress } from './broadcast/hostBroadcast.ts';
 import type { CaptureHostParts, InputsListed } from './captureHostParts.ts';
 import { readTheClocks, type Clocks } from './losses/clocks.ts';
 
@@ -14,7 +14,7 @@ export type Host = {
   readonly parts: CaptureHostParts;
   /** The one broadcast core of the process, which every broadcast runs on. */
   readonly core: BroadcastCore;
-  broadcast: BroadcastUnderWay | null;
+  broadcast: HostBroadcast | null;
 
   /** A start is waiting to know what to read; there is no broadcast yet. */
   choosingTheSource: boolean;

@@ -16,9 +16,9 @@ import {
   TAKEN,
   refuse,
 } from './answers.ts';
-import type { BroadcastPhase } from './broadcastUnderWay.ts';
+import type { BroadcastPhase } from './broadcast/hostBroadcast.ts';
 import { stateInWords, type Host } from './host.ts';
-import { whyItIsNotLetGo } from './losses/carryingOn.ts';
+import { whyItIsNotLetGo } from './losses/lostMeetings.ts';
 
 type State = 'idle' | 'choosing' | 'ending' | BroadcastPhase;
 

@@ -10,9 +10,9 @@ import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.
 import type { BroadcastCoreStatus, CoreLevel } from '../core/broadcastCoreParts.ts';
 import type { LinkState } from '../sending/wowzaLink.ts';
 import { unconfirmedSinceClock } from '../../recordings/noteOperations.ts';
-import type { BroadcastUnderWay, EndingReason } from './broadcastUnderWay.ts';
+import type { HostBroadcast, EndingReason } from './broadcast/hostBroadcast.ts';
 import type { Host } from './host.ts';
-import { inputsAsTold } from './sound/broadcastInputs.ts';
+import { inputsAsTold } from './broadcast/broadcastInputs.ts';
 
 const LINKS_THAT_SEND: readonly LinkState[] = ['connecting', 'connected'];
 
@@ -29,7 +29,7 @@ export function tellTheScreens(host: Host): void {
   if (host.broadcast !== null) host.parts.tell(statusOf(host, host.broadcast));
 }
 
-export function statusOf(host: Host, broadcast: BroadcastUnderWay): CaptureStatus {
+export function statusOf(host: Host, broadcast: HostBroadcast): CaptureStatus {
   const coreStatus = broadcast.lastOfTheCore ?? host.core.status();
   const { phase, recording } = broadcast;
   return {
@@ -63,7 +63,7 @@ export function statusOf(host: Host, broadcast: BroadcastUnderWay): CaptureStatu
 /** Told as the broadcast is over. It alone says how the broadcast ended. */
 export function lastStatusOf(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   reason: EndingReason,
 ): CaptureStatus {
   return {
@@ -115,21 +115,18 @@ function endedForTheScreens(reason: EndingReason): BroadcastEnded {
   return reason === 'refused' || reason === 'notCarriedOn' ? reason : 'stopped';
 }
 
-function unconfirmedSinceOf(broadcast: BroadcastUnderWay): number {
+function unconfirmedSinceOf(broadcast: HostBroadcast): number {
   return broadcast.recording === null ? 0 : unconfirmedSinceClock(broadcast.recording.notes);
 }
 
 /** A meeting carried on began before this capture did, so only the calendar knows how long ago. */
-function liveForSecondsOf(host: Host, broadcast: BroadcastUnderWay): number {
+function liveForSecondsOf(host: Host, broadcast: HostBroadcast): number {
   if (broadcast.phase !== 'live') return 0;
   if (broadcast.heldFromGoingLive) return broadcast.ticksLive;
   return secondsSince(host, broadcast.firstPartBeganAtClock);
 }
 
-function replacingTheRoom(
-  host: Host,
-  broadcast: BroadcastUnderWay,
-): typeof NOTHING_REPLACES_THE_ROOM {
+function replacingTheRoom(host: Host, broadcast: HostBroadcast): typeof NOTHING_REPLACES_THE_ROOM {
   const { paused, muted, adjournmentSound } = broadcast;
   const pausedForSeconds = paused?.byThisCapture
     ? paused.ticksSince
@@ -142,7 +139,7 @@ function replacingTheRoom(
   };
 }
 
-function lossOf(broadcast: BroadcastUnderWay, coreStatus: BroadcastCoreStatus): typeof NO_LOSS {
+function lossOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): typeof NO_LOSS {
   const { lost, backOnAir } = broadcast;
   return {
     lostAt: lost?.atClock ?? 0,
@@ -162,7 +159,7 @@ function attemptSince(before: number, link: LinkAsTold, coreStatus: BroadcastCor
 }
 
 /** By the frames written: the time since going live would count what was never recorded. */
-function recordedSecondsOf(broadcast: BroadcastUnderWay, coreStatus: BroadcastCoreStatus): number {
+function recordedSecondsOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): number {
   if (broadcast.recording === null) return 0;
   const parts = coreStatus.recording?.parts ?? [];
   const frames = parts.reduce((sum, part) => sum + part.frames, broadcast.framesInEarlierParts);

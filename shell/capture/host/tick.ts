@@ -4,8 +4,8 @@
  */
 import { TICKS_BETWEEN_SYNCS } from '../recording/recorder.ts';
 import { writeTheNotes } from './broadcastSteps.ts';
-import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
-import { waitForTheStart } from './goingLive.ts';
+import type { HostBroadcast } from './broadcast/hostBroadcast.ts';
+import { waitForTheStart } from './course/takingLive.ts';
 import type { Host } from './host.ts';
 import { lookAtTheClocks } from './losses/missedTicks.ts';
 import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
@@ -35,7 +35,7 @@ export function tick(host: Host): void {
   tellTheScreens(host);
 }
 
-function tickOf(host: Host, broadcast: BroadcastUnderWay): void {
+function tickOf(host: Host, broadcast: HostBroadcast): void {
   broadcast.ticksAsItIs += 1;
   broadcast.ticksConnected += 1;
   broadcast.ticksSinceLastStreamAnswer += 1;

@@ -14,9 +14,9 @@ import { createEncoderSupervisor, type EncoderCounts } from './encoding/encoderS
 import { createMeter, SILENT_LEVEL, type SoundLevel } from './meter.ts';
 import { QUIET_TICKS_WHILE_IT_BEGINS } from './programWatch.ts';
 import { createReaderSupervisor, type ReaderFailure } from './reading/readerSupervisor.ts';
-import { createSamplesFile, type SamplesFile } from './samplesFile.ts';
+import { createSamplesFile, type SamplesFile } from './reading/samplesFile.ts';
 import { createSilenceGate, type RoomReplacement } from './silenceGate.ts';
-import { createSoundAgainstTheClock } from './soundAgainstTheClock.ts';
+import { createSoundAgainstTheClock } from './reading/soundAgainstTheClock.ts';
 import { describeSource, isTheSameSource, type SoundSource } from './soundSource.ts';
 import type { SecondTicks } from './ticks.ts';
 import { createTroubles, type TroublesListener } from './troubles.ts';

@@ -8,7 +8,7 @@ import {
   noteThatTheGapWasLivedThrough,
 } from '../../../recordings/noteOperations.ts';
 import { endThePart, partsInDoubt, vouchForTheMeeting, writeTheNotes } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
 import { TICKS_STOPPED_AFTER_MILLISECONDS } from './clocks.ts';
 import { computerCameBack, sleepFound } from './sleeps.ts';
@@ -55,7 +55,7 @@ export function lookForAGapInTheTicks(host: Host): void {
   void writeTheNotes(broadcast);
 }
 
-function keepTheGapInMind(host: Host, broadcast: BroadcastUnderWay): void {
+function keepTheGapInMind(host: Host, broadcast: HostBroadcast): void {
   const { sleep } = broadcast;
   if (sleep?.state !== 'suspected') return;
   sleep.ticksSince += 1;

@@ -21,8 +21,8 @@ import {
   stopRecordingTheRoom,
   writeTheNotes,
 } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { endBecause } from '../ending.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { endBecause } from '../course/ending.ts';
 import { stateInWords, type Host } from '../host.ts';
 import { tellTheScreens } from '../status.ts';
 import { TICKS_STOPPED_AFTER_MILLISECONDS, timeInWords } from './clocks.ts';
@@ -61,7 +61,7 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
   }
 }
 
-function sleepTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
+function sleepTold(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const question = broadcast.recording?.notes.answerWanted;
   if (question?.because === 'slept' && atClock < question.backAtClock) {
     // Told late: the first tick after the waking, or the start, has decided this sleep.
@@ -71,7 +71,7 @@ function sleepTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): v
   sleepFound(host, broadcast, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
 }
 
-function wakingTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): void {
+function wakingTold(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const { sleep } = broadcast;
   const wasOwed = sleep?.wakingOwed;
   if (sleep !== null) sleep.wakingOwed = false;
@@ -91,7 +91,7 @@ function wakingTold(host: Host, broadcast: BroadcastUnderWay, atClock: number): 
 
 export function sleepFound(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   { lostAtClock, backAtClock, toldBy }: SleepFound,
 ): void {
   const { log } = host.parts;
@@ -143,11 +143,7 @@ export function sleepFound(
   tellTheScreens(host);
 }
 
-export function computerCameBack(
-  host: Host,
-  broadcast: BroadcastUnderWay,
-  backAtClock: number,
-): void {
+export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClock: number): void {
   const { recording, sleep } = broadcast;
   if (recording === null || sleep?.state !== 'asleep') return;
   sleep.state = 'back';

@@ -2,8 +2,8 @@
 import type { LinkAsTold } from '../../../../protocol/captureProtocol.ts';
 import type { BroadcastCoreStatus } from '../../core/broadcastCoreParts.ts';
 import type { PublishEnding, PublisherListener } from '../../rtmp/publishing.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { closeTheBroadcast, endBecause } from '../ending.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { closeTheBroadcast, endBecause } from '../course/ending.ts';
 import type { Host } from '../host.ts';
 import { sleepFound } from '../losses/sleeps.ts';
 import { linkForTheScreens, tellTheScreens } from '../status.ts';
@@ -29,7 +29,7 @@ export function coreSays(host: Host, said: BroadcastCoreStatus): void {
   tellTheScreens(host);
 }
 
-function linkChanged(host: Host, broadcast: BroadcastUnderWay, link: LinkAsTold): void {
+function linkChanged(host: Host, broadcast: HostBroadcast, link: LinkAsTold): void {
   const wasConnected = broadcast.link === 'connected';
   const isEnding = broadcast.endingBecause !== null;
   if (broadcast.phase !== 'live') broadcast.ticksAsItIs = 0;
@@ -65,7 +65,7 @@ function linkChanged(host: Host, broadcast: BroadcastUnderWay, link: LinkAsTold)
 }
 
 /** One loss lasts until the meeting is on air again, however often the link comes and goes. */
-export function beginALoss(host: Host, broadcast: BroadcastUnderWay): void {
+export function beginALoss(host: Host, broadcast: HostBroadcast): void {
   const { link, sending } = host.core.status();
   const attempts = sending?.attempts ?? 0;
   broadcast.lost = {
@@ -88,7 +88,7 @@ export function watchingTheAttempt(host: Host, listener: PublisherListener): Pub
   };
 }
 
-function attemptEnded(host: Host, broadcast: BroadcastUnderWay, how: PublishEnding): void {
+function attemptEnded(host: Host, broadcast: HostBroadcast, how: PublishEnding): void {
   if (how.how !== 'stopped') broadcast.connectionCameUpOrFailed = true;
   if (how.how !== 'refused' || broadcast.phase !== 'prepared' || broadcast.endingBecause !== null)
     return;

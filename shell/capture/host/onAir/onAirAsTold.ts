@@ -1,11 +1,11 @@
 /** The word that the officer is told about a live meeting, and what is kept of how it changed. */
 import type { OnAirJudgement } from '../../../../protocol/captureProtocol.ts';
 import { ANSWER_FRESH_FOR_MILLISECONDS, judgeOnAir } from '../../onAir/onAirJudge.ts';
-import type { BroadcastUnderWay, SeenSinceGoingLive } from '../broadcastUnderWay.ts';
+import type { HostBroadcast, SeenSinceGoingLive } from '../broadcast/hostBroadcast.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
 import { timeSince } from '../losses/clocks.ts';
 
-export function judgeWhatTheOfficerIsTold(host: Host, broadcast: BroadcastUnderWay): void {
+export function judgeWhatTheOfficerIsTold(host: Host, broadcast: HostBroadcast): void {
   const judged = judgeOnAir({
     connectedToWowza: broadcast.link === 'connected',
     connectionNeitherUpNorFailedYet: !broadcast.connectionCameUpOrFailed,
@@ -34,7 +34,7 @@ export function judgeWhatTheOfficerIsTold(host: Host, broadcast: BroadcastUnderW
 }
 
 /** By the ticks and by the clocks, whichever makes it older. */
-function ageOfTheLastAnswer(host: Host, broadcast: BroadcastUnderWay): number {
+function ageOfTheLastAnswer(host: Host, broadcast: HostBroadcast): number {
   const byTheTicks = broadcast.ticksSinceLastStreamAnswer * MILLISECONDS_IN_A_TICK;
   const last = broadcast.lastStreamAnswer;
   if (last === null) return byTheTicks;

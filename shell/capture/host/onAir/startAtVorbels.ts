@@ -9,12 +9,12 @@ import {
 } from '../../onAir/vorbelsAnswers.ts';
 import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOperations.ts';
 import { writeTheNotes } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
 
 const START_ANCHOR_ASKED_AGAIN_AFTER_TICKS = 5;
 
-function startOfTheBroadcastIsWanted(broadcast: BroadcastUnderWay): boolean {
+function startOfTheBroadcastIsWanted(broadcast: HostBroadcast): boolean {
   return (
     broadcast.phase === 'live' &&
     broadcast.endingBecause === null &&
@@ -22,13 +22,13 @@ function startOfTheBroadcastIsWanted(broadcast: BroadcastUnderWay): boolean {
   );
 }
 
-export function askVorbelsWhenTheBroadcastStarted(broadcast: BroadcastUnderWay): void {
+export function askVorbelsWhenTheBroadcastStarted(broadcast: HostBroadcast): void {
   broadcast.ticksUntilTheStartIsAskedAgain = null;
   if (startOfTheBroadcastIsWanted(broadcast)) broadcast.watch.askWhenTheBroadcastStarted();
 }
 
 /** Counted from an answer, so that questions never pile up behind a slow vorbels. */
-export function askAgainForTheStartWhenDue(broadcast: BroadcastUnderWay): void {
+export function askAgainForTheStartWhenDue(broadcast: HostBroadcast): void {
   if (broadcast.ticksUntilTheStartIsAskedAgain === null) return;
   broadcast.ticksUntilTheStartIsAskedAgain -= 1;
   if (broadcast.ticksUntilTheStartIsAskedAgain <= 0) askVorbelsWhenTheBroadcastStarted(broadcast);
@@ -36,7 +36,7 @@ export function askAgainForTheStartWhenDue(broadcast: BroadcastUnderWay): void {
 
 export function noteWhenTheBroadcastStarted(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   row: VorbelsControlRow | null,
 ): void {
   if (broadcast.recording === null || !startOfTheBroadcastIsWanted(broadcast)) return;

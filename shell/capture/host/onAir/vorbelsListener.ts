@@ -8,8 +8,8 @@ import {
   type VorbelsStreamAnswer,
 } from '../../onAir/vorbelsAnswers.ts';
 import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
-import { goLiveBecause } from '../goingLive.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { goLiveBecause } from '../course/takingLive.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
 import { timeSince } from '../losses/clocks.ts';
 import { lookAtTheClocks } from '../losses/missedTicks.ts';
@@ -55,7 +55,7 @@ export function vorbelsListenerOf(host: Host): VorbelsWatchListener {
 }
 
 /** An answer that waited out a gap, or was long on its way, speaks of another moment. */
-function questionIsFresh(host: Host, broadcast: BroadcastUnderWay): boolean {
+function questionIsFresh(host: Host, broadcast: HostBroadcast): boolean {
   const question = broadcast.streamQuestion;
   if (question === null) return false;
   if (question.ticksMissedBefore !== host.ticksMissedFound) {
@@ -74,7 +74,7 @@ function questionIsFresh(host: Host, broadcast: BroadcastUnderWay): boolean {
 
 function streamAnswered(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   answer: VorbelsStreamAnswer | null,
 ): void {
   if (answer !== null) {
@@ -94,7 +94,7 @@ function streamAnswered(
 
 function connectAgainIfNothingArrives(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   answer: VorbelsStreamAnswer,
 ): void {
   if (broadcast.link !== 'connected') return;
@@ -108,7 +108,7 @@ function connectAgainIfNothingArrives(
 
 function rowAnswered(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   row: VorbelsControlRow,
   questionNumber: number,
 ): void {

@@ -11,7 +11,7 @@ import {
   A_LISTING_IS_ON_TIME_WITHIN_TICKS,
   INPUTS_LISTED_EVERY_TICKS,
 } from '../../warnings/warningRules.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import type { Host } from '../host.ts';
 import { statusOf } from '../status.ts';
@@ -21,7 +21,7 @@ import {
   namesOffered,
   offeredOf,
   type StartDecision,
-} from './broadcastInputs.ts';
+} from '../broadcast/broadcastInputs.ts';
 import { listTheInputs, listTheInputsAsTheyAreNow } from './listings.ts';
 import {
   keepAsTheChoice,
@@ -87,11 +87,7 @@ async function nameOfTheChoice(
   return setting;
 }
 
-export function chooseInput(
-  host: Host,
-  broadcast: BroadcastUnderWay,
-  given: number,
-): CaptureAnswer {
+export function chooseInput(host: Host, broadcast: HostBroadcast, given: number): CaptureAnswer {
   const { inputs } = broadcast;
   const { log } = host.parts;
   const offered = offeredOf(inputs, host.inputIds).find(({ id }) => id === given);
@@ -118,7 +114,7 @@ export function chooseInput(
   return { ok: true, status: statusOf(host, broadcast) };
 }
 
-function choose(host: Host, broadcast: BroadcastUnderWay, name: string): void {
+function choose(host: Host, broadcast: HostBroadcast, name: string): void {
   const { inputs } = broadcast;
   const { log } = host.parts;
   log(`the officer chose the input "${name}"`);

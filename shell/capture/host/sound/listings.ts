@@ -1,15 +1,15 @@
 /** The computer's inputs, listed again and again for as long as a broadcast runs, once at a time. */
 import { messageOf } from '../../../shared/errors.ts';
 import { INPUTS_LISTED_EVERY_TICKS, inForce } from '../../warnings/warningRules.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { InputsListed } from '../captureHostParts.ts';
 import type { Host } from '../host.ts';
 import { tellTheScreens } from '../status.ts';
-import { heldWhileListed, type WaitingStart } from './broadcastInputs.ts';
+import { heldWhileListed, type WaitingStart } from '../broadcast/broadcastInputs.ts';
 import { factsOf, workOutTheWarnings } from './soundAndWarnings.ts';
 import { decideWhatIsRead } from './whatIsReadNow.ts';
 
-export function listTheInputsWhenDue(host: Host, { inputs }: BroadcastUnderWay): void {
+export function listTheInputsWhenDue(host: Host, { inputs }: HostBroadcast): void {
   if (inputs.tone) return;
   inputs.ticksSinceAGoodListing += 1;
   inputs.ticksSinceTheLastListing += 1;
@@ -55,7 +55,7 @@ async function listOrSayWhy(host: Host): Promise<InputsListed> {
 
 function takeTheListing(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   number: number,
   listed: InputsListed,
 ): void {
@@ -90,7 +90,7 @@ function takeTheListing(
 /** The last good listing stays in force, and the start goes on waiting. */
 function theDecidingListingFailed(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   waiting: WaitingStart,
 ): void {
   if (waiting.listingFailed) return;

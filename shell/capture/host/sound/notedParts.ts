@@ -1,7 +1,7 @@
 /** What the notes are given as the recorder begins a part, and as Wowza first gets some of it. */
 import { addPart, noteThatThePartWentToWowza } from '../../../recordings/noteOperations.ts';
 import { partsInDoubt, writeTheNotes } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
 
 /** The screens hear of it at the next tick: after a held process, On air may be from before. */
@@ -21,7 +21,7 @@ export function partBegun(host: Host, fileName: string): void {
 }
 
 /** Where a loss is not known to be lived through, the meeting may have ended meanwhile. */
-function newPartsAreTheMeetings(broadcast: BroadcastUnderWay): boolean {
+function newPartsAreTheMeetings(broadcast: HostBroadcast): boolean {
   if (broadcast.phase === 'recordingOnly') return true;
   if (broadcast.stopPressed !== null) return broadcast.stopPressed.confirmsEveryPart;
   return broadcast.phase === 'live' && partsInDoubt(broadcast) === null;

@@ -4,7 +4,7 @@
  */
 import type { ReaderFailure } from '../../sound/reading/readerSupervisor.ts';
 import { THE_TONE } from '../../sound/soundSource.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
 import { listTheInputsAsTheyAreNow } from './listings.ts';
 import { startTheReaderAgain } from './whatIsReadNow.ts';
@@ -61,7 +61,7 @@ export function retryWaitIsOver(host: Host): void {
 
 function judgeWhetherWindowsKeepsTheMicrophone(
   host: Host,
-  { sound }: BroadcastUnderWay,
+  { sound }: HostBroadcast,
   { linesSaid }: ReaderFailure,
 ): void {
   const isKept =

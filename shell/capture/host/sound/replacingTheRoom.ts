@@ -6,13 +6,13 @@ import type { CaptureAnswer } from '../../../../protocol/captureProtocol.ts';
 import { notePause } from '../../../recordings/noteOperations.ts';
 import { MESSAGE_NO_ADJOURNMENT_SOUND, TAKEN, refuse } from '../answers.ts';
 import { cancelTheLetGo, flagsChanged, writeTheNotes } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
 
 /** The screens say every half second that Mute is held; their word that it is let go can be lost. */
 const MUTE_LET_GO_AFTER_MILLISECONDS = 1500;
 
-export function pause(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function pause(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   const { log } = host.parts;
   if (broadcast.paused !== null) {
     log('asked to pause while paused already: nothing more');
@@ -29,7 +29,7 @@ export function pause(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
 
 export function endThePause(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   startedAgain: boolean,
 ): CaptureAnswer {
   const { log } = host.parts;
@@ -51,13 +51,13 @@ export function endThePause(
 }
 
 /** The pause alone is noted: a meeting carried on after a loss is still paused. */
-function noteThePause(broadcast: BroadcastUnderWay, atClock: number | null): void {
+function noteThePause(broadcast: HostBroadcast, atClock: number | null): void {
   if (broadcast.recording === null) return;
   notePause(broadcast.recording.notes, atClock);
   void writeTheNotes(broadcast);
 }
 
-export function holdMute(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function holdMute(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   const now = host.parts.monotonicMilliseconds();
   const held = broadcast.muteHeld;
   const gap = held && Math.max(now - held.lastAt, held.largestGap ?? 0);
@@ -76,12 +76,12 @@ export function holdMute(host: Host, broadcast: BroadcastUnderWay): CaptureAnswe
   return TAKEN;
 }
 
-export function letGoOfMute(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function letGoOfMute(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   if (broadcast.muted) letGoNow(host, broadcast, '');
   return TAKEN;
 }
 
-function letGoNow(host: Host, broadcast: BroadcastUnderWay, how: string): void {
+function letGoNow(host: Host, broadcast: HostBroadcast, how: string): void {
   cancelTheLetGo(broadcast);
   const largestGap = broadcast.muteHeld?.largestGap ?? null;
   broadcast.muted = false;
@@ -91,7 +91,7 @@ function letGoNow(host: Host, broadcast: BroadcastUnderWay, how: string): void {
   flagsChanged(host, broadcast);
 }
 
-export function adjournmentSoundOn(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function adjournmentSoundOn(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   const { log, adjournmentSamples } = host.parts;
   if (adjournmentSamples === null) {
     const why = 'asked to play the adjournment sound, which this capture could not read: refused';
@@ -107,7 +107,7 @@ export function adjournmentSoundOn(host: Host, broadcast: BroadcastUnderWay): Ca
   return TAKEN;
 }
 
-export function adjournmentSoundOff(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function adjournmentSoundOff(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   if (!broadcast.adjournmentSound) return TAKEN;
   broadcast.adjournmentSound = false;
   host.parts.log('the adjournment sound is switched off');

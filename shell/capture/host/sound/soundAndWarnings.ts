@@ -7,11 +7,11 @@ import {
   type WarningFacts,
 } from '../../warnings/warningRules.ts';
 import { replacementFor } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
-import { inputStateOf } from './broadcastInputs.ts';
+import { inputStateOf } from '../broadcast/broadcastInputs.ts';
 
-export function countTheSound(host: Host, broadcast: BroadcastUnderWay): void {
+export function countTheSound(host: Host, broadcast: HostBroadcast): void {
   const { sound } = broadcast;
   const coreStatus = host.core.status();
   const samplesRead = coreStatus.sound?.samplesRead ?? 0;
@@ -44,7 +44,7 @@ export function countTheSound(host: Host, broadcast: BroadcastUnderWay): void {
 }
 
 /** While the broadcast ends, the warnings stay as they were. */
-export function workOutTheWarnings(host: Host, broadcast: BroadcastUnderWay): void {
+export function workOutTheWarnings(host: Host, broadcast: HostBroadcast): void {
   if (broadcast.endingBecause !== null) return;
   const facts = factsOf(host, broadcast);
   broadcast.battery = { onBattery: facts.onBattery, batteryPercent: facts.batteryPercent };
@@ -55,7 +55,7 @@ export function workOutTheWarnings(host: Host, broadcast: BroadcastUnderWay): vo
   broadcast.warnings = warnings;
 }
 
-export function factsOf(host: Host, broadcast: BroadcastUnderWay): WarningFacts {
+export function factsOf(host: Host, broadcast: HostBroadcast): WarningFacts {
   const { sound } = broadcast;
   return {
     phase: broadcast.phase,
@@ -72,17 +72,14 @@ export function factsOf(host: Host, broadcast: BroadcastUnderWay): WarningFacts 
 }
 
 /** Counted from the last answer, so that a disk that gives none is not asked again and again. */
-export function readTheFreeBytesWhenDue(host: Host, broadcast: BroadcastUnderWay): void {
+export function readTheFreeBytesWhenDue(host: Host, broadcast: HostBroadcast): void {
   broadcast.sound.ticksSinceTheFreeBytesWereRead += 1;
   if (broadcast.sound.ticksSinceTheFreeBytesWereRead === STORAGE_LOOKED_AT_EVERY_TICKS) {
     void readTheFreeBytes(host, broadcast);
   }
 }
 
-export async function readTheFreeBytes(
-  { parts }: Host,
-  { sound }: BroadcastUnderWay,
-): Promise<void> {
+export async function readTheFreeBytes({ parts }: Host, { sound }: HostBroadcast): Promise<void> {
   try {
     sound.freeBytes = await parts.freeBytes();
     sound.freeBytesNotReadSaid = false;

@@ -6,13 +6,13 @@ import { keepTheChoice } from '../../inputs/inputChoice.ts';
 import { whatIsRead, type InputDecision } from '../../inputs/whichInput.ts';
 import { describeSource, type SoundSource } from '../../sound/soundSource.ts';
 import type { InputState } from '../../warnings/warningRules.ts';
-import type { BroadcastUnderWay } from '../broadcastUnderWay.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
 import { tellTheScreens } from '../status.ts';
-import { namesListed, namesOffered, type BroadcastInputs } from './broadcastInputs.ts';
+import { namesListed, namesOffered, type BroadcastInputs } from '../broadcast/broadcastInputs.ts';
 import { workOutTheWarnings } from './soundAndWarnings.ts';
 
-export function decideWhatIsRead(host: Host, broadcast: BroadcastUnderWay, reason: string): void {
+export function decideWhatIsRead(host: Host, broadcast: HostBroadcast, reason: string): void {
   const { inputs } = broadcast;
   const waiting = inputs.startWaits;
   const aReaderRuns = inputs.reading !== null && waiting === null;
@@ -55,7 +55,7 @@ export type Reading = {
 
 export function readNow(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   input: string | null,
   { nothingBecause, reasoning, aStartWaited, asASwitch }: Reading,
 ): void {

@@ -12,7 +12,7 @@ import { afterATick, givesNothing, newProgramWatch, type ProgramWatch } from '..
 import { ticksBeforeTheNextAttempt } from '../retrySchedule.ts';
 import { describeSource, isTheSameSource, type SoundSource } from '../soundSource.ts';
 import type { Troubles } from '../troubles.ts';
-import { takeWholeSamples } from '../wholeSamples.ts';
+import { takeWholeSamples } from './wholeSamples.ts';
 
 /** What is told of a reader that failed: to the log, and to whoever decides when it starts again. */
 export type ReaderFailure = {

@@ -1,11 +1,15 @@
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { recordingFolder } from '../../recordings/recordingsFolder.ts';
-import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { MEETING_TO_PREPARE, createHostBench, type HostBench } from '../../../testing/hostBench.ts';
-import { createScriptedPublishers } from '../../../testing/scriptedPublishers.ts';
-import { until } from '../../../testing/until.ts';
+import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
+import { writeWhole } from '../../../shared/files/writeWhole.ts';
+import {
+  MEETING_TO_PREPARE,
+  createHostBench,
+  type HostBench,
+} from '../../../../testing/hostBench.ts';
+import { createScriptedPublishers } from '../../../../testing/scriptedPublishers.ts';
+import { until } from '../../../../testing/until.ts';
 
 test('what the capture saw of a meeting that it held whole is kept as evidence', async () => {
   const bench = createHostBench();

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { temporaryFolder } from '../../../../testing/temporaryFolder.ts';
 import { createSamplesFile } from './samplesFile.ts';
 
 test('only the first samples are kept, behind what the file held', async () => {

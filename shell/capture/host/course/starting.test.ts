@@ -5,13 +5,13 @@ import {
   BENCH_OPENS_AT_CLOCK,
   MEETING_TO_PREPARE,
   createHostBench,
-} from '../../../testing/hostBench.ts';
-import { recordingId } from '../../recordings/recordingsFolder.ts';
+} from '../../../../testing/hostBench.ts';
+import { recordingId } from '../../../recordings/recordingsFolder.ts';
 import {
   MESSAGE_NOT_A_COUNCIL,
   MESSAGE_NOT_PREPARED,
   MESSAGE_NOT_YET_ACCEPTED,
-} from './answers.ts';
+} from '../answers.ts';
 
 test('a meeting goes live only once Wowza has accepted it, and until then nothing is on the disk', async () => {
   const bench = createHostBench();

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { MEETING_TO_PREPARE, createHostBench } from '../../../testing/hostBench.ts';
+import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/hostBench.ts';
 import {
   MESSAGE_NO_TEST_ADDRESS,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,
   MESSAGE_TEST_ALREADY_BEING_SENT,
   MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE,
-} from './answers.ts';
+} from '../answers.ts';
 import { secondsOfATest } from './checksBeforeAMeeting.ts';
 
 test('a test is sent to a stream of its own, and the meeting gets its connection back', async () => {

@@ -3,32 +3,32 @@
  * and nothing changes the broadcast any more. Once the core is idle it is over: the notes are
  * written a last time before the screens and the finishing side hear of the end.
  */
-import { messageOf } from '../../shared/errors.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import {
   NOT_CAPTURING,
   type CaptureAnswer,
   type StopAskedFrom,
-} from '../../../protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
+} from '../../../../protocol/captureProtocol.ts';
+import type { BroadcastCoreStatus } from '../../core/broadcastCoreParts.ts';
 import {
   dropLastPart,
   noteThatStopWasPressed,
   noteWhatTheCaptureSaw,
-} from '../../recordings/noteOperations.ts';
-import { realFileSystem } from '../recording/partFile.ts';
-import type { ComputerEvidence } from '../../recordings/recordingNotes.ts';
-import { markTheStop } from '../../recordings/stopMarkers.ts';
-import { moveAside } from '../recording/strayParts.ts';
-import { TAKEN } from './answers.ts';
-import { cancelTheLetGo, partsInDoubt, writeTheNotes } from './broadcastSteps.ts';
+} from '../../../recordings/noteOperations.ts';
+import { realFileSystem } from '../../recording/partFile.ts';
+import type { ComputerEvidence } from '../../../recordings/recordingNotes.ts';
+import { markTheStop } from '../../../recordings/stopMarkers.ts';
+import { moveAside } from '../../recording/strayParts.ts';
+import { TAKEN } from '../answers.ts';
+import { cancelTheLetGo, partsInDoubt, writeTheNotes } from '../broadcastSteps.ts';
 import type {
-  BroadcastUnderWay,
+  HostBroadcast,
   EndingReason,
   RecordingUnderWay,
   StopPress,
-} from './broadcastUnderWay.ts';
-import { stateInWords, type Host } from './host.ts';
-import { lastStatusOf, tellTheScreens } from './status.ts';
+} from '../broadcast/hostBroadcast.ts';
+import { stateInWords, type Host } from '../host.ts';
+import { lastStatusOf, tellTheScreens } from '../status.ts';
 
 export function stop(
   host: Host,
@@ -59,7 +59,7 @@ export function stop(
 /** On its way to the disk before the core is asked to stop: a capture lost meanwhile has stopped. */
 function noteTheStop(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   recording: RecordingUnderWay,
   press: StopPress,
 ): void {
@@ -108,7 +108,7 @@ export async function stopEverything(host: Host, why: string): Promise<void> {
   await host.choicesInTurn(async () => {});
 }
 
-export function endBecause(host: Host, broadcast: BroadcastUnderWay, reason: EndingReason): void {
+export function endBecause(host: Host, broadcast: HostBroadcast, reason: EndingReason): void {
   if (broadcast.endingBecause !== null) return;
   host.repeatedFailures.over();
   broadcast.endingBecause = reason;
@@ -122,7 +122,7 @@ export function endBecause(host: Host, broadcast: BroadcastUnderWay, reason: End
 
 export async function closeTheBroadcast(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   reason: EndingReason,
   coreStatus: BroadcastCoreStatus,
 ): Promise<void> {
@@ -145,7 +145,7 @@ export async function closeTheBroadcast(
 /** Waited for: the finishing side reads the notes as soon as it hears that the capture is idle. */
 async function writeTheEnd(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   recording: RecordingUnderWay,
   coreStatus: BroadcastCoreStatus,
 ): Promise<void> {
@@ -164,7 +164,7 @@ async function writeTheEnd(
  */
 async function setAsideWhatWasRecordedSinceTheLoss(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   { folder, notes }: RecordingUnderWay,
 ): Promise<void> {
   const fileSystem = { ...realFileSystem, ...host.parts.recordingFileSystem };
@@ -185,7 +185,7 @@ async function setAsideWhatWasRecordedSinceTheLoss(
 /** Null unless this capture held the whole meeting, in one part, from going live to Stop. */
 function evidenceOf(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   { notes }: RecordingUnderWay,
   coreStatus: BroadcastCoreStatus,
 ): ComputerEvidence | null {

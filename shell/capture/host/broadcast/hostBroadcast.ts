@@ -11,21 +11,21 @@ import type {
   ComputerCondition,
   LinkAsTold,
   OnAirJudgement,
-} from '../../../protocol/captureProtocol.ts';
-import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
-import type { QuietConnectionRule } from '../onAir/quietConnectionRule.ts';
-import type { VorbelsStreamAnswer } from '../onAir/vorbelsAnswers.ts';
-import type { VorbelsWatch } from '../onAir/vorbelsWatch.ts';
-import type { NotesWriter } from '../recording/notesWriter.ts';
-import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
-import type { RoomReplacement } from '../sound/soundPath.ts';
-import type { LowLevelCount, ZeroCount } from '../warnings/soundCounts.ts';
-import type { Clocks } from './losses/clocks.ts';
-import type { BroadcastInputs } from './sound/broadcastInputs.ts';
+} from '../../../../protocol/captureProtocol.ts';
+import type { BroadcastCoreStatus } from '../../core/broadcastCoreParts.ts';
+import type { QuietConnectionRule } from '../../onAir/quietConnectionRule.ts';
+import type { VorbelsStreamAnswer } from '../../onAir/vorbelsAnswers.ts';
+import type { VorbelsWatch } from '../../onAir/vorbelsWatch.ts';
+import type { NotesWriter } from '../../recording/notesWriter.ts';
+import type { NotesOfARecording } from '../../../recordings/recordingNotes.ts';
+import type { RoomReplacement } from '../../sound/soundPath.ts';
+import type { LowLevelCount, ZeroCount } from '../../warnings/soundCounts.ts';
+import type { Clocks } from '../losses/clocks.ts';
+import type { BroadcastInputs } from './broadcastInputs.ts';
 
 export type BroadcastPhase = Exclude<CapturePhase, 'idle'>;
 
-export type BroadcastUnderWay = {
+export type HostBroadcast = {
   readonly meeting: MeetingUnderWay;
   readonly watch: VorbelsWatch;
   phase: BroadcastPhase;

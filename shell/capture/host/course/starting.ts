@@ -1,28 +1,28 @@
 /** The two starts from nothing: a meeting's broadcast made ready, and the room recorded alone. */
-import { messageOf } from '../../shared/errors.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import {
   isACouncilName,
   type BroadcastToPrepare,
   type CaptureAnswer,
-} from '../../../protocol/captureProtocol.ts';
-import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import { readTheRequest } from './callReaders.ts';
-import type { BroadcastCoreSettings } from '../core/broadcastCoreParts.ts';
-import { newRecordingNotes } from '../../recordings/noteOperations.ts';
-import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../../recordings/recordingNotes.ts';
+} from '../../../../protocol/captureProtocol.ts';
+import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
+import { readTheRequest } from '../callReaders.ts';
+import type { BroadcastCoreSettings } from '../../core/broadcastCoreParts.ts';
+import { newRecordingNotes } from '../../../recordings/noteOperations.ts';
+import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../../../recordings/recordingNotes.ts';
 import {
   STAMPS_TRIED_AT_MOST,
   makeAFolderWithoutAMeeting,
   recordingFolder,
-} from '../../recordings/recordingsFolder.ts';
-import { DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES } from '../rtmp/publisherOptions.ts';
+} from '../../../recordings/recordingsFolder.ts';
+import { DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES } from '../../rtmp/publisherOptions.ts';
 import {
   MESSAGE_NOT_A_COUNCIL,
   MESSAGE_NOT_PREPARED,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,
   TAKEN,
   refuse,
-} from './answers.ts';
+} from '../answers.ts';
 import {
   A_WATCH_THAT_ASKS_NOTHING,
   keepTheRecording,
@@ -30,16 +30,16 @@ import {
   recordTheRoom,
   recordingWith,
   writeTheNotes,
-} from './broadcastSteps.ts';
-import type { BroadcastUnderWay, MeetingUnderWay } from './broadcastUnderWay.ts';
-import type { SourceChoice } from './captureHostParts.ts';
-import type { Host } from './host.ts';
-import { power } from './losses/sleeps.ts';
-import { vorbelsListenerOf } from './onAir/vorbelsListener.ts';
-import type { BroadcastInputs } from './sound/broadcastInputs.ts';
-import { decideAtTheStart } from './sound/inputs.ts';
-import { readTheFreeBytes, workOutTheWarnings } from './sound/soundAndWarnings.ts';
-import { tellTheScreens } from './status.ts';
+} from '../broadcastSteps.ts';
+import type { HostBroadcast, MeetingUnderWay } from '../broadcast/hostBroadcast.ts';
+import type { SourceChoice } from '../captureHostParts.ts';
+import type { Host } from '../host.ts';
+import { power } from '../losses/sleeps.ts';
+import { vorbelsListenerOf } from '../onAir/vorbelsListener.ts';
+import type { BroadcastInputs } from '../broadcast/broadcastInputs.ts';
+import { decideAtTheStart } from '../sound/inputs.ts';
+import { readTheFreeBytes, workOutTheWarnings } from '../sound/soundAndWarnings.ts';
+import { tellTheScreens } from '../status.ts';
 
 export async function prepare(host: Host, asked: BroadcastToPrepare): Promise<CaptureAnswer> {
   const { log } = host.parts;
@@ -167,13 +167,13 @@ export function newMeetingsBroadcast(
   phase: 'prepared' | 'resuming',
   { vorbelsAddress, council, meetingId, meetingTitle }: MeetingUnderWay,
   inputs: BroadcastInputs,
-): BroadcastUnderWay {
+): HostBroadcast {
   const watch = host.parts.watchVorbels(vorbelsAddress, council, vorbelsListenerOf(host));
   const meeting = { vorbelsAddress, council, meetingId, meetingTitle };
   return newBroadcast(meeting, phase, inputs, watch);
 }
 
-export function newRecordingOnly(council: string, inputs: BroadcastInputs): BroadcastUnderWay {
+export function newRecordingOnly(council: string, inputs: BroadcastInputs): HostBroadcast {
   const meeting = { vorbelsAddress: '', council, meetingId: NO_MEETING, meetingTitle: '' };
   return newBroadcast(meeting, 'recordingOnly', inputs, A_WATCH_THAT_ASKS_NOTHING);
 }
@@ -181,7 +181,7 @@ export function newRecordingOnly(council: string, inputs: BroadcastInputs): Broa
 /** Makes the broadcast the one under way, unless the core cannot prepare, which it has logged. */
 export function prepareTheCore(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   settings: Pick<BroadcastCoreSettings, 'source'> & Partial<BroadcastCoreSettings>,
 ): boolean {
   host.broadcast = broadcast;
@@ -200,7 +200,7 @@ export function prepareTheCore(
 }
 
 /** The last steps of every start. */
-export function begun(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function begun(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   void readTheFreeBytes(host, broadcast);
   workOutTheWarnings(host, broadcast);
   tellTheScreens(host);

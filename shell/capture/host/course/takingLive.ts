@@ -2,29 +2,29 @@
  * A prepared broadcast goes live once the meeting has started, on the word of the screens or of
  * vorbels's control row, and once Wowza has accepted it.
  */
-import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
-import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import { newRecordingNotes } from '../../recordings/noteOperations.ts';
-import { recordingId } from '../../recordings/recordingsFolder.ts';
-import { MESSAGE_NOT_YET_ACCEPTED, TAKEN } from './answers.ts';
+import type { CaptureAnswer } from '../../../../protocol/captureProtocol.ts';
+import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
+import { newRecordingNotes } from '../../../recordings/noteOperations.ts';
+import { recordingId } from '../../../recordings/recordingsFolder.ts';
+import { MESSAGE_NOT_YET_ACCEPTED, TAKEN } from '../answers.ts';
 import {
   keepTheRecording,
   nothingSeenYet,
   recordingWith,
   writeTheNotes,
-} from './broadcastSteps.ts';
-import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
+} from '../broadcastSteps.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import { framesNotSentBy } from './ending.ts';
-import type { Host } from './host.ts';
-import { beginALoss } from './onAir/link.ts';
-import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
-import { askVorbelsWhenTheBroadcastStarted } from './onAir/startAtVorbels.ts';
-import { tellTheScreens } from './status.ts';
+import type { Host } from '../host.ts';
+import { beginALoss } from '../onAir/link.ts';
+import { judgeWhatTheOfficerIsTold } from '../onAir/onAirAsTold.ts';
+import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
+import { tellTheScreens } from '../status.ts';
 
 /** How long vorbels's control row is watched for the start. */
 const START_DUE_TICKS = 60;
 
-export function startAsked(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function startAsked(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   if (host.core.sendsToATest()) {
     host.parts.log('asked to watch for the start while a test is being sent: nothing done');
     return TAKEN;
@@ -39,7 +39,7 @@ export function startAsked(host: Host, broadcast: BroadcastUnderWay): CaptureAns
 }
 
 /** Once a tick. The officer's Go live still acts after the watch has given up. */
-export function waitForTheStart(host: Host, broadcast: BroadcastUnderWay): void {
+export function waitForTheStart(host: Host, broadcast: HostBroadcast): void {
   if (broadcast.ticksSinceStartAsked === null) return;
   broadcast.ticksSinceStartAsked += 1;
   if (broadcast.ticksSinceStartAsked < START_DUE_TICKS) return;
@@ -48,7 +48,7 @@ export function waitForTheStart(host: Host, broadcast: BroadcastUnderWay): void 
   host.parts.log('vorbels did not show the meeting started within a minute; still sending silence');
 }
 
-export function goLive(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function goLive(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   if (host.core.sendsToATest()) {
     host.parts.log('asked to go live while a test is being sent: nothing done');
     return TAKEN;
@@ -64,7 +64,7 @@ export function goLive(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer 
 /** False when the core did not go live. */
 export function goLiveBecause(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   reason: string,
   alreadyGoneMilliseconds: number,
 ): boolean {
@@ -111,7 +111,7 @@ export function folderForTheRecording(host: Host): string {
 }
 
 /** The same for a meeting that this capture takes live and for one that it carries on. */
-export function beLive(host: Host, broadcast: BroadcastUnderWay): void {
+export function beLive(host: Host, broadcast: HostBroadcast): void {
   const coreStatus = host.core.status();
   const isConnected = coreStatus.link === 'connected';
   if (broadcast.sleep !== null) broadcast.sleep.state = 'settled';

@@ -44,12 +44,12 @@ import {
   replaceTheRoomAsTheFlagsSay,
   writeTheNotes,
 } from '../broadcastSteps.ts';
-import type { BroadcastUnderWay, RecordingUnderWay } from '../broadcastUnderWay.ts';
-import { endBecause, noteAStopWhileChoosing } from '../ending.ts';
-import { beLive } from '../goingLive.ts';
+import type { HostBroadcast, RecordingUnderWay } from '../broadcast/hostBroadcast.ts';
+import { endBecause, noteAStopWhileChoosing } from '../course/ending.ts';
+import { beLive } from '../course/takingLive.ts';
 import type { Host } from '../host.ts';
 import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
-import type { StartDecision } from '../sound/broadcastInputs.ts';
+import type { StartDecision } from '../broadcast/broadcastInputs.ts';
 import { decideAtTheStart } from '../sound/inputs.ts';
 import {
   begun,
@@ -58,7 +58,7 @@ import {
   newMeetingsBroadcast,
   newRecordingOnly,
   prepareTheCore,
-} from '../starting.ts';
+} from '../course/starting.ts';
 import { sendsToWowza } from '../status.ts';
 import { timeInWords } from './clocks.ts';
 import { lastWokeInWords } from './lastWake.ts';
@@ -210,7 +210,7 @@ function askIfTheMeetingMayHaveEnded(host: Host, { recording, shows }: Found): v
   }
 }
 
-function recordTheMeetingAgain(host: Host, broadcast: BroadcastUnderWay, found: Found): void {
+function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Found): void {
   const { recording, shows } = found;
   const { notes } = recording;
   const { log } = host.parts;
@@ -244,7 +244,7 @@ function recordTheMeetingAgain(host: Host, broadcast: BroadcastUnderWay, found: 
   if (notes.answerWanted !== null) host.parts.showTheWindow();
 }
 
-function goOnRecordingTheRoomOnly(host: Host, broadcast: BroadcastUnderWay): void {
+function goOnRecordingTheRoomOnly(host: Host, broadcast: HostBroadcast): void {
   const now = host.parts.wallClockMilliseconds();
   broadcast.firstPartBeganAtClock = firstPartBeganAt(broadcast) ?? now;
   void writeTheNotes(broadcast);
@@ -254,14 +254,14 @@ function goOnRecordingTheRoomOnly(host: Host, broadcast: BroadcastUnderWay): voi
   );
 }
 
-function firstPartBeganAt(broadcast: BroadcastUnderWay): number | null {
+function firstPartBeganAt(broadcast: HostBroadcast): number | null {
   return broadcast.recording?.notes.parts[0]?.beganAtClock ?? null;
 }
 
 /** vorbels still has the meeting. */
 export async function connect(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   to: PublishTo,
 ): Promise<CaptureAnswer> {
   const question = broadcast.recording?.notes.answerWanted ?? null;
@@ -279,7 +279,7 @@ export async function connect(
 
 export async function carryOnAfterTheQuestion(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   to: PublishTo,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
@@ -301,7 +301,7 @@ export async function carryOnAfterTheQuestion(
 
 async function carryOn(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   { address, credential }: WhereToSend,
   reason: string,
 ): Promise<CaptureAnswer> {
@@ -339,7 +339,7 @@ async function carryOn(
  * The notes stay live, with any question in them: until the screens have finished the recording, a
  * reloaded page leads back to the question and not to a meeting carried on without asking.
  */
-export function giveUp(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function giveUp(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   broadcast.givingUp = true;
   host.parts.log(
     'the meeting is over, the screens say: what was recorded since the loss is dropped',
@@ -355,7 +355,7 @@ export function whyItIsNotLetGo(host: Host): string {
 }
 
 /** Every part is kept: one may hold the only recording of that stretch of the meeting. */
-export function letTheRecordingGo(host: Host, broadcast: BroadcastUnderWay): CaptureAnswer {
+export function letTheRecordingGo(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   const why = whyItIsNotLetGo(host);
   if (why !== '') {
     host.parts.log(`asked to let the recording go while ${broadcast.phase}${why}: nothing done`);

@@ -1,14 +1,14 @@
 /** What the officer can check before a meeting: a test that listeners can hear, and the network. */
-import type { CaptureAnswer, NetworkCheckRequest } from '../../../protocol/captureProtocol.ts';
+import type { CaptureAnswer, NetworkCheckRequest } from '../../../../protocol/captureProtocol.ts';
 import {
   MESSAGE_ALREADY_BEING_TESTED,
   MESSAGE_NETWORK_NOT_TESTED,
-} from '../networkCheck/networkCheck.ts';
+} from '../../networkCheck/networkCheck.ts';
 import {
   BROADCAST_TEST_STREAM_ENDING,
   whereTheTrialPublishes,
-} from '../networkCheck/whereTheTrialPublishes.ts';
-import { publishAddressFrom } from '../sending/publishTo.ts';
+} from '../../networkCheck/whereTheTrialPublishes.ts';
+import { publishAddressFrom } from '../../sending/publishTo.ts';
 import {
   MESSAGE_NO_TEST_ADDRESS,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,
@@ -16,10 +16,10 @@ import {
   MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE,
   TAKEN,
   refuse,
-} from './answers.ts';
-import type { BroadcastUnderWay } from './broadcastUnderWay.ts';
-import type { Host } from './host.ts';
-import { tellTheScreens } from './status.ts';
+} from '../answers.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import type { Host } from '../host.ts';
+import { tellTheScreens } from '../status.ts';
 
 const TEST_SECONDS_FEWEST = 10;
 const TEST_SECONDS_MOST = 60;
@@ -28,7 +28,7 @@ const TEST_SECONDS_WHEN_NOT_A_NUMBER = 30;
 /** To a stream beside the meeting's; nothing of it is recorded. */
 export async function sendATest(
   host: Host,
-  broadcast: BroadcastUnderWay,
+  broadcast: HostBroadcast,
   seconds: unknown,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;

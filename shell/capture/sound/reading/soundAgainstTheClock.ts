@@ -2,7 +2,7 @@
  * Notices a reader whose sound is more than the time there was: one that takes the input's samples
  * in the wrong format, and gives them as noise.
  */
-import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
+import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 
 export type SoundAgainstTheClock = {
   /** Both take the number of the reader now running, and all samples read so far. */

@@ -1,5 +1,5 @@
 /** Keeps a program's bytes in whole samples: one chunk may end half-way through a sample. */
-import { BYTES_IN_A_SAMPLE } from '../../shared/sound/soundFormat.ts';
+import { BYTES_IN_A_SAMPLE } from '../../../shared/sound/soundFormat.ts';
 
 export type WholeSamples = {
   samples: Uint8Array;

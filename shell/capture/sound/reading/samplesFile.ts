@@ -1,6 +1,6 @@
 /** Keeps the first of the reader's samples as they came, to examine a tone played into an input. */
 import { createWriteStream } from 'node:fs';
-import { BYTES_IN_A_SAMPLE } from '../../shared/sound/soundFormat.ts';
+import { BYTES_IN_A_SAMPLE } from '../../../shared/sound/soundFormat.ts';
 
 export type SamplesFile = {
   add(samples: Uint8Array): void;
