@@ -13,6 +13,7 @@
  *   neither the rail, the browser nor an update takes it away without a question.
  * - **A style sheet** is imported by the component that needs it, in the layer of its area
  *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
+ * - **Nothing moves because something is said**: its room is kept, or it stands in the screen's foot.
  * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
  *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
  * - **A name or a title that people type** goes into a sentence, a label or a line as `isolated(name)`.

@@ -5,7 +5,6 @@ import {
   Button,
   Fold,
   FormMessage,
-  Notice,
   Reserved,
   isolated,
   useNarrowScreen,
@@ -74,12 +73,6 @@ function About(props: AboutMeetingProps): ReactElement {
       {/* Last in the row: it says beside itself that it was copied. */}
       <EventIdLine id={meeting.id} />
       {refusal?.change === DELETE && <FormMessage message={refusal.message} />}
-      {isOnAir === true && (
-        <Notice>
-          This meeting is on air. Its details, agenda and start times can be changed once it has
-          stopped. Tag its items as they start from the Broadcast page.
-        </Notice>
-      )}
     </>
   );
 }

@@ -2,6 +2,7 @@ import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import {
   BackAskingFirst,
   Screen,
+  Status,
   Tabs,
   isolated,
   settlingClass,
@@ -21,7 +22,7 @@ import { createTranscriptSession } from '../../transcription/client/transcriptSe
 import { SummaryEditor } from '../../transcription/summary/SummaryEditor.tsx';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
 import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
-import { hasARecording } from './meetingPermissions.ts';
+import { hasARecording, MESSAGE_ON_AIR } from './meetingPermissions.ts';
 import { TranscriptTab } from './TranscriptTab.tsx';
 import { AboutMeeting } from './AboutMeeting.tsx';
 import { AgendaTab } from './AgendaTab.tsx';
@@ -115,6 +116,9 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         footer={
           <>
             <BackAskingFirst onBack={props.onBack} />
+            {isOnAir === true && (
+              <Status>{`${MESSAGE_ON_AIR} Tag its items as they start from the Broadcast page.`}</Status>
+            )}
             {props.listProblem !== null && (
               <ListNotReadAgain
                 problem={props.listProblem}
