@@ -154,7 +154,11 @@ test.each([
   await staysWhile('The microphone that was chosen is not connected');
   await tellTheStandIn(page, 'status', { warnings: [], onAir: 'notReaching' });
   await staysWhile('This device is connected, but Ondraval reads nothing');
+  const back = { backOnAirAt: Date.now(), lostForSeconds: 20, sleptAt: Date.now() - 60_000 };
+  await tellTheStandIn(page, 'status', back);
+  await staysWhile('This device is connected, but Ondraval reads nothing');
   await tellTheStandIn(page, 'status', { onAir: 'onAir' });
+  await staysWhile('Back on air at');
   await tellTheStandIn(page, 'answer', 'pause', { ok: false, message: 'It would not.' });
   await press(page, 'Pause');
   await staysWhile('It would not.');

@@ -4,16 +4,15 @@ import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { nowLine } from '../words/agenda.ts';
 import { backOnAirLine, recordingAgainSentence, sleptAndBackLine } from '../words/capture.ts';
 import { forDuration } from '../words/afterALoss.ts';
-import { ON_AIR_WORDS, startedAgoLine } from '../words/onAir.ts';
+import { startedAgoLine } from '../words/onAir.ts';
 import { LABEL_PAUSE } from '../words/pausing.ts';
 import { AdjournmentSoundSwitch } from './AdjournmentSoundSwitch.tsx';
 import { HoldToMute } from './HoldToMute.tsx';
-import { aReloadHelps, liveLamp } from './lamps.ts';
+import { liveLamp } from './lamps.ts';
 import { OnAirFigures } from './OnAirFigures.tsx';
 import { type OnAirFormProps, OnAirFrame } from './OnAirFrame.tsx';
 import { needsALook, pauseUnderWay, warningsBelowTheHead } from './onAirLines.ts';
 import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
-import { reloadToCarryOn } from './reloadToCarryOn.ts';
 
 export type LiveFormProps = OnAirFormProps & { isResuming: boolean };
 
@@ -53,23 +52,13 @@ export function LiveForm(props: LiveFormProps): ReactElement {
   const warnings = <CaptureWarnings warnings={warningsBelowTheHead(capture)} />;
   const step = pauseUnderWay(state);
   const pausing = step && <Status>{step}</Status>;
-  const lines = (
-    <>
-      {aReloadHelps(state) && (
-        <Button variant="primary" size="live" onPress={reloadToCarryOn}>
-          {ON_AIR_WORDS.reload}
-        </Button>
-      )}
-      <div className="band__lines">{!isNarrow && <WhenLines state={state} />}</div>
-    </>
-  );
   const recordingAgain = capture.stoppedAt > 0 && capture.beganAgainAt > 0 && (
     <p>{recordingAgainSentence(capture.stoppedAt, capture.beganAgainAt)}</p>
   );
   const frame = {
     ...props,
     lamp: liveLamp(state, isResuming),
-    lines,
+    lines: <div className="band__lines">{!isNarrow && <WhenLines state={state} />}</div>,
     problem: soundProblem,
     needsALook: needsALook(state, soundProblem),
   };

@@ -4,13 +4,15 @@ import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { Console, type Lamp } from '../console/Console.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { FormMessage, Notice } from '../../kit/index.ts';
+import { Button, FormMessage, Notice } from '../../kit/index.ts';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../../words/names.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';
 import { isAnAlarm } from './onAirLines.ts';
+import { aReloadHelps } from './lamps.ts';
+import { reloadToCarryOn } from './reloadToCarryOn.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
 import { PinnedStop } from './PinnedStop.tsx';
 
@@ -50,6 +52,11 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
   const alarm = alarms.length > 0 && <CaptureWarnings warnings={alarms} />;
   const told = (
     <>
+      {aReloadHelps(state) && (
+        <Button variant="primary" size="live" onPress={reloadToCarryOn}>
+          {ON_AIR_WORDS.reload}
+        </Button>
+      )}
       {state.listenersCannotHear && (
         <Notice gravity="warning" role="alert">
           {ON_AIR_WORDS.listenersCannotHear}
