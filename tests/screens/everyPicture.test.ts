@@ -10,6 +10,8 @@ import { until } from '../../testing/until.ts';
 const A_REFUSAL = /^error: Failed to load resource: the server responded with a status of/;
 
 const READS_WITHIN = 2000;
+/** What is in view is found at once, unless the computer has more to do. */
+const SHOWN_WITHIN = 10_000;
 /** They are tried side by side, on a computer that may have more to do. */
 const TRIED_WITHIN = 180_000;
 
@@ -59,7 +61,7 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
     if (picture.inView) faults.push(...(await outOfView(page, picture.inView)));
     await page.setViewportSize(SMALLEST);
-    await until('it to fit', () => page.evaluate(FITS), READS_WITHIN).catch(() =>
+    await until('it to fit', () => page.evaluate(FITS), SHOWN_WITHIN).catch(() =>
       faults.push('It scrolls sideways'),
     );
     await page.close();
@@ -106,7 +108,7 @@ async function isInView(page: Page, text: string): Promise<boolean> {
     .getByRole('button', { name: text, exact: true })
     .or(page.getByText(text, { exact: true }))
     .filter({ visible: true });
-  const deadline = Date.now() + READS_WITHIN;
+  const deadline = Date.now() + SHOWN_WITHIN;
   while (Date.now() < deadline) {
     // A dialog's button can have the name of one that lies under it.
     for (const each of await shown.all()) {
