@@ -121,7 +121,7 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
 
   async function makeReady(): Promise<void> {
     browser = await startABrowser(join(dataFolder, 'browser'), settings.browserArguments);
-    console.log(`The window's browser listens at ${browser.address}`);
+    console.log(`${new Date().toISOString()} the window's browser listens at ${browser.address}`);
     void browser.ended.then(() => {
       if (isEnding) return;
       console.error('The browser has ended, and the application with it.');
