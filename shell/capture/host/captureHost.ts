@@ -22,7 +22,9 @@ import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import { createBroadcastCore } from '../core/broadcastCore.ts';
 import type { HostBroadcast } from './broadcast/hostBroadcast.ts';
 import type { CaptureHost, CaptureHostParts } from './captureHostParts.ts';
+import { checkTheNetwork, endTheTest, sendATest } from './course/checksBeforeAMeeting.ts';
 import { stop, stopEverything } from './course/ending.ts';
+import { prepare, recordOnly, start } from './course/starting.ts';
 import { folderForTheRecording, goLive, startAsked } from './course/takingLive.ts';
 import { createHost, type Host } from './host.ts';
 import {
@@ -46,9 +48,8 @@ import {
   letGoOfMute,
   pause,
 } from './sound/replacingTheRoom.ts';
-import { prepare, recordOnly, start } from './course/starting.ts';
-import { statusOf, tellTheLevel } from './status.ts';
-import { endTheTest, sendATest, checkTheNetwork } from './course/checksBeforeAMeeting.ts';
+import { tellTheLevel } from './sound/soundAndWarnings.ts';
+import { statusOf } from './status.ts';
 import { beforeTheCoresTick, tick } from './tick.ts';
 
 export function createCaptureHost(parts: CaptureHostParts): CaptureHost {

@@ -4,7 +4,8 @@ import { createTurns, type Turns } from '../../shared/turns.ts';
 import type { BroadcastCore } from '../core/broadcastCoreParts.ts';
 import { createInputIds, type InputIds } from '../inputs/inputsOffered.ts';
 import { createRepeatedFailures, type RepeatedFailures } from '../warnings/repeatedFailures.ts';
-import type { HostBroadcast, RecordingUnderWay, StopPress } from './broadcast/hostBroadcast.ts';
+import type { HostBroadcast, StopPress } from './broadcast/hostBroadcast.ts';
+import type { RecordingUnderWay } from './broadcast/recordingUnderWay.ts';
 import type { CaptureHostParts, InputsListed } from './captureHostParts.ts';
 import { readTheClocks, type Clocks } from './losses/clocks.ts';
 
@@ -79,5 +80,7 @@ export function createHost(parts: CaptureHostParts, core: BroadcastCore): Host {
 /** As every log line that names the host's state has it. */
 export function stateInWords({ broadcast, choosingTheSource }: Host): string {
   if (broadcast === null) return choosingTheSource ? 'choosing what to read' : 'idle';
-  return broadcast.endingBecause === null ? broadcast.phase : `ending (${broadcast.endingBecause})`;
+  return broadcast.ending.because === null
+    ? broadcast.phase
+    : `ending (${broadcast.ending.because})`;
 }

@@ -13,10 +13,10 @@ import {
   MESSAGE_ALREADY_BROADCASTING,
   MESSAGE_NOT_LIVE_NOW,
   MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE,
-  TAKEN,
   refuse,
+  TAKEN,
 } from './answers.ts';
-import type { BroadcastPhase } from './broadcast/hostBroadcast.ts';
+import type { BroadcastPhase } from './broadcast/standing.ts';
 import { stateInWords, type Host } from './host.ts';
 import { whyItIsNotLetGo } from './losses/lostMeetings.ts';
 
@@ -149,5 +149,5 @@ export function turnedAway(host: Host, name: OperationName, given?: unknown): Ca
 
 function stateOf({ broadcast, choosingTheSource }: Host): State {
   if (broadcast === null) return choosingTheSource ? 'choosing' : 'idle';
-  return broadcast.endingBecause === null ? broadcast.phase : 'ending';
+  return broadcast.ending.because === null ? broadcast.phase : 'ending';
 }

@@ -1,18 +1,17 @@
 /** The capture status, worked out afresh each time from the broadcast and the core's own status. */
+import { inputsAsTold } from './broadcast/broadcastInputs.ts';
 import {
   NO_INPUT,
-  SILENCE_DECIBELS,
   type BroadcastEnded,
   type CaptureStatus,
   type LinkAsTold,
 } from '../../../protocol/captureProtocol.ts';
 import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
-import type { BroadcastCoreStatus, CoreLevel } from '../core/broadcastCoreParts.ts';
+import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
 import type { LinkState } from '../sending/wowzaLink.ts';
 import { unconfirmedSinceClock } from '../../recordings/noteOperations.ts';
-import type { HostBroadcast, EndingReason } from './broadcast/hostBroadcast.ts';
+import type { EndingReason, HostBroadcast } from './broadcast/hostBroadcast.ts';
 import type { Host } from './host.ts';
-import { inputsAsTold } from './broadcast/broadcastInputs.ts';
 
 const LINKS_THAT_SEND: readonly LinkState[] = ['connecting', 'connected'];
 
@@ -30,11 +29,11 @@ export function tellTheScreens(host: Host): void {
 }
 
 export function statusOf(host: Host, broadcast: HostBroadcast): CaptureStatus {
-  const coreStatus = broadcast.lastOfTheCore ?? host.core.status();
+  const coreStatus = broadcast.ending.lastOfTheCore ?? host.core.status();
   const { phase, recording } = broadcast;
   return {
     phase,
-    link: broadcast.link,
+    link: broadcast.connection.link,
     onAir: phase === 'live' ? broadcast.onAir : null,
     council: broadcast.meeting.council,
     meetingId: broadcast.meeting.meetingId,
@@ -46,11 +45,11 @@ export function statusOf(host: Host, broadcast: HostBroadcast): CaptureStatus {
     beganAgainAt: broadcast.beganAgainAtClock,
     unconfirmedSince: phase === 'resuming' ? unconfirmedSinceOf(broadcast) : 0,
     ...inputsAsTold(broadcast.inputs, host.inputIds, broadcast.sound.readerBlockedOnWindows),
-    warnings: [...broadcast.warnings],
+    warnings: [...broadcast.warned.warnings],
     liveForSeconds: liveForSecondsOf(host, broadcast),
     answerWanted: recording?.notes.answerWanted ? { ...recording.notes.answerWanted } : null,
     sendingToWowza: sendsToWowza(coreStatus.link),
-    ...broadcast.battery,
+    ...broadcast.warned.battery,
     ...(phase === 'live' || phase === 'resuming'
       ? replacingTheRoom(host, broadcast)
       : NOTHING_REPLACES_THE_ROOM),
@@ -96,21 +95,6 @@ export function linkForTheScreens(link: LinkState): LinkAsTold | null {
   return link === 'refused' || link === 'closed' ? null : link;
 }
 
-export function tellTheLevel(host: Host, level: CoreLevel): void {
-  if (host.broadcast !== null) {
-    host.broadcast.sound.peaks.push(level.peak);
-    host.broadcast.sound.averages.push(level.average);
-  }
-  host.parts.tellLevel({
-    peak: decibelsForTheScreens(level.peak),
-    average: decibelsForTheScreens(level.average),
-  });
-}
-
-function decibelsForTheScreens(decibels: number | null): number {
-  return Math.max(decibels ?? SILENCE_DECIBELS, SILENCE_DECIBELS);
-}
-
 function endedForTheScreens(reason: EndingReason): BroadcastEnded {
   return reason === 'refused' || reason === 'notCarriedOn' ? reason : 'stopped';
 }
@@ -123,11 +107,12 @@ function unconfirmedSinceOf(broadcast: HostBroadcast): number {
 function liveForSecondsOf(host: Host, broadcast: HostBroadcast): number {
   if (broadcast.phase !== 'live') return 0;
   if (broadcast.heldFromGoingLive) return broadcast.ticksLive;
-  return secondsSince(host, broadcast.firstPartBeganAtClock);
+  const firstPart = broadcast.recording?.notes.parts[0];
+  return firstPart === undefined ? 0 : secondsSince(host, firstPart.beganAtClock);
 }
 
 function replacingTheRoom(host: Host, broadcast: HostBroadcast): typeof NOTHING_REPLACES_THE_ROOM {
-  const { paused, muted, adjournmentSound } = broadcast;
+  const { paused, muted, adjournmentSound } = broadcast.instead;
   const pausedForSeconds = paused?.byThisCapture
     ? paused.ticksSince
     : paused && secondsSince(host, paused.atClock);
@@ -140,13 +125,13 @@ function replacingTheRoom(host: Host, broadcast: HostBroadcast): typeof NOTHING_
 }
 
 function lossOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): typeof NO_LOSS {
-  const { lost, backOnAir } = broadcast;
+  const { lost, backOnAir, link } = broadcast.connection;
   return {
     lostAt: lost?.atClock ?? 0,
     attempt:
-      lost === null || broadcast.link === 'connected'
+      lost === null || link === 'connected'
         ? 0
-        : attemptSince(lost.attemptsBefore, broadcast.link, coreStatus),
+        : attemptSince(lost.attemptsBefore, link, coreStatus),
     backOnAirAt: backOnAir?.atClock ?? 0,
     lostForSeconds: backOnAir?.lostForSeconds ?? 0,
   };

@@ -2,16 +2,19 @@
  * The capture process has no loop of its own: this is it, once a second. Nothing here waits. What
  * takes time is asked for, and its answer comes in a turn of its own.
  */
-import { TICKS_BETWEEN_SYNCS } from '../recording/recorder.ts';
-import { writeTheNotes } from './broadcastSteps.ts';
+import { countTheTickConnected } from './broadcast/connectionAsTold.ts';
+import { countTheTickSinceTheAnswer } from './broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from './broadcast/hostBroadcast.ts';
+import { writeTheNotesWhenDue } from './broadcast/recordingUnderWay.ts';
+import { countTheTickAsItIs } from './broadcast/standing.ts';
 import { waitForTheStart } from './course/takingLive.ts';
 import type { Host } from './host.ts';
-import { lookAtTheClocks } from './losses/missedTicks.ts';
 import { lookForAGapInTheTicks } from './losses/gapsInTheTicks.ts';
+import { lookAtTheClocks } from './losses/missedTicks.ts';
 import { judgeWhatTheOfficerIsTold } from './onAir/onAirAsTold.ts';
 import { askAgainForTheStartWhenDue } from './onAir/startAtVorbels.ts';
 import { listTheInputsWhenDue } from './sound/listings.ts';
+import { countTheTickOfThePause } from './sound/replacingTheRoom.ts';
 import {
   countTheSound,
   readTheFreeBytesWhenDue,
@@ -30,24 +33,18 @@ export function tick(host: Host): void {
   lookAtTheClocks(host);
   const broadcast = host.broadcast;
   if (broadcast === null) return;
-  if (broadcast.endingBecause === null) tickOf(host, broadcast);
+  if (broadcast.ending.because === null) tickOf(host, broadcast);
   // While it ends too: a capture that is stopping is not one that has stopped answering.
   tellTheScreens(host);
 }
 
 function tickOf(host: Host, broadcast: HostBroadcast): void {
-  broadcast.ticksAsItIs += 1;
-  broadcast.ticksConnected += 1;
-  broadcast.ticksSinceLastStreamAnswer += 1;
-  if (broadcast.phase === 'live') broadcast.ticksLive += 1;
-  if (broadcast.paused !== null) broadcast.paused.ticksSince += 1;
-  if (broadcast.ticksSinceThePauseEnded !== null) broadcast.ticksSinceThePauseEnded += 1;
+  countTheTickAsItIs(broadcast);
+  countTheTickConnected(broadcast.connection);
+  countTheTickSinceTheAnswer(broadcast.heard);
+  countTheTickOfThePause(broadcast);
   waitForTheStart(host, broadcast);
-  if (broadcast.recording !== null) {
-    broadcast.ticksSinceTheNotesWereWritten += 1;
-    if (broadcast.ticksSinceTheNotesWereWritten >= TICKS_BETWEEN_SYNCS)
-      void writeTheNotes(broadcast);
-  }
+  writeTheNotesWhenDue(broadcast);
   if (broadcast.phase === 'live') {
     judgeWhatTheOfficerIsTold(host, broadcast);
     askAgainForTheStartWhenDue(broadcast);

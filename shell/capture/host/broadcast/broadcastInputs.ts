@@ -3,9 +3,9 @@ import { NO_INPUT, type OfferedInput } from '../../../../protocol/captureProtoco
 import { inputsForTheStatus, inputsOffered, type InputIds } from '../../inputs/inputsOffered.ts';
 import type { SoundInput } from '../../inputs/soundInputs.ts';
 import type { SoundSource } from '../../sound/soundSource.ts';
-import type { InputState } from '../../warnings/warningRules.ts';
+import { INPUTS_LISTED_EVERY_TICKS, type InputState } from '../../warnings/warningRules.ts';
 
-export type BroadcastInputs = {
+type Written = {
   /** The test tone is read in place of any input: nothing is listed or offered. */
   readonly tone: boolean;
   /** The name of the input chosen. */
@@ -21,14 +21,16 @@ export type BroadcastInputs = {
   ticksSinceAGoodListing: number;
 };
 
+export type BroadcastInputs = Readonly<Written>;
+
 /** A start of a reader that waits for a listing. */
 export type WaitingStart = {
   readonly because: 'aFailure' | 'aChoice';
   /** Only a listing numbered above this decides; none may while it is null. */
-  decidedByAListingAfter: number | null;
-  retryWaitIsOver: boolean;
+  readonly decidedByAListingAfter: number | null;
+  readonly retryWaitIsOver: boolean;
   /** The listing that was to decide could not be made. */
-  listingFailed: boolean;
+  readonly listingFailed: boolean;
 };
 
 /** What a start was able to decide: a refusal, or what is read first. */
@@ -47,6 +49,48 @@ export function inputsFor(tone: boolean, choice: string | null): BroadcastInputs
     ticksSinceTheLastListing: 0,
     ticksSinceAGoodListing: 0,
   };
+}
+
+export function chooseByName(inputs: Written, name: string): void {
+  inputs.choice = name;
+}
+
+/** `nothingBecause` counts only while `input` is null. */
+export function setWhatIsRead(
+  inputs: Written,
+  input: string | null,
+  nothingBecause: InputState,
+): void {
+  inputs.reading = input;
+  inputs.nothingBecause = input === null ? nothingBecause : 'read';
+}
+
+/** Once a tick: whether the inputs are to be listed again now. */
+export function isAListingDue(inputs: Written): boolean {
+  inputs.ticksSinceAGoodListing += 1;
+  inputs.ticksSinceTheLastListing += 1;
+  if (inputs.ticksSinceTheLastListing < INPUTS_LISTED_EVERY_TICKS) return false;
+  inputs.ticksSinceTheLastListing = 0;
+  return true;
+}
+
+export function keepTheListing(inputs: Written, listing: readonly SoundInput[]): void {
+  inputs.listing = listing;
+  inputs.ticksSinceAGoodListing = 0;
+}
+
+export function letAStartWait(
+  inputs: Written,
+  start: Omit<WaitingStart, 'listingFailed'> | null,
+): void {
+  inputs.startWaits = start && { ...start, listingFailed: false };
+}
+
+export function changeTheWaitingStart(
+  inputs: Written,
+  change: Partial<Omit<WaitingStart, 'because'>>,
+): void {
+  if (inputs.startWaits !== null) inputs.startWaits = { ...inputs.startWaits, ...change };
 }
 
 export function offeredOf(inputs: BroadcastInputs, ids: InputIds): OfferedInput[] {

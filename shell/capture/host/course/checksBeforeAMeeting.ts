@@ -14,8 +14,8 @@ import {
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,
   MESSAGE_TEST_ALREADY_BEING_SENT,
   MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE,
-  TAKEN,
   refuse,
+  TAKEN,
 } from '../answers.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
@@ -32,7 +32,7 @@ export async function sendATest(
   seconds: unknown,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  if (broadcast.ticksSinceStartAsked !== null) {
+  if (broadcast.start.ticksSinceAsked !== null) {
     const why = 'asked to send a test once the start has been asked for: refused';
     return refuse(log, why, MESSAGE_TEST_ONLY_BEFORE_GOING_LIVE);
   }
@@ -41,7 +41,7 @@ export async function sendATest(
     return refuse(log, why, MESSAGE_TEST_ALREADY_BEING_SENT);
   }
   const test = whereTheTrialPublishes(
-    broadcast.publishAddressGiven,
+    broadcast.meeting.publishAddressGiven,
     broadcast.meeting.council,
     BROADCAST_TEST_STREAM_ENDING,
   );

@@ -16,19 +16,16 @@ import {
   noteWhatTheCaptureSaw,
 } from '../../../recordings/noteOperations.ts';
 import { realFileSystem } from '../../recording/partFile.ts';
-import type { ComputerEvidence } from '../../../recordings/recordingNotes.ts';
 import { markTheStop } from '../../../recordings/stopMarkers.ts';
 import { moveAside } from '../../recording/strayParts.ts';
 import { TAKEN } from '../answers.ts';
-import { cancelTheLetGo, partsInDoubt, writeTheNotes } from '../broadcastSteps.ts';
-import type {
-  HostBroadcast,
-  EndingReason,
-  RecordingUnderWay,
-  StopPress,
-} from '../broadcast/hostBroadcast.ts';
+import type { Ending, EndingReason, HostBroadcast, StopPress } from '../broadcast/hostBroadcast.ts';
+import { partsInDoubt } from '../broadcast/lastSleep.ts';
+import { writeTheNotes, type RecordingUnderWay } from '../broadcast/recordingUnderWay.ts';
 import { stateInWords, type Host } from '../host.ts';
+import { cancelTheLetGo } from '../sound/replacingTheRoom.ts';
 import { lastStatusOf, tellTheScreens } from '../status.ts';
+import { evidenceOf } from './evidence.ts';
 
 export function stop(
   host: Host,
@@ -49,7 +46,7 @@ export function stop(
   const { broadcast } = host;
   if (broadcast === null) return TAKEN;
   // During any other ending too: the officer was told that the meeting is stopped.
-  if (broadcast.recording !== null && broadcast.stopPressed === null) {
+  if (broadcast.recording !== null && broadcast.ending.stopPressed === null) {
     noteTheStop(host, broadcast, broadcast.recording, press);
   }
   endBecause(host, broadcast, 'stopped');
@@ -65,13 +62,14 @@ function noteTheStop(
 ): void {
   const aQuestionWaits = recording.notes.answerWanted !== null;
   const leavesOut = press.leavingOutTheUnconfirmed && broadcast.phase === 'resuming';
-  const confirmsEveryPart = !aQuestionWaits && !leavesOut && !broadcast.givingUp;
-  broadcast.stopPressed = { ...press, confirmsEveryPart };
+  const ending: Ending = broadcast.ending;
+  const confirmsEveryPart = !aQuestionWaits && !leavesOut && ending.because !== 'notCarriedOn';
+  ending.stopPressed = { ...press, confirmsEveryPart };
   noteThatStopWasPressed(recording.notes, press.atClock, confirmsEveryPart);
   if (aQuestionWaits) {
     host.parts.log('a question is waiting, so the Stop confirms nothing recorded since the loss');
   }
-  broadcast.stopNoted = writeTheStop(host, recording, confirmsEveryPart);
+  ending.stopNoted = writeTheStop(host, recording, confirmsEveryPart);
 }
 
 /**
@@ -109,10 +107,10 @@ export async function stopEverything(host: Host, why: string): Promise<void> {
 }
 
 export function endBecause(host: Host, broadcast: HostBroadcast, reason: EndingReason): void {
-  if (broadcast.endingBecause !== null) return;
+  const ending: Ending = broadcast.ending;
+  if (ending.because !== null) return;
   host.repeatedFailures.over();
-  broadcast.endingBecause = reason;
-  broadcast.ticksSinceStartAsked = null;
+  ending.because = reason;
   cancelTheLetGo(broadcast);
   broadcast.watch.shutDown();
   host.parts.log(`ending the broadcast: ${endingInWords(reason)}`);
@@ -126,8 +124,9 @@ export async function closeTheBroadcast(
   reason: EndingReason,
   coreStatus: BroadcastCoreStatus,
 ): Promise<void> {
-  if (host.broadcast !== broadcast || broadcast.lastOfTheCore !== null) return;
-  broadcast.lastOfTheCore = coreStatus;
+  const ending: Ending = broadcast.ending;
+  if (host.broadcast !== broadcast || ending.lastOfTheCore !== null) return;
+  ending.lastOfTheCore = coreStatus;
   host.repeatedFailures.over();
   broadcast.watch.shutDown();
   if (broadcast.recording !== null)
@@ -149,13 +148,14 @@ async function writeTheEnd(
   recording: RecordingUnderWay,
   coreStatus: BroadcastCoreStatus,
 ): Promise<void> {
-  if (broadcast.givingUp) await setAsideWhatWasRecordedSinceTheLoss(host, broadcast, recording);
+  if (broadcast.ending.because === 'notCarriedOn')
+    await setAsideWhatWasRecordedSinceTheLoss(host, broadcast, recording);
   noteWhatTheCaptureSaw(recording.notes, evidenceOf(host, broadcast, recording, coreStatus));
-  const { stopPressed } = broadcast;
+  const { stopPressed } = broadcast.ending;
   if (stopPressed === null) await writeTheNotes(broadcast);
   else await writeTheStop(host, recording, stopPressed.confirmsEveryPart);
   // One that came during that write is in the next.
-  await broadcast.stopNoted;
+  await broadcast.ending.stopNoted;
 }
 
 /**
@@ -168,7 +168,7 @@ async function setAsideWhatWasRecordedSinceTheLoss(
   { folder, notes }: RecordingUnderWay,
 ): Promise<void> {
   const fileSystem = { ...realFileSystem, ...host.parts.recordingFileSystem };
-  for (const file of (partsInDoubt(broadcast) ?? []).toReversed()) {
+  for (const file of (partsInDoubt(broadcast.sleep) ?? []).toReversed()) {
     if (notes.parts.at(-1)?.file !== file) return;
     dropLastPart(notes);
     try {
@@ -180,80 +180,6 @@ async function setAsideWhatWasRecordedSinceTheLoss(
       );
     }
   }
-}
-
-/** Null unless this capture held the whole meeting, in one part, from going live to Stop. */
-function evidenceOf(
-  host: Host,
-  broadcast: HostBroadcast,
-  { notes }: RecordingUnderWay,
-  coreStatus: BroadcastCoreStatus,
-): ComputerEvidence | null {
-  const seen = broadcast.sinceGoingLive;
-  const none = (because: string) => {
-    host.parts.log(`what this capture saw of the meeting is not kept: ${because}`);
-    return null;
-  };
-  if (!broadcast.heldFromGoingLive) {
-    return none('this capture did not hold the meeting from going live to the end');
-  }
-  if (broadcast.stopPressed === null) return none('Stop was not pressed on this broadcast');
-  if (broadcast.endingBecause !== 'stopped') return none('Stop came once it was ending already');
-  const [part, ...others] = coreStatus.recording?.parts ?? [];
-  if (
-    notes.parts.length !== 1 ||
-    !coreStatus.recording ||
-    part === undefined ||
-    others.length > 0
-  ) {
-    const counted = coreStatus.recording?.parts.length ?? 0;
-    return none(
-      `the recording is in ${notes.parts.length} parts by its notes, and ${counted} by the recorder`,
-    );
-  }
-  const framesNotSent = framesNotSentBy(coreStatus);
-  if (framesNotSent === null || seen.framesNotSentBefore === null) {
-    return none("the sending's counts are not known");
-  }
-  const evidence: ComputerEvidence = {
-    liveMilliseconds: Math.round(
-      broadcast.stopPressed.atMonotonicMilliseconds - seen.atMonotonicMilliseconds,
-    ),
-    linkLossesWhileLive: seen.linkLosses,
-    framesNotSentWhileLive: framesNotSent - seen.framesNotSentBefore,
-    framesRecorded: part.frames,
-    framesNotRecorded: coreStatus.recording.framesNotRecorded,
-    partFailed: part.failed,
-    timesVorbelsDroppedTheMeeting: seen.timesVorbelsDroppedTheMeeting,
-    wentOnAir: seen.wentOnAir,
-    timesNotReachingAfterOnAir: seen.timesNotReachingAfterOnAir,
-    wowzaAnsweredTheStop: coreStatus.wowzaAnsweredTheStop,
-  };
-  host.parts.log(evidenceInWords(evidence));
-  for (const left of seen.onAirLeft) {
-    host.parts.log(`on air left for ${left.judgement} at ${left.secondsLive} s live`);
-  }
-  return evidence;
-}
-
-/** Left out by a connection that was behind, or given while there was none. */
-export function framesNotSentBy({ sending }: BroadcastCoreStatus): number | null {
-  return sending && sending.framesNotSent + sending.framesWithNoConnection;
-}
-
-function evidenceInWords(evidence: ComputerEvidence): string {
-  return [
-    `what this capture saw of the meeting: live for ${evidence.liveMilliseconds} ms`,
-    `${evidence.linkLossesWhileLive} losses of the connection`,
-    `${evidence.framesNotSentWhileLive} frames not sent`,
-    `${evidence.framesRecorded} frames recorded`,
-    `${evidence.framesNotRecorded} not recorded`,
-    `its part ${evidence.partFailed ? 'failed' : 'did not fail'}`,
-    `vorbels dropped the meeting ${evidence.timesVorbelsDroppedTheMeeting} times`,
-    `${evidence.wentOnAir ? 'went' : 'never went'} On air`,
-    `not reaching Wowza or listeners ${evidence.timesNotReachingAfterOnAir} times after On air`,
-    `Wowza ${evidence.wowzaAnsweredTheStop ? 'answered' : 'did not answer'} the stop`,
-  ].join(', ');
 }
 
 const ENDINGS_IN_WORDS: Partial<Record<EndingReason, string>> = {

@@ -1,4 +1,5 @@
 /** The two starts from nothing: a meeting's broadcast made ready, and the room recorded alone. */
+import type { VorbelsWatch } from '../../onAir/vorbelsWatch.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import {
   isACouncilName,
@@ -6,7 +7,6 @@ import {
   type CaptureAnswer,
 } from '../../../../protocol/captureProtocol.ts';
 import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
-import { readTheRequest } from '../callReaders.ts';
 import type { BroadcastCoreSettings } from '../../core/broadcastCoreParts.ts';
 import { newRecordingNotes } from '../../../recordings/noteOperations.ts';
 import { MADE_WITHOUT_ONDRAVAL, NO_MEETING } from '../../../recordings/recordingNotes.ts';
@@ -20,26 +20,40 @@ import {
   MESSAGE_NOT_A_COUNCIL,
   MESSAGE_NOT_PREPARED,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,
-  TAKEN,
   refuse,
+  TAKEN,
 } from '../answers.ts';
+import type { BroadcastInputs } from '../broadcast/broadcastInputs.ts';
 import {
-  A_WATCH_THAT_ASKS_NOTHING,
-  keepTheRecording,
   newBroadcast,
-  recordTheRoom,
+  type HostBroadcast,
+  type MeetingUnderWay,
+} from '../broadcast/hostBroadcast.ts';
+import {
+  keepTheRecording,
   recordingWith,
+  recordTheRoom,
   writeTheNotes,
-} from '../broadcastSteps.ts';
-import type { HostBroadcast, MeetingUnderWay } from '../broadcast/hostBroadcast.ts';
+} from '../broadcast/recordingUnderWay.ts';
+import { readTheRequest } from '../callReaders.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import type { Host } from '../host.ts';
 import { power } from '../losses/sleeps.ts';
 import { vorbelsListenerOf } from '../onAir/vorbelsListener.ts';
-import type { BroadcastInputs } from '../broadcast/broadcastInputs.ts';
 import { decideAtTheStart } from '../sound/inputs.ts';
 import { readTheFreeBytes, workOutTheWarnings } from '../sound/soundAndWarnings.ts';
 import { tellTheScreens } from '../status.ts';
+
+/** Of a broadcast that records the room alone, and that no server knows of. */
+const A_WATCH_THAT_ASKS_NOTHING: VorbelsWatch = {
+  watchTheControlRow() {},
+  watchTheStream() {},
+  askForTheControlRowOnce() {},
+  askWhenTheBroadcastStarted() {},
+  stopWatching() {},
+  shutDown() {},
+  rowQuestionsAsked: () => 0,
+};
 
 export async function prepare(host: Host, asked: BroadcastToPrepare): Promise<CaptureAnswer> {
   const { log } = host.parts;
@@ -63,8 +77,8 @@ export async function prepare(host: Host, asked: BroadcastToPrepare): Promise<Ca
     return refuse(log, why, MESSAGE_STOPPED_BEFORE_IT_BEGAN);
   }
   const { meeting, address, credential } = request;
-  const broadcast = newMeetingsBroadcast(host, 'prepared', meeting, decision.inputs);
-  broadcast.publishAddressGiven = asked.publishAddress;
+  const given = { ...meeting, publishAddressGiven: asked.publishAddress };
+  const broadcast = newMeetingsBroadcast(host, 'prepared', given, decision.inputs);
   const settings = { source: decision.source, address, credential };
   if (!prepareTheCore(host, broadcast, settings))
     return { ok: false, message: MESSAGE_NOT_PREPARED };
@@ -110,11 +124,10 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     host.parts.notesClocks,
     host.powerEventsKnown,
   );
-  keepTheRecording(host, broadcast, recordingWith(host, id, notes));
+  keepTheRecording(host.parts, broadcast, recordingWith(host.parts, id, notes));
   // On its way to the disk before the first part begins.
   void writeTheNotes(broadcast);
-  recordTheRoom(host, broadcast, 0);
-  broadcast.firstPartBeganAtClock = host.parts.wallClockMilliseconds();
+  recordTheRoom(host.core, broadcast, 0);
   log(
     `recording the room only, for ${council}: Ondraval is not answering, and nothing is sent anywhere`,
   );
@@ -165,16 +178,22 @@ export async function chooseTheSourceOrSayWhy(host: Host): Promise<SourceChoice>
 export function newMeetingsBroadcast(
   host: Host,
   phase: 'prepared' | 'resuming',
-  { vorbelsAddress, council, meetingId, meetingTitle }: MeetingUnderWay,
+  { vorbelsAddress, council, meetingId, meetingTitle, publishAddressGiven }: MeetingUnderWay,
   inputs: BroadcastInputs,
 ): HostBroadcast {
   const watch = host.parts.watchVorbels(vorbelsAddress, council, vorbelsListenerOf(host));
-  const meeting = { vorbelsAddress, council, meetingId, meetingTitle };
+  const meeting = { vorbelsAddress, council, meetingId, meetingTitle, publishAddressGiven };
   return newBroadcast(meeting, phase, inputs, watch);
 }
 
 export function newRecordingOnly(council: string, inputs: BroadcastInputs): HostBroadcast {
-  const meeting = { vorbelsAddress: '', council, meetingId: NO_MEETING, meetingTitle: '' };
+  const meeting = {
+    vorbelsAddress: '',
+    council,
+    meetingId: NO_MEETING,
+    meetingTitle: '',
+    publishAddressGiven: null,
+  };
   return newBroadcast(meeting, 'recordingOnly', inputs, A_WATCH_THAT_ASKS_NOTHING);
 }
 

@@ -7,16 +7,20 @@ import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 import { newRecordingNotes } from '../../../recordings/noteOperations.ts';
 import { recordingId } from '../../../recordings/recordingsFolder.ts';
 import { MESSAGE_NOT_YET_ACCEPTED, TAKEN } from '../answers.ts';
+import { loseTheConnection } from '../broadcast/connectionAsTold.ts';
+import { listenWhileLive } from '../broadcast/heardFromVorbels.ts';
+import type { HostBroadcast, StartWatched } from '../broadcast/hostBroadcast.ts';
+import { settleTheSleep } from '../broadcast/lastSleep.ts';
 import {
   keepTheRecording,
-  nothingSeenYet,
   recordingWith,
+  theRoomIsRecorded,
   writeTheNotes,
-} from '../broadcastSteps.ts';
-import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
-import { framesNotSentBy } from './ending.ts';
+} from '../broadcast/recordingUnderWay.ts';
+import { lookAnew, seeALossOfTheLink } from '../broadcast/seenSinceGoingLive.ts';
+import { becomeLive } from '../broadcast/standing.ts';
+import { framesNotSentBy } from './evidence.ts';
 import type { Host } from '../host.ts';
-import { beginALoss } from '../onAir/link.ts';
 import { judgeWhatTheOfficerIsTold } from '../onAir/onAirAsTold.ts';
 import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
 import { tellTheScreens } from '../status.ts';
@@ -29,8 +33,9 @@ export function startAsked(host: Host, broadcast: HostBroadcast): CaptureAnswer 
     host.parts.log('asked to watch for the start while a test is being sent: nothing done');
     return TAKEN;
   }
-  if (broadcast.ticksSinceStartAsked !== null) return TAKEN;
-  broadcast.ticksSinceStartAsked = 0;
+  const start: StartWatched = broadcast.start;
+  if (start.ticksSinceAsked !== null) return TAKEN;
+  start.ticksSinceAsked = 0;
   broadcast.watch.watchTheControlRow();
   host.parts.log(
     "the screens are asking vorbels to start the meeting: watching vorbels' control row",
@@ -40,10 +45,11 @@ export function startAsked(host: Host, broadcast: HostBroadcast): CaptureAnswer 
 
 /** Once a tick. The officer's Go live still acts after the watch has given up. */
 export function waitForTheStart(host: Host, broadcast: HostBroadcast): void {
-  if (broadcast.ticksSinceStartAsked === null) return;
-  broadcast.ticksSinceStartAsked += 1;
-  if (broadcast.ticksSinceStartAsked < START_DUE_TICKS) return;
-  broadcast.ticksSinceStartAsked = null;
+  const start: StartWatched = broadcast.start;
+  if (start.ticksSinceAsked === null) return;
+  start.ticksSinceAsked += 1;
+  if (start.ticksSinceAsked < START_DUE_TICKS) return;
+  start.ticksSinceAsked = null;
   broadcast.watch.stopWatching();
   host.parts.log('vorbels did not show the meeting started within a minute; still sending silence');
 }
@@ -69,7 +75,8 @@ export function goLiveBecause(
   alreadyGoneMilliseconds: number,
 ): boolean {
   // The notes begin while the core goes live, and take it from here.
-  broadcast.silenceBeforeMilliseconds = alreadyGoneMilliseconds;
+  const start: StartWatched = broadcast.start;
+  start.silenceBeforeMilliseconds = alreadyGoneMilliseconds;
   host.core.goLive();
   if (host.core.status().phase !== 'live') {
     host.parts.log(
@@ -77,10 +84,9 @@ export function goLiveBecause(
     );
     return false;
   }
-  broadcast.ticksSinceStartAsked = null;
+  start.ticksSinceAsked = null;
   host.parts.log(`live: ${reason}`);
-  broadcast.heldFromGoingLive = true;
-  broadcast.recordingTheRoom = true;
+  theRoomIsRecorded(broadcast);
   beLive(host, broadcast);
   void writeTheNotes(broadcast);
   return true;
@@ -99,13 +105,13 @@ export function folderForTheRecording(host: Host): string {
       meetingId,
       meetingTitle,
       sampleRate: SAMPLE_RATE,
-      silenceBeforeMilliseconds: broadcast.silenceBeforeMilliseconds,
+      silenceBeforeMilliseconds: broadcast.start.silenceBeforeMilliseconds,
     },
     notesClocks,
     host.powerEventsKnown,
   );
-  const recording = recordingWith(host, id, notes);
-  keepTheRecording(host, broadcast, recording);
+  const recording = recordingWith(host.parts, id, notes);
+  keepTheRecording(host.parts, broadcast, recording);
   log(`the meeting's recording goes to ${recording.folder}, with its notes beside it`);
   return recording.folder;
 }
@@ -113,23 +119,20 @@ export function folderForTheRecording(host: Host): string {
 /** The same for a meeting that this capture takes live and for one that it carries on. */
 export function beLive(host: Host, broadcast: HostBroadcast): void {
   const coreStatus = host.core.status();
-  const isConnected = coreStatus.link === 'connected';
-  if (broadcast.sleep !== null) broadcast.sleep.state = 'settled';
-  broadcast.phase = 'live';
-  broadcast.ticksLive = 0;
-  broadcast.ticksAsItIs = 0;
-  // What is recorded while the link is down does not reach Wowza, so that is a loss too.
-  broadcast.sinceGoingLive = nothingSeenYet(
-    host.parts.monotonicMilliseconds(),
-    framesNotSentBy(coreStatus),
-    isConnected ? 0 : 1,
-  );
-  if (!isConnected && broadcast.lost === null) beginALoss(host, broadcast);
-  broadcast.ticksUntilTheStartIsAskedAgain = null;
-  broadcast.vorbelsStillHasTheMeeting = true;
-  broadcast.lastStreamAnswer = null;
-  broadcast.rowQuestionsBeforeGoingLive = broadcast.watch.rowQuestionsAsked();
-  broadcast.quietConnectionRule.forget();
+  settleTheSleep(broadcast.sleep);
+  becomeLive(broadcast);
+  lookAnew(broadcast.sinceGoingLive, {
+    atMonotonicMilliseconds: host.parts.monotonicMilliseconds(),
+    framesNotSentBefore: framesNotSentBy(coreStatus),
+  });
+  if (coreStatus.link !== 'connected') {
+    // What is recorded while the link is down does not reach Wowza, so that is a loss too.
+    seeALossOfTheLink(broadcast.sinceGoingLive);
+    if (broadcast.connection.lost === null) {
+      loseTheConnection(broadcast.connection, host.parts.wallClockMilliseconds(), coreStatus);
+    }
+  }
+  listenWhileLive(broadcast.heard, broadcast.watch.rowQuestionsAsked());
   broadcast.watch.watchTheStream();
   judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);

@@ -7,11 +7,12 @@ import {
   noteAGapInTheTicks,
   noteThatTheGapWasLivedThrough,
 } from '../../../recordings/noteOperations.ts';
-import { endThePart, partsInDoubt, vouchForTheMeeting, writeTheNotes } from '../broadcastSteps.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { countTheTickSinceTheSleep, fallAsleep, settleTheSleep } from '../broadcast/lastSleep.ts';
+import { endThePart, writeTheNotes } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 import { TICKS_STOPPED_AFTER_MILLISECONDS } from './clocks.ts';
-import { computerCameBack, sleepFound } from './sleeps.ts';
+import { computerCameBack, sleepFound, vouchForTheMeeting } from './sleeps.ts';
 
 const TICKS_A_GAP_IS_KEPT_IN_MIND = 60;
 
@@ -21,7 +22,7 @@ export function lookForAGapInTheTicks(host: Host): void {
   const now = host.parts.wallClockMilliseconds();
   host.lastTickClock = now;
   const broadcast = host.broadcast;
-  if (broadcast === null || broadcast.endingBecause !== null) return;
+  if (broadcast === null || broadcast.ending.because !== null) return;
   if (now - before <= TICKS_STOPPED_AFTER_MILLISECONDS) {
     keepTheGapInMind(host, broadcast);
     return;
@@ -30,7 +31,7 @@ export function lookForAGapInTheTicks(host: Host): void {
   log(
     `the ticks stopped for ${now - before} ms by the calendar clock: the computer may have slept, or this process was held`,
   );
-  if (broadcast.sleep?.state === 'asleep') {
+  if (broadcast.sleep.state === 'asleep') {
     computerCameBack(host, broadcast, now);
     return;
   }
@@ -43,27 +44,25 @@ export function lookForAGapInTheTicks(host: Host): void {
   );
   // First of all: every write says that the capture ran, which would hide the gap from the next.
   if (broadcast.recording !== null) noteAGapInTheTicks(broadcast.recording.notes, before);
-  if (broadcast.phase === 'live') endThePart(host, broadcast);
-  broadcast.sleep = {
+  if (broadcast.phase === 'live') endThePart(host.core, broadcast);
+  fallAsleep(broadcast.sleep, {
     state: 'suspected',
     lostAtClock: before,
     backAtClock: now,
-    ticksSince: 0,
     wakingOwed: false,
-    partsBegun: partsInDoubt(broadcast) ?? [],
-  };
+  });
   void writeTheNotes(broadcast);
 }
 
 function keepTheGapInMind(host: Host, broadcast: HostBroadcast): void {
   const { sleep } = broadcast;
-  if (sleep?.state !== 'suspected') return;
-  sleep.ticksSince += 1;
+  if (sleep.state !== 'suspected') return;
+  countTheTickSinceTheSleep(sleep);
   if (sleep.ticksSince < TICKS_A_GAP_IS_KEPT_IN_MIND) return;
   host.parts.log(
     `the connection to Wowza has worked for ${TICKS_A_GAP_IS_KEPT_IN_MIND} ticks since the gap: it lived through it, and what was recorded since is the meeting's`,
   );
-  sleep.state = 'settled';
+  settleTheSleep(sleep);
   if (broadcast.phase !== 'live') return;
   if (broadcast.recording !== null) noteThatTheGapWasLivedThrough(broadcast.recording.notes);
   vouchForTheMeeting(broadcast);

@@ -7,12 +7,6 @@
 import { messageOf } from '../../../shared/errors.ts';
 import type { CaptureAnswer, PublishTo } from '../../../../protocol/captureProtocol.ts';
 import {
-  MESSAGE_NOT_CARRIED_ON,
-  readTheConnectRequest,
-  readTheResumeRequest,
-  type WhereToSend,
-} from '../callReaders.ts';
-import {
   askForAnAnswer,
   notePowerEventsTakenIn,
   noteTheAnswer,
@@ -32,25 +26,26 @@ import {
   MESSAGE_NOT_PREPARED,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,
   MESSAGE_WRITER_STILL_RUNNING,
-  TAKEN,
   refuse,
+  TAKEN,
 } from '../answers.ts';
+import type { StartDecision } from '../broadcast/broadcastInputs.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { fallAsleep, lostRecently } from '../broadcast/lastSleep.ts';
 import {
   keepTheRecording,
-  lostRecently,
-  vouchForTheMeeting,
-  recordTheRoom,
   recordingWith,
-  replaceTheRoomAsTheFlagsSay,
+  recordTheRoom,
   writeTheNotes,
-} from '../broadcastSteps.ts';
-import type { HostBroadcast, RecordingUnderWay } from '../broadcast/hostBroadcast.ts';
+  type RecordingUnderWay,
+} from '../broadcast/recordingUnderWay.ts';
+import {
+  MESSAGE_NOT_CARRIED_ON,
+  readTheConnectRequest,
+  readTheResumeRequest,
+  type WhereToSend,
+} from '../callReaders.ts';
 import { endBecause, noteAStopWhileChoosing } from '../course/ending.ts';
-import { beLive } from '../course/takingLive.ts';
-import type { Host } from '../host.ts';
-import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
-import type { StartDecision } from '../broadcast/broadcastInputs.ts';
-import { decideAtTheStart } from '../sound/inputs.ts';
 import {
   begun,
   chooseTheSourceOrSayWhy,
@@ -59,15 +54,21 @@ import {
   newRecordingOnly,
   prepareTheCore,
 } from '../course/starting.ts';
-import { sendsToWowza } from '../status.ts';
+import { beLive } from '../course/takingLive.ts';
+import type { Host } from '../host.ts';
 import { timeInWords } from './clocks.ts';
 import { lastWokeInWords } from './lastWake.ts';
+import { vouchForTheMeeting } from './sleeps.ts';
 import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
+import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
+import { decideAtTheStart } from '../sound/inputs.ts';
+import { carryThePauseOn } from '../sound/replacingTheRoom.ts';
+import { sendsToWowza } from '../status.ts';
 
 /** What a resume reads before it decides, all of it before anything is written. */
 type Found = {
   readonly recording: RecordingUnderWay;
-  readonly framesBefore: number;
+  readonly framesInEarlierParts: number;
   readonly shows: ComputerShows;
   readonly decision: StartDecision;
   readonly stoppedAtClock: number;
@@ -103,7 +104,12 @@ export async function resume(
   }
   const broadcast = isTheRoomOnly
     ? newRecordingOnly(notes.council, decision.inputs)
-    : newMeetingsBroadcast(host, 'resuming', { ...notes, vorbelsAddress }, decision.inputs);
+    : newMeetingsBroadcast(
+        host,
+        'resuming',
+        { ...notes, vorbelsAddress, publishAddressGiven: null },
+        decision.inputs,
+      );
   const settings = {
     source: decision.source,
     recordingFolder: recording.folder,
@@ -112,9 +118,10 @@ export async function resume(
   if (!prepareTheCore(host, broadcast, settings)) {
     return refused(host, "step 1's capture could not prepare", MESSAGE_NOT_PREPARED);
   }
-  keepTheRecording(host, broadcast, recording);
-  broadcast.stoppedAtClock = found.stoppedAtClock;
-  broadcast.framesInEarlierParts = found.framesBefore;
+  keepTheRecording(host.parts, broadcast, recording, {
+    framesInEarlierParts: found.framesInEarlierParts,
+    stoppedAtClock: found.stoppedAtClock,
+  });
   if (isTheRoomOnly) goOnRecordingTheRoomOnly(host, broadcast);
   else recordTheMeetingAgain(host, broadcast, found);
   return begun(host, broadcast);
@@ -135,9 +142,9 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
     const why = `a capture process that wrote ${id} may still be running`;
     return refused(host, why, MESSAGE_WRITER_STILL_RUNNING);
   }
-  const recording = recordingWith(host, id, notes);
+  const recording = recordingWith(host.parts, id, notes);
   host.takenUp = recording;
-  const framesBefore = await framesInTheParts(host, folder, notes);
+  const framesInEarlierParts = await framesInTheParts(host, folder, notes);
   const [shows, choice] = await Promise.all([
     whatTheComputerShows(host, notes.powerEventsTakenIn),
     chooseTheSourceOrSayWhy(host),
@@ -145,7 +152,7 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
   const decision = await decideAtTheStart(host, choice, true);
   const stoppedAtClock = await lastSoundAt(folder, notes);
   await noteAStopWhileChoosing(host);
-  return { recording, framesBefore, shows, decision, stoppedAtClock };
+  return { recording, framesInEarlierParts, shows, decision, stoppedAtClock };
 }
 
 async function whatTheComputerShows(host: Host, takenIn: number): Promise<ComputerShows> {
@@ -215,26 +222,23 @@ function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Foun
   const { notes } = recording;
   const { log } = host.parts;
   if (notes.pausedAtClock !== null) {
-    broadcast.paused = { ticksSince: 0, atClock: notes.pausedAtClock, byThisCapture: false };
     log(
       `the notes say this device's pause began at ${timeInWords(notes.pausedAtClock)}: the meeting is carried on paused, with silence in place of the room`,
     );
-    replaceTheRoomAsTheFlagsSay(host, broadcast);
+    carryThePauseOn(host, broadcast, notes.pausedAtClock);
   }
-  broadcast.sleep = {
+  fallAsleep(broadcast.sleep, {
     state: 'back',
     lostAtClock: notes.lastRanAtClock,
     backAtClock: shows.nowClock,
-    ticksSince: 0,
     wakingOwed: false,
-    partsBegun: [],
-  };
+  });
   // Before the write, which says anew when the capture last ran.
   const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
   void writeTheNotes(broadcast);
   const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
   if (notes.answerWanted === null || wasLostRecently) {
-    recordTheRoom(host, broadcast, shows.nowClock);
+    recordTheRoom(host.core, broadcast, shows.nowClock);
     log(`${carryingOn}: recording the room, not yet sending it`);
   } else {
     log(
@@ -245,17 +249,11 @@ function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Foun
 }
 
 function goOnRecordingTheRoomOnly(host: Host, broadcast: HostBroadcast): void {
-  const now = host.parts.wallClockMilliseconds();
-  broadcast.firstPartBeganAtClock = firstPartBeganAt(broadcast) ?? now;
   void writeTheNotes(broadcast);
-  recordTheRoom(host, broadcast, now);
+  recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
   host.parts.log(
     `carrying on recording the room only for ${broadcast.meeting.council}: recorded with Ondraval not answering, so nothing is asked and nothing is sent`,
   );
-}
-
-function firstPartBeganAt(broadcast: HostBroadcast): number | null {
-  return broadcast.recording?.notes.parts[0]?.beganAtClock ?? null;
 }
 
 /** vorbels still has the meeting. */
@@ -306,8 +304,7 @@ async function carryOn(
   reason: string,
 ): Promise<CaptureAnswer> {
   const { log } = host.parts;
-  const now = host.parts.wallClockMilliseconds();
-  recordTheRoom(host, broadcast, now);
+  recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
   if (!broadcast.recordingTheRoom) {
     const why = 'the room could not be recorded, so the meeting is not carried on from here';
     return refuse(log, why, MESSAGE_NOT_CARRIED_ON_NOW);
@@ -315,14 +312,12 @@ async function carryOn(
   log(`${reason}: everything recorded is the meeting's, and connecting`);
   vouchForTheMeeting(broadcast);
   void writeTheNotes(broadcast);
-  broadcast.firstPartBeganAtClock = firstPartBeganAt(broadcast) ?? now;
-  broadcast.heldFromGoingLive = false;
   beLive(host, broadcast);
   // An earlier capture may have been lost before it learnt of the start.
   askVorbelsWhenTheBroadcastStarted(broadcast);
 
   const connected = await host.core.connectTo(address, credential);
-  const isStillUnderWay = host.broadcast === broadcast && broadcast.endingBecause === null;
+  const isStillUnderWay = host.broadcast === broadcast && broadcast.ending.because === null;
   if (isStillUnderWay && broadcast.phase === 'resuming') {
     log('a sleep was found while connecting: nothing is sent until someone answers');
     await host.core.stopSending();
@@ -340,7 +335,6 @@ async function carryOn(
  * reloaded page leads back to the question and not to a meeting carried on without asking.
  */
 export function giveUp(host: Host, broadcast: HostBroadcast): CaptureAnswer {
-  broadcast.givingUp = true;
   host.parts.log(
     'the meeting is over, the screens say: what was recorded since the loss is dropped',
   );

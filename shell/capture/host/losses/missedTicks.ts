@@ -1,4 +1,5 @@
 /** What a tick that came late says of the answers held: they are older than the ticks make them. */
+import { forgetTheAnswers } from '../broadcast/heardFromVorbels.ts';
 import type { Host } from '../host.ts';
 import { readTheClocks } from './clocks.ts';
 
@@ -15,11 +16,9 @@ export function lookAtTheClocks(host: Host): void {
 
   host.ticksMissedFound += 1;
   const broadcast = host.broadcast;
-  if (broadcast === null || broadcast.endingBecause !== null) return;
+  if (broadcast === null || broadcast.ending.because !== null) return;
   host.parts.log(
     `${monotonicGap} ms by the monotonic clock and ${wallClockGap} ms by the wall clock since the last tick, question or answer, where a tick is due every second: ticks late or missed, the computer slept or this process was held, so vorbels' last answer is no longer taken as fresh`,
   );
-  broadcast.lastStreamAnswer = null;
-  // A reading of nothing from before the gap and one from after it are not two checks running.
-  broadcast.quietConnectionRule.forget();
+  forgetTheAnswers(broadcast.heard);
 }

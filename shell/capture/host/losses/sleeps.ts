@@ -9,23 +9,34 @@
 import type { PowerEvent } from '../../../../protocol/captureProtocol.ts';
 import {
   askForAnAnswer,
+  confirmEveryPart,
   notePowerEventsTakenIn,
   noteTheComputerIsBack,
   noteWhatTheCaptureWasToldOf,
 } from '../../../recordings/noteOperations.ts';
+import { tellOfTheLink } from '../broadcast/connectionAsTold.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import {
+  comeBack,
+  fallAsleep,
+  lostRecently,
+  oweItsWaking,
+  settleTheSleep,
+  takeItsWaking,
+} from '../broadcast/lastSleep.ts';
 import {
   endThePart,
-  lostRecently,
-  partsInDoubt,
   recordTheRoom,
   stopRecordingTheRoom,
+  theRoomIsHeardAgain,
+  theRoomWasLost,
   writeTheNotes,
-} from '../broadcastSteps.ts';
-import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+} from '../broadcast/recordingUnderWay.ts';
+import { becomeResuming } from '../broadcast/standing.ts';
 import { endBecause } from '../course/ending.ts';
 import { stateInWords, type Host } from '../host.ts';
-import { tellTheScreens } from '../status.ts';
 import { TICKS_STOPPED_AFTER_MILLISECONDS, timeInWords } from './clocks.ts';
+import { tellTheScreens } from '../status.ts';
 
 export type SleepFound = {
   readonly lostAtClock: number;
@@ -45,7 +56,7 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
     return;
   }
   // Not taken in while ending: if the meeting is carried on after all, its line leads to a question.
-  if (broadcast !== null && broadcast.endingBecause !== null) return;
+  if (broadcast !== null && broadcast.ending.because !== null) return;
   host.powerEventsKnown = Math.max(host.powerEventsKnown, number);
   if (broadcast === null) return;
   if (broadcast.recording !== null) notePowerEventsTakenIn(broadcast.recording.notes, number);
@@ -65,7 +76,7 @@ function sleepTold(host: Host, broadcast: HostBroadcast, atClock: number): void 
   const question = broadcast.recording?.notes.answerWanted;
   if (question?.because === 'slept' && atClock < question.backAtClock) {
     // Told late: the first tick after the waking, or the start, has decided this sleep.
-    if (broadcast.sleep !== null) broadcast.sleep.wakingOwed = true;
+    oweItsWaking(broadcast.sleep);
     return;
   }
   sleepFound(host, broadcast, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
@@ -73,12 +84,11 @@ function sleepTold(host: Host, broadcast: HostBroadcast, atClock: number): void 
 
 function wakingTold(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const { sleep } = broadcast;
-  const wasOwed = sleep?.wakingOwed;
-  if (sleep !== null) sleep.wakingOwed = false;
+  const wasOwed = takeItsWaking(sleep);
   // The tick after the waking may have moved the last tick on, and kept when they had stopped.
-  const ticksStoppedAt = sleep?.state === 'suspected' ? sleep.lostAtClock : host.lastTickClock;
+  const ticksStoppedAt = sleep.state === 'suspected' ? sleep.lostAtClock : host.lastTickClock;
   const endsAnotherSleep = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
-  if (sleep?.state === 'asleep') {
+  if (sleep.state === 'asleep') {
     computerCameBack(host, broadcast, atClock);
   } else if (wasOwed && !endsAnotherSleep && broadcast.recording !== null) {
     noteTheComputerIsBack(broadcast.recording.notes, atClock);
@@ -99,7 +109,7 @@ export function sleepFound(
     log(
       `a sleep found (${toldBy}) while recording the room only: the part is ended, and recording carries on`,
     );
-    endThePart(host, broadcast);
+    endThePart(host.core, broadcast);
     tellTheScreens(host);
     return;
   }
@@ -118,22 +128,13 @@ export function sleepFound(
   if (host.core.status().link !== 'closed') void host.core.stopSending();
   if (broadcast.phase === 'live') {
     broadcast.watch.stopWatching();
-    broadcast.phase = 'resuming';
-    broadcast.link = 'connecting';
-    broadcast.onAir = null;
-    broadcast.heldFromGoingLive = false;
-    broadcast.ticksAsItIs = 0;
-    broadcast.stoppedAtClock = lostAtClock;
+    becomeResuming(broadcast);
+    tellOfTheLink(broadcast.connection, 'connecting');
+    theRoomWasLost(broadcast, lostAtClock);
   }
-  broadcast.sleep = {
-    state: 'asleep',
-    lostAtClock,
-    backAtClock,
-    ticksSince: 0,
-    wakingOwed: toldBy !== 'waking',
-    partsBegun: partsInDoubt(broadcast) ?? [],
-  };
-  endThePart(host, broadcast);
+  const wakingOwed = toldBy !== 'waking';
+  fallAsleep(broadcast.sleep, { state: 'asleep', lostAtClock, backAtClock, wakingOwed });
+  endThePart(host.core, broadcast);
   host.parts.showTheWindow();
   if (backAtClock !== null) {
     computerCameBack(host, broadcast, backAtClock);
@@ -145,24 +146,30 @@ export function sleepFound(
 
 export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClock: number): void {
   const { recording, sleep } = broadcast;
-  if (recording === null || sleep?.state !== 'asleep') return;
-  sleep.state = 'back';
+  if (recording === null || sleep.state !== 'asleep') return;
+  comeBack(sleep);
   // Else the next tick would find the same sleep again.
   host.lastTickClock = Math.max(host.lastTickClock, backAtClock);
   noteTheComputerIsBack(recording.notes, backAtClock);
-  endThePart(host, broadcast);
+  endThePart(host.core, broadcast);
   const away = `the computer is back after ${backAtClock - sleep.lostAtClock} ms`;
   if (lostRecently(sleep.lostAtClock, backAtClock)) {
     host.parts.log(`${away}: the room is recorded while the question waits`);
-    recordTheRoom(host, broadcast, backAtClock);
-    if (broadcast.recordingTheRoom) broadcast.beganAgainAtClock = backAtClock;
+    recordTheRoom(host.core, broadcast, backAtClock);
+    theRoomIsHeardAgain(broadcast, backAtClock);
   } else {
     host.parts.log(
       `${away}, or a time the clocks cannot give: nothing is recorded until someone answers`,
     );
-    stopRecordingTheRoom(host, broadcast);
+    stopRecordingTheRoom(host.core, broadcast);
   }
   void writeTheNotes(broadcast);
   host.parts.showTheWindow();
   tellTheScreens(host);
+}
+
+/** vorbels or the officer has said that it goes on, or the connection lived through the gap. */
+export function vouchForTheMeeting({ recording, sleep }: HostBroadcast): void {
+  if (recording !== null) confirmEveryPart(recording.notes);
+  settleTheSleep(sleep);
 }

@@ -2,51 +2,55 @@
 import type { LinkAsTold } from '../../../../protocol/captureProtocol.ts';
 import type { BroadcastCoreStatus } from '../../core/broadcastCoreParts.ts';
 import type { PublishEnding, PublisherListener } from '../../rtmp/publishing.ts';
+import {
+  aTryHasFailed,
+  loseTheConnection,
+  tellOfTheLink,
+  tellOfTheTest,
+} from '../broadcast/connectionAsTold.ts';
+import { listenForANewConnection } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { seeALossOfTheLink } from '../broadcast/seenSinceGoingLive.ts';
+import { countAnewForAnotherLink } from '../broadcast/standing.ts';
 import { closeTheBroadcast, endBecause } from '../course/ending.ts';
 import type { Host } from '../host.ts';
 import { sleepFound } from '../losses/sleeps.ts';
-import { linkForTheScreens, tellTheScreens } from '../status.ts';
 import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
+import { linkForTheScreens, tellTheScreens } from '../status.ts';
 
 /** The log calls the broadcast core step 1's capture. */
 export function coreSays(host: Host, said: BroadcastCoreStatus): void {
   const broadcast = host.broadcast;
   if (broadcast === null) return;
   if (said.phase === 'idle') {
-    const reason = broadcast.endingBecause ?? said.ended ?? 'stopped';
+    const reason = broadcast.ending.because ?? said.ended ?? 'stopped';
     void closeTheBroadcast(host, broadcast, reason, said);
     return;
   }
   const link = linkForTheScreens(said.link);
   // While resuming nothing is sent: the link can only still be closing the connection before.
-  const isNews = link !== broadcast.link && broadcast.phase !== 'resuming';
+  const isNews = link !== broadcast.connection.link && broadcast.phase !== 'resuming';
   if (link !== null && isNews) linkChanged(host, broadcast, link);
 
-  const test = JSON.stringify(broadcast.phase === 'prepared' ? said.test : null);
-  if (test === broadcast.testTold) return;
-  broadcast.testTold = test;
-  tellTheScreens(host);
+  const test = broadcast.phase === 'prepared' ? said.test : null;
+  if (tellOfTheTest(broadcast.connection, test)) tellTheScreens(host);
 }
 
 function linkChanged(host: Host, broadcast: HostBroadcast, link: LinkAsTold): void {
-  const wasConnected = broadcast.link === 'connected';
-  const isEnding = broadcast.endingBecause !== null;
-  if (broadcast.phase !== 'live') broadcast.ticksAsItIs = 0;
-  if (link === 'connected') {
-    broadcast.ticksConnected = 0;
-    broadcast.connectionCameUpOrFailed = true;
-    broadcast.quietConnectionRule.forget();
-    // Neither speaks of the new connection: the last answer, and that to a question in hand.
-    broadcast.lastStreamAnswer = null;
-    broadcast.streamQuestion = null;
-  }
-  broadcast.link = link;
+  const wasConnected = broadcast.connection.link === 'connected';
+  const isEnding = broadcast.ending.because !== null;
+  countAnewForAnotherLink(broadcast);
+  if (link === 'connected') listenForANewConnection(broadcast.heard);
+  tellOfTheLink(broadcast.connection, link);
 
   if (wasConnected && broadcast.phase === 'live' && !isEnding) {
-    broadcast.sinceGoingLive.linkLosses += 1;
-    if (broadcast.lost === null) {
-      beginALoss(host, broadcast);
+    seeALossOfTheLink(broadcast.sinceGoingLive);
+    if (broadcast.connection.lost === null) {
+      loseTheConnection(
+        broadcast.connection,
+        host.parts.wallClockMilliseconds(),
+        host.core.status(),
+      );
       host.parts.log(
         'the connection to Wowza was lost while live: the screens are told when it is back on air',
       );
@@ -54,7 +58,7 @@ function linkChanged(host: Host, broadcast: HostBroadcast, link: LinkAsTold): vo
   }
   // A test takes the meeting's connection away, which shows nothing of a sleep.
   const isFoundClosed = wasConnected && !isEnding && !host.core.sendsToATest();
-  if (isFoundClosed && broadcast.sleep?.state === 'suspected') {
+  if (isFoundClosed && broadcast.sleep.state === 'suspected') {
     host.parts.log('the connection to Wowza is found closed after the gap in the ticks');
     const { lostAtClock, backAtClock } = broadcast.sleep;
     sleepFound(host, broadcast, { lostAtClock, backAtClock, toldBy: 'ticks' });
@@ -62,18 +66,6 @@ function linkChanged(host: Host, broadcast: HostBroadcast, link: LinkAsTold): vo
   }
   if (broadcast.phase === 'live' && !isEnding) judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
-}
-
-/** One loss lasts until the meeting is on air again, however often the link comes and goes. */
-export function beginALoss(host: Host, broadcast: HostBroadcast): void {
-  const { link, sending } = host.core.status();
-  const attempts = sending?.attempts ?? 0;
-  broadcast.lost = {
-    atClock: host.parts.wallClockMilliseconds(),
-    // A link that connects again at once has made the first of the loss's tries already.
-    attemptsBefore: Math.max(link === 'connecting' ? attempts - 1 : attempts, 0),
-  };
-  broadcast.backOnAir = null;
 }
 
 /** The listener of one try, whose end the host hears of once the link has dealt with it. */
@@ -89,8 +81,8 @@ export function watchingTheAttempt(host: Host, listener: PublisherListener): Pub
 }
 
 function attemptEnded(host: Host, broadcast: HostBroadcast, how: PublishEnding): void {
-  if (how.how !== 'stopped') broadcast.connectionCameUpOrFailed = true;
-  if (how.how !== 'refused' || broadcast.phase !== 'prepared' || broadcast.endingBecause !== null)
+  if (how.how !== 'stopped') aTryHasFailed(broadcast.connection);
+  if (how.how !== 'refused' || broadcast.phase !== 'prepared' || broadcast.ending.because !== null)
     return;
   const { log } = host.parts;
   if (host.core.sendsToATest()) {

@@ -8,8 +8,9 @@ import {
   type VorbelsControlRow,
 } from '../../onAir/vorbelsAnswers.ts';
 import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOperations.ts';
-import { writeTheNotes } from '../broadcastSteps.ts';
+import { askForTheStartAgainIn, isTheStartToBeAskedAgain } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 
 const START_ANCHOR_ASKED_AGAIN_AFTER_TICKS = 5;
@@ -17,21 +18,19 @@ const START_ANCHOR_ASKED_AGAIN_AFTER_TICKS = 5;
 function startOfTheBroadcastIsWanted(broadcast: HostBroadcast): boolean {
   return (
     broadcast.phase === 'live' &&
-    broadcast.endingBecause === null &&
+    broadcast.ending.because === null &&
     broadcast.recording?.notes.startedAtMs === NO_START_ANCHOR
   );
 }
 
 export function askVorbelsWhenTheBroadcastStarted(broadcast: HostBroadcast): void {
-  broadcast.ticksUntilTheStartIsAskedAgain = null;
+  askForTheStartAgainIn(broadcast.heard, null);
   if (startOfTheBroadcastIsWanted(broadcast)) broadcast.watch.askWhenTheBroadcastStarted();
 }
 
 /** Counted from an answer, so that questions never pile up behind a slow vorbels. */
 export function askAgainForTheStartWhenDue(broadcast: HostBroadcast): void {
-  if (broadcast.ticksUntilTheStartIsAskedAgain === null) return;
-  broadcast.ticksUntilTheStartIsAskedAgain -= 1;
-  if (broadcast.ticksUntilTheStartIsAskedAgain <= 0) askVorbelsWhenTheBroadcastStarted(broadcast);
+  if (isTheStartToBeAskedAgain(broadcast.heard)) askVorbelsWhenTheBroadcastStarted(broadcast);
 }
 
 export function noteWhenTheBroadcastStarted(
@@ -45,7 +44,7 @@ export function noteWhenTheBroadcastStarted(
     isStreamingMeeting(row, broadcast.meeting.meetingId) &&
     noteWhenVorbelsStartedTheBroadcast(broadcast.recording.notes, row.startedAtMs);
   if (!saysIt) {
-    broadcast.ticksUntilTheStartIsAskedAgain = START_ANCHOR_ASKED_AGAIN_AFTER_TICKS;
+    askForTheStartAgainIn(broadcast.heard, START_ANCHOR_ASKED_AGAIN_AFTER_TICKS);
     return;
   }
   host.parts.log(`vorbels started this broadcast at ${row.startedAtMs} by its own clock: noted`);

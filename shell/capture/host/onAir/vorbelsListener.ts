@@ -8,36 +8,44 @@ import {
   type VorbelsStreamAnswer,
 } from '../../onAir/vorbelsAnswers.ts';
 import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
+import {
+  hearOfTheRow,
+  hearOfTheStream,
+  keepTheStreamQuestion,
+  takeTheStreamQuestion,
+  type StreamQuestion,
+} from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { seeVorbelsDropTheMeeting } from '../broadcast/seenSinceGoingLive.ts';
 import { goLiveBecause } from '../course/takingLive.ts';
 import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
 import { timeSince } from '../losses/clocks.ts';
 import { lookAtTheClocks } from '../losses/missedTicks.ts';
-import { tellTheScreens } from '../status.ts';
 import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 import { noteWhenTheBroadcastStarted } from './startAtVorbels.ts';
+import { tellTheScreens } from '../status.ts';
 
 const NOTHING_ARRIVES = 'vorbels reads nothing arriving on two checks running';
 
 /** A watch is shut down with its broadcast, so every answer is for the one under way. */
 export function vorbelsListenerOf(host: Host): VorbelsWatchListener {
-  const notEnding = () => (host.broadcast?.endingBecause === null ? host.broadcast : null);
+  const notEnding = () => (host.broadcast?.ending.because === null ? host.broadcast : null);
   return {
     onStreamAsked() {
       // First, so that ticks missed before the question do not count against its answer.
       lookAtTheClocks(host);
       if (host.broadcast === null) return;
-      host.broadcast.streamQuestion = {
+      keepTheStreamQuestion(host.broadcast.heard, {
         askedAt: host.lastLook,
         ticksMissedBefore: host.ticksMissedFound,
-      };
+      });
     },
     onStreamAnswer(answer) {
       lookAtTheClocks(host);
       const broadcast = notEnding();
       if (broadcast === null) return;
-      const isTaken = answer !== null && questionIsFresh(host, broadcast);
-      broadcast.streamQuestion = null;
+      const question = takeTheStreamQuestion(broadcast.heard);
+      const isTaken = answer !== null && question !== null && isFresh(host, question);
       if (broadcast.phase === 'live') streamAnswered(host, broadcast, isTaken ? answer : null);
     },
     onControlRow(row, questionNumber) {
@@ -55,9 +63,7 @@ export function vorbelsListenerOf(host: Host): VorbelsWatchListener {
 }
 
 /** An answer that waited out a gap, or was long on its way, speaks of another moment. */
-function questionIsFresh(host: Host, broadcast: HostBroadcast): boolean {
-  const question = broadcast.streamQuestion;
-  if (question === null) return false;
+function isFresh(host: Host, question: StreamQuestion): boolean {
   if (question.ticksMissedBefore !== host.ticksMissedFound) {
     host.parts.log(
       "vorbels' answer to a question asked before the gap is not taken (ticks late or missed); the next question's answer is",
@@ -78,13 +84,10 @@ function streamAnswered(
   answer: VorbelsStreamAnswer | null,
 ): void {
   if (answer !== null) {
-    broadcast.lastStreamAnswer = { answer, cameAt: host.lastLook, lateTicksSaid: false };
-    broadcast.ticksSinceLastStreamAnswer = 0;
+    hearOfTheStream(broadcast.heard, answer, host.lastLook);
     if (isForARunningMeeting(answer)) {
-      broadcast.vorbelsStillHasTheMeeting = true;
       connectAgainIfNothingArrives(host, broadcast, answer);
     } else {
-      // Only the row says whether the meeting is still vorbels's to broadcast.
       broadcast.watch.askForTheControlRowOnce();
     }
   }
@@ -97,9 +100,10 @@ function connectAgainIfNothingArrives(
   broadcast: HostBroadcast,
   answer: VorbelsStreamAnswer,
 ): void {
-  if (broadcast.link !== 'connected') return;
-  const rule = broadcast.quietConnectionRule;
-  if (!rule.takeAnAnswer(answer, broadcast.ticksConnected * MILLISECONDS_IN_A_TICK)) return;
+  if (broadcast.connection.link !== 'connected') return;
+  const rule = broadcast.heard.quietConnectionRule;
+  if (!rule.takeAnAnswer(answer, broadcast.connection.ticksConnected * MILLISECONDS_IN_A_TICK))
+    return;
   host.parts.log(
     `connected, and ${NOTHING_ARRIVES}: connecting again; the next connection is left ${rule.settlingMilliseconds() / 1000} s to settle before this is asked again`,
   );
@@ -114,7 +118,7 @@ function rowAnswered(
 ): void {
   const { meetingId } = broadcast.meeting;
   if (broadcast.phase === 'live') {
-    if (questionNumber <= broadcast.rowQuestionsBeforeGoingLive) {
+    if (questionNumber <= broadcast.heard.rowQuestionsBeforeGoingLive) {
       host.parts.log(
         "vorbels' control row, asked for before the meeting went live, is not taken now that it is live",
       );
@@ -122,20 +126,21 @@ function rowAnswered(
     }
     // vorbels shows a meeting that this device pauses as paused, not as streaming.
     const mayBePaused =
-      broadcast.paused !== null || questionNumber <= broadcast.rowQuestionsBeforeThePauseEnded;
+      broadcast.instead.paused !== null ||
+      questionNumber <= broadcast.heard.rowQuestionsBeforeThePauseEnded;
     const showsIt = (mayBePaused ? isBroadcastingMeeting : isStreamingMeeting)(row, meetingId);
-    if (broadcast.vorbelsStillHasTheMeeting && !showsIt) {
+    if (broadcast.heard.stillHasTheMeeting && !showsIt) {
       host.parts.log("vorbels' control row no longer shows this meeting being broadcast");
-      broadcast.sinceGoingLive.timesVorbelsDroppedTheMeeting += 1;
+      seeVorbelsDropTheMeeting(broadcast.sinceGoingLive);
     }
-    broadcast.vorbelsStillHasTheMeeting = showsIt;
+    hearOfTheRow(broadcast.heard, showsIt);
     noteWhenTheBroadcastStarted(host, broadcast, row);
     judgeWhatTheOfficerIsTold(host, broadcast);
     tellTheScreens(host);
     return;
   }
   const ticksSinceStartAsked =
-    broadcast.phase === 'prepared' ? broadcast.ticksSinceStartAsked : null;
+    broadcast.phase === 'prepared' ? broadcast.start.ticksSinceAsked : null;
   if (ticksSinceStartAsked === null || !isStreamingMeeting(row, meetingId)) return;
   const alreadyGone = ticksSinceStartAsked * MILLISECONDS_IN_A_TICK;
   if (goLiveBecause(host, broadcast, 'vorbels shows the meeting started', alreadyGone)) {

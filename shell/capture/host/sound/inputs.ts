@@ -11,17 +11,19 @@ import {
   A_LISTING_IS_ON_TIME_WITHIN_TICKS,
   INPUTS_LISTED_EVERY_TICKS,
 } from '../../warnings/warningRules.ts';
-import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
-import type { SourceChoice } from '../captureHostParts.ts';
-import type { Host } from '../host.ts';
-import { statusOf } from '../status.ts';
 import {
   heldWhileListed,
   inputsFor,
+  keepTheListing,
+  letAStartWait,
   namesOffered,
   offeredOf,
+  setWhatIsRead,
   type StartDecision,
 } from '../broadcast/broadcastInputs.ts';
+import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import type { SourceChoice } from '../captureHostParts.ts';
+import type { Host } from '../host.ts';
 import { listTheInputs, listTheInputsAsTheyAreNow } from './listings.ts';
 import {
   keepAsTheChoice,
@@ -29,6 +31,7 @@ import {
   sayWhyTheChoiceIsNotOffered,
   sourceNamed,
 } from './whatIsReadNow.ts';
+import { statusOf } from '../status.ts';
 
 /** A meeting carried on is never refused for want of an input: it begins reading nothing. */
 export async function decideAtTheStart(
@@ -51,7 +54,7 @@ export async function decideAtTheStart(
     );
     return { source: null, inputs: { ...inputs, nothingBecause: 'notListed' } };
   }
-  inputs.listing = listing;
+  keepTheListing(inputs, listing);
   const decision = whatIsRead(inputs.choice, namesOffered(inputs, host.inputIds), null);
   sayWhyTheChoiceIsNotOffered(host, inputs, decision);
   if (decision.read === null) {
@@ -59,13 +62,12 @@ export async function decideAtTheStart(
       return { refusal: MESSAGE_NO_INPUT, why: decision.why };
     }
     log(`the broadcast reads nothing: ${decision.why}`);
-    inputs.nothingBecause = decision.because;
+    setWhatIsRead(inputs, null, decision.because);
     return { source: null, inputs };
   }
   if (decision.takenAsTheChoice) keepAsTheChoice(host, inputs, decision.read);
   log(`the broadcast reads the input "${decision.read}": ${decision.why}`);
-  inputs.reading = decision.read;
-  inputs.nothingBecause = 'read';
+  setWhatIsRead(inputs, decision.read, 'read');
   return { source: sourceNamed(decision.read), inputs };
 }
 
@@ -120,7 +122,7 @@ function choose(host: Host, broadcast: HostBroadcast, name: string): void {
   log(`the officer chose the input "${name}"`);
   keepAsTheChoice(host, inputs, name);
   // A change of input is no failure, so a start that waited for the last one is dropped.
-  inputs.startWaits = null;
+  letAStartWait(inputs, null);
   const aSwitch = { aStartWaited: false, asASwitch: true };
   if (inputs.ticksSinceAGoodListing <= A_LISTING_IS_ON_TIME_WITHIN_TICKS) {
     const reasoning = 'the officer chose it';
@@ -130,12 +132,11 @@ function choose(host: Host, broadcast: HostBroadcast, name: string): void {
   log(
     `the last listing that gave inputs is ${inputs.ticksSinceAGoodListing} ticks old, so the inputs are listed first, and "${name}" is read only if that listing shows it`,
   );
-  inputs.startWaits = {
+  letAStartWait(inputs, {
     because: 'aChoice',
     decidedByAListingAfter: host.listingsBegun,
     retryWaitIsOver: true,
-    listingFailed: false,
-  };
+  });
   listTheInputsAsTheyAreNow(host);
   readNow(host, broadcast, null, {
     ...aSwitch,

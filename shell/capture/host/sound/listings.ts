@@ -1,21 +1,22 @@
 /** The computer's inputs, listed again and again for as long as a broadcast runs, once at a time. */
 import { messageOf } from '../../../shared/errors.ts';
-import { INPUTS_LISTED_EVERY_TICKS, inForce } from '../../warnings/warningRules.ts';
+import { inForce } from '../../warnings/warningRules.ts';
+import {
+  changeTheWaitingStart,
+  heldWhileListed,
+  isAListingDue,
+  keepTheListing,
+  type WaitingStart,
+} from '../broadcast/broadcastInputs.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { InputsListed } from '../captureHostParts.ts';
 import type { Host } from '../host.ts';
-import { tellTheScreens } from '../status.ts';
-import { heldWhileListed, type WaitingStart } from '../broadcast/broadcastInputs.ts';
 import { factsOf, workOutTheWarnings } from './soundAndWarnings.ts';
 import { decideWhatIsRead } from './whatIsReadNow.ts';
+import { tellTheScreens } from '../status.ts';
 
 export function listTheInputsWhenDue(host: Host, { inputs }: HostBroadcast): void {
-  if (inputs.tone) return;
-  inputs.ticksSinceAGoodListing += 1;
-  inputs.ticksSinceTheLastListing += 1;
-  if (inputs.ticksSinceTheLastListing < INPUTS_LISTED_EVERY_TICKS) return;
-  inputs.ticksSinceTheLastListing = 0;
-  void listTheInputs(host);
+  if (!inputs.tone && isAListingDue(inputs)) void listTheInputs(host);
 }
 
 /** Each listing runs an ffmpeg, so whoever asks while one is under way is given that one. */
@@ -35,7 +36,7 @@ async function beginAListing(host: Host): Promise<InputsListed> {
   const listed = await listOrSayWhy(host);
   host.listingUnderWay = null;
   const broadcast = host.broadcast;
-  if (broadcast !== null && broadcast.endingBecause === null && !broadcast.inputs.tone) {
+  if (broadcast !== null && broadcast.ending.because === null && !broadcast.inputs.tone) {
     takeTheListing(host, broadcast, number, listed);
   }
   if (host.anotherListingOwed) {
@@ -67,13 +68,12 @@ function takeTheListing(
     return;
   }
   const heldBefore = heldWhileListed(inputs, host.inputIds);
-  inputs.listing = listed.inputs;
-  inputs.ticksSinceAGoodListing = 0;
+  keepTheListing(inputs, listed.inputs);
   if (waiting !== null && !decides) {
     tellTheScreens(host);
     return;
   }
-  if (waiting !== null) waiting.listingFailed = false;
+  changeTheWaitingStart(inputs, { listingFailed: false });
   decideWhatIsRead(
     host,
     broadcast,
@@ -94,7 +94,7 @@ function theDecidingListingFailed(
   waiting: WaitingStart,
 ): void {
   if (waiting.listingFailed) return;
-  waiting.listingFailed = true;
+  changeTheWaitingStart(broadcast.inputs, { listingFailed: true });
   const isBlocked = inForce(factsOf(host, broadcast)).includes('microphoneBlocked');
   host.parts.log(
     `${theListingThatDecides(waiting)} could not be made: no reader is started until one can, and ${isBlocked ? 'microphoneBlocked' : 'silenced'} stands`,

@@ -1,7 +1,8 @@
 /** What the notes are given as the recorder begins a part, and as Wowza first gets some of it. */
 import { addPart, noteThatThePartWentToWowza } from '../../../recordings/noteOperations.ts';
-import { partsInDoubt, writeTheNotes } from '../broadcastSteps.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { doubtThePart, partsInDoubt } from '../broadcast/lastSleep.ts';
+import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 
 /** The screens hear of it at the next tick: after a held process, On air may be from before. */
@@ -15,7 +16,7 @@ export function partBegun(host: Host, fileName: string): void {
     );
     return;
   }
-  partsInDoubt(broadcast)?.push(fileName);
+  doubtThePart(broadcast.sleep, fileName);
   host.parts.log(`noted ${fileName}${confirmed ? '' : ", not yet known to be the meeting's"}`);
   void writeTheNotes(broadcast);
 }
@@ -23,8 +24,8 @@ export function partBegun(host: Host, fileName: string): void {
 /** Where a loss is not known to be lived through, the meeting may have ended meanwhile. */
 function newPartsAreTheMeetings(broadcast: HostBroadcast): boolean {
   if (broadcast.phase === 'recordingOnly') return true;
-  if (broadcast.stopPressed !== null) return broadcast.stopPressed.confirmsEveryPart;
-  return broadcast.phase === 'live' && partsInDoubt(broadcast) === null;
+  if (broadcast.ending.stopPressed !== null) return broadcast.ending.stopPressed.confirmsEveryPart;
+  return broadcast.phase === 'live' && partsInDoubt(broadcast.sleep) === null;
 }
 
 export function partSentToWowza(host: Host, fileName: string): void {

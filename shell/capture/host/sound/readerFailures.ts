@@ -4,32 +4,29 @@
  */
 import type { ReaderFailure } from '../../sound/reading/readerSupervisor.ts';
 import { THE_TONE } from '../../sound/soundSource.ts';
-import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
+import { changeTheWaitingStart, letAStartWait } from '../broadcast/broadcastInputs.ts';
 import type { Host } from '../host.ts';
 import { listTheInputsAsTheyAreNow } from './listings.ts';
+import { judgeWhetherWindowsKeepsTheMicrophone } from './soundAndWarnings.ts';
 import { startTheReaderAgain } from './whatIsReadNow.ts';
-
-/** What ffmpeg writes when Windows keeps the microphone from it. */
-const WINDOWS_WOULD_NOT_OPEN_IT = 'Could not find output pin from audio only capture device';
 
 export function readerFailed(host: Host, failure: ReaderFailure): void {
   // A start that fails at once does so within the restart, whose lines end with it.
   host.coreLinesAreARestarts = false;
   host.repeatedFailures.failed(failure);
   const broadcast = host.broadcast;
-  if (broadcast === null || broadcast.endingBecause !== null) return;
+  if (broadcast === null || broadcast.ending.because !== null) return;
   judgeWhetherWindowsKeepsTheMicrophone(host, broadcast, failure);
   const { retryWaitIsOver } = failure;
   if (broadcast.inputs.tone) {
     if (retryWaitIsOver) startTheReaderAgain(host, THE_TONE);
     return;
   }
-  broadcast.inputs.startWaits = {
+  letAStartWait(broadcast.inputs, {
     because: 'aFailure',
     decidedByAListingAfter: host.listingsBegun,
     retryWaitIsOver,
-    listingFailed: false,
-  };
+  });
   if (retryWaitIsOver) {
     host.repeatedFailures.line(
       'the reader failed: the inputs are listed again at once, and it is started again only if that listing shows its input',
@@ -44,34 +41,18 @@ export function readerFailed(host: Host, failure: ReaderFailure): void {
 
 export function retryWaitIsOver(host: Host): void {
   const broadcast = host.broadcast;
-  if (broadcast === null || broadcast.endingBecause !== null) return;
+  if (broadcast === null || broadcast.ending.because !== null) return;
   if (broadcast.inputs.tone) {
     startTheReaderAgain(host, THE_TONE);
     return;
   }
-  const waiting = broadcast.inputs.startWaits;
-  if (waiting?.because !== 'aFailure') return;
-  waiting.retryWaitIsOver = true;
-  waiting.decidedByAListingAfter = host.listingsBegun;
+  if (broadcast.inputs.startWaits?.because !== 'aFailure') return;
+  changeTheWaitingStart(broadcast.inputs, {
+    retryWaitIsOver: true,
+    decidedByAListingAfter: host.listingsBegun,
+  });
   host.repeatedFailures.line(
     "the retry schedule's wait is over: the inputs are listed again, and the reader is started again only if that listing shows its input",
   );
   listTheInputsAsTheyAreNow(host);
-}
-
-function judgeWhetherWindowsKeepsTheMicrophone(
-  host: Host,
-  { sound }: HostBroadcast,
-  { linesSaid }: ReaderFailure,
-): void {
-  const isKept =
-    host.parts.platform === 'win32' &&
-    linesSaid.some((line) => line.includes(WINDOWS_WOULD_NOT_OPEN_IT));
-  if (isKept === sound.readerBlockedOnWindows) return;
-  sound.readerBlockedOnWindows = isKept;
-  host.parts.log(
-    isKept
-      ? `the reader said "${WINDOWS_WOULD_NOT_OPEN_IT}": Windows is taken to be keeping the microphone from Ondraval`
-      : 'the reader failed without saying Windows would not open the microphone: it is no longer taken to be keeping it',
-  );
 }

@@ -1,4 +1,7 @@
 /** Counts the sound of each tick, and works out what the officer is warned of. */
+import type { ReaderFailure } from '../../sound/reading/readerSupervisor.ts';
+import type { CoreLevel } from '../../core/broadcastCoreParts.ts';
+import { SILENCE_DECIBELS } from '../../../../protocol/captureProtocol.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import {
   STORAGE_LOOKED_AT_EVERY_TICKS,
@@ -6,13 +9,31 @@ import {
   inForce,
   type WarningFacts,
 } from '../../warnings/warningRules.ts';
-import { replacementFor } from '../broadcastSteps.ts';
-import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
-import type { Host } from '../host.ts';
 import { inputStateOf } from '../broadcast/broadcastInputs.ts';
+import type { HostBroadcast, SoundCounted, Warned } from '../broadcast/hostBroadcast.ts';
+import type { Host } from '../host.ts';
+import { replacementFor } from './replacingTheRoom.ts';
+
+/** What ffmpeg writes when Windows keeps the microphone from it. */
+const WINDOWS_WOULD_NOT_OPEN_IT = 'Could not find output pin from audio only capture device';
+
+export function tellTheLevel(host: Host, level: CoreLevel): void {
+  if (host.broadcast !== null) {
+    host.broadcast.sound.peaks.push(level.peak);
+    host.broadcast.sound.averages.push(level.average);
+  }
+  host.parts.tellLevel({
+    peak: decibelsForTheScreens(level.peak),
+    average: decibelsForTheScreens(level.average),
+  });
+}
+
+function decibelsForTheScreens(decibels: number | null): number {
+  return Math.max(decibels ?? SILENCE_DECIBELS, SILENCE_DECIBELS);
+}
 
 export function countTheSound(host: Host, broadcast: HostBroadcast): void {
-  const { sound } = broadcast;
+  const sound: SoundCounted = broadcast.sound;
   const coreStatus = host.core.status();
   const samplesRead = coreStatus.sound?.samplesRead ?? 0;
   const framesNotRecorded = coreStatus.recording?.framesNotRecorded ?? 0;
@@ -43,16 +64,35 @@ export function countTheSound(host: Host, broadcast: HostBroadcast): void {
   sound.averages = [];
 }
 
+export function judgeWhetherWindowsKeepsTheMicrophone(
+  host: Host,
+  broadcast: HostBroadcast,
+  { linesSaid }: ReaderFailure,
+): void {
+  const sound: SoundCounted = broadcast.sound;
+  const isKept =
+    host.parts.platform === 'win32' &&
+    linesSaid.some((line) => line.includes(WINDOWS_WOULD_NOT_OPEN_IT));
+  if (isKept === sound.readerBlockedOnWindows) return;
+  sound.readerBlockedOnWindows = isKept;
+  host.parts.log(
+    isKept
+      ? `the reader said "${WINDOWS_WOULD_NOT_OPEN_IT}": Windows is taken to be keeping the microphone from Ondraval`
+      : 'the reader failed without saying Windows would not open the microphone: it is no longer taken to be keeping it',
+  );
+}
+
 /** While the broadcast ends, the warnings stay as they were. */
 export function workOutTheWarnings(host: Host, broadcast: HostBroadcast): void {
-  if (broadcast.endingBecause !== null) return;
+  if (broadcast.ending.because !== null) return;
   const facts = factsOf(host, broadcast);
-  broadcast.battery = { onBattery: facts.onBattery, batteryPercent: facts.batteryPercent };
+  const warned: Warned = broadcast.warned;
+  warned.battery = { onBattery: facts.onBattery, batteryPercent: facts.batteryPercent };
   const warnings = inForce(facts);
-  const change = changeBetween(broadcast.warnings, warnings);
+  const change = changeBetween(broadcast.warned.warnings, warnings);
   if (change === null) return;
   host.parts.log(change);
-  broadcast.warnings = warnings;
+  warned.warnings = warnings;
 }
 
 export function factsOf(host: Host, broadcast: HostBroadcast): WarningFacts {
@@ -73,13 +113,15 @@ export function factsOf(host: Host, broadcast: HostBroadcast): WarningFacts {
 
 /** Counted from the last answer, so that a disk that gives none is not asked again and again. */
 export function readTheFreeBytesWhenDue(host: Host, broadcast: HostBroadcast): void {
-  broadcast.sound.ticksSinceTheFreeBytesWereRead += 1;
-  if (broadcast.sound.ticksSinceTheFreeBytesWereRead === STORAGE_LOOKED_AT_EVERY_TICKS) {
+  const sound: SoundCounted = broadcast.sound;
+  sound.ticksSinceTheFreeBytesWereRead += 1;
+  if (sound.ticksSinceTheFreeBytesWereRead === STORAGE_LOOKED_AT_EVERY_TICKS) {
     void readTheFreeBytes(host, broadcast);
   }
 }
 
-export async function readTheFreeBytes({ parts }: Host, { sound }: HostBroadcast): Promise<void> {
+export async function readTheFreeBytes({ parts }: Host, broadcast: HostBroadcast): Promise<void> {
+  const sound: SoundCounted = broadcast.sound;
   try {
     sound.freeBytes = await parts.freeBytes();
     sound.freeBytesNotReadSaid = false;

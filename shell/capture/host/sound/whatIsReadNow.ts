@@ -6,11 +6,19 @@ import { keepTheChoice } from '../../inputs/inputChoice.ts';
 import { whatIsRead, type InputDecision } from '../../inputs/whichInput.ts';
 import { describeSource, type SoundSource } from '../../sound/soundSource.ts';
 import type { InputState } from '../../warnings/warningRules.ts';
+import {
+  changeTheWaitingStart,
+  chooseByName,
+  letAStartWait,
+  namesListed,
+  namesOffered,
+  setWhatIsRead,
+  type BroadcastInputs,
+} from '../broadcast/broadcastInputs.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { Host } from '../host.ts';
-import { tellTheScreens } from '../status.ts';
-import { namesListed, namesOffered, type BroadcastInputs } from '../broadcast/broadcastInputs.ts';
 import { workOutTheWarnings } from './soundAndWarnings.ts';
+import { tellTheScreens } from '../status.ts';
 
 export function decideWhatIsRead(host: Host, broadcast: HostBroadcast, reason: string): void {
   const { inputs } = broadcast;
@@ -26,14 +34,14 @@ export function decideWhatIsRead(host: Host, broadcast: HostBroadcast, reason: s
   const reasoning = `${reason}: ${decision.why}`;
   if (waiting?.retryWaitIsOver === false && decision.read === inputs.reading) {
     // By the end of the wait another input may have taken its place.
-    waiting.decidedByAListingAfter = null;
+    changeTheWaitingStart(inputs, { decidedByAListingAfter: null });
     host.repeatedFailures.line(
       `${reasoning}: it is started again only if a listing made once the retry schedule's wait is over still shows it`,
     );
     tellTheScreens(host);
     return;
   }
-  inputs.startWaits = null;
+  letAStartWait(inputs, null);
   if (decision.read !== null && decision.takenAsTheChoice)
     keepAsTheChoice(host, inputs, decision.read);
   readNow(host, broadcast, decision.read, {
@@ -62,8 +70,7 @@ export function readNow(
   const { inputs, sound } = broadcast;
   const before = inputs.reading;
   const source = sourceNamed(input);
-  inputs.nothingBecause = nothingBecause;
-  inputs.reading = input;
+  setWhatIsRead(inputs, input, nothingBecause);
   if (input !== before) {
     host.repeatedFailures.over();
     host.parts.log(
@@ -97,7 +104,7 @@ export function startTheReaderAgain(host: Host, source: SoundSource): void {
 
 export function keepAsTheChoice(host: Host, inputs: BroadcastInputs, name: string): void {
   const { runFolder, log } = host.parts;
-  inputs.choice = name;
+  chooseByName(inputs, name);
   void host.choicesInTurn(() => keepTheChoice(runFolder, name, log));
 }
 

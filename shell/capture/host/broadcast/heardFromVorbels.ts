@@ -1,0 +1,104 @@
+/** What vorbels has answered about the broadcast, and which of its answers still hold. */
+import { QuietConnectionRule } from '../../onAir/quietConnectionRule.ts';
+import { isForARunningMeeting, type VorbelsStreamAnswer } from '../../onAir/vorbelsAnswers.ts';
+import type { Clocks } from '../losses/clocks.ts';
+
+export type StreamQuestion = { readonly askedAt: Clocks; readonly ticksMissedBefore: number };
+
+type Written = {
+  /** The question in hand. */
+  streamQuestion: StreamQuestion | null;
+  lastStreamAnswer: { readonly answer: VorbelsStreamAnswer; readonly cameAt: Clocks } | null;
+  ticksSinceLastStreamAnswer: number;
+  /** The log says once of each answer that the clocks make it older than the ticks do. */
+  lateTicksSaid: boolean;
+  stillHasTheMeeting: boolean;
+  /** Answers to control-row questions up to these numbers speak of the time before. */
+  rowQuestionsBeforeGoingLive: number;
+  rowQuestionsBeforeThePauseEnded: number;
+  /** Until it is asked again when it started the broadcast. */
+  ticksUntilTheStartIsAskedAgain: number | null;
+  readonly quietConnectionRule: QuietConnectionRule;
+};
+
+export type HeardFromVorbels = Readonly<Written>;
+
+export function nothingHeardYet(): HeardFromVorbels {
+  return {
+    streamQuestion: null,
+    lastStreamAnswer: null,
+    ticksSinceLastStreamAnswer: 0,
+    lateTicksSaid: false,
+    stillHasTheMeeting: true,
+    rowQuestionsBeforeGoingLive: 0,
+    rowQuestionsBeforeThePauseEnded: 0,
+    ticksUntilTheStartIsAskedAgain: null,
+    quietConnectionRule: new QuietConnectionRule(),
+  };
+}
+
+export function countTheTickSinceTheAnswer(heard: Written): void {
+  heard.ticksSinceLastStreamAnswer += 1;
+}
+
+export function keepTheStreamQuestion(heard: Written, question: StreamQuestion): void {
+  heard.streamQuestion = question;
+}
+
+export function takeTheStreamQuestion(heard: Written): StreamQuestion | null {
+  const question = heard.streamQuestion;
+  heard.streamQuestion = null;
+  return question;
+}
+
+export function hearOfTheStream(heard: Written, answer: VorbelsStreamAnswer, cameAt: Clocks): void {
+  heard.lastStreamAnswer = { answer, cameAt };
+  heard.ticksSinceLastStreamAnswer = 0;
+  heard.lateTicksSaid = false;
+  // Where it says otherwise, only the row says whether the meeting is still vorbels's to broadcast.
+  if (isForARunningMeeting(answer)) heard.stillHasTheMeeting = true;
+}
+
+export function lateTicksAreSaid(heard: Written): void {
+  heard.lateTicksSaid = true;
+}
+
+export function hearOfTheRow(heard: Written, showsTheMeeting: boolean): void {
+  heard.stillHasTheMeeting = showsTheMeeting;
+}
+
+/** A reading of nothing from before a gap and one from after it are not two checks running. */
+export function forgetTheAnswers(heard: Written): void {
+  heard.lastStreamAnswer = null;
+  heard.quietConnectionRule.forget();
+}
+
+/** Neither the last answer nor that to a question in hand speaks of the new connection. */
+export function listenForANewConnection(heard: Written): void {
+  forgetTheAnswers(heard);
+  heard.streamQuestion = null;
+}
+
+export function listenWhileLive(heard: Written, rowQuestionsAsked: number): void {
+  forgetTheAnswers(heard);
+  heard.stillHasTheMeeting = true;
+  heard.rowQuestionsBeforeGoingLive = rowQuestionsAsked;
+}
+
+/** On air comes back only on what vorbels says from now on. */
+export function listenAfterThePause(heard: Written, rowQuestionsAsked: number): void {
+  heard.lastStreamAnswer = null;
+  heard.rowQuestionsBeforeThePauseEnded = rowQuestionsAsked;
+}
+
+/** Null while it has been asked, or need not be. */
+export function askForTheStartAgainIn(heard: Written, ticks: number | null): void {
+  heard.ticksUntilTheStartIsAskedAgain = ticks;
+}
+
+/** Once a tick: whether the start is to be asked for again now. */
+export function isTheStartToBeAskedAgain(heard: Written): boolean {
+  if (heard.ticksUntilTheStartIsAskedAgain === null) return false;
+  heard.ticksUntilTheStartIsAskedAgain -= 1;
+  return heard.ticksUntilTheStartIsAskedAgain <= 0;
+}

@@ -1,0 +1,86 @@
+/** The last sleep found or suspected. A capture that was lost counts as one. */
+
+/** Lost for less, the room is recorded while the question waits: it may be the meeting's. */
+const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
+
+/**
+ * How far a sleep has come to be settled:
+ *
+ *     suspected  the ticks stopped, and the connection has lived through it so far
+ *     asleep     the computer is not known to be back
+ *     back       someone has yet to say whether the meeting is still going on
+ *     settled    someone has said so, or the connection has lived through it, or there was none
+ */
+type SleepState = 'suspected' | 'asleep' | 'back' | 'settled';
+
+type Written = {
+  state: SleepState;
+  lostAtClock: number;
+  /** Null for one told before the computer was back. */
+  backAtClock: number | null;
+  ticksSince: number;
+  /** The main process tells of each waking, and has yet to tell of this one's. */
+  wakingOwed: boolean;
+  /** Until the sleep is settled these may not be the meeting's. */
+  partsBegun: readonly string[];
+};
+
+export type LastSleep = Readonly<Written>;
+
+export function noSleepYet(): LastSleep {
+  return {
+    state: 'settled',
+    lostAtClock: 0,
+    backAtClock: null,
+    ticksSince: 0,
+    wakingOwed: false,
+    partsBegun: [],
+  };
+}
+
+/** What an earlier sleep has left in doubt stays so. */
+export function fallAsleep(
+  sleep: Written,
+  found: Pick<Written, 'state' | 'lostAtClock' | 'backAtClock' | 'wakingOwed'>,
+): void {
+  const partsBegun = partsInDoubt(sleep) ?? [];
+  Object.assign(sleep, found, { ticksSince: 0, partsBegun });
+}
+
+export function countTheTickSinceTheSleep(sleep: Written): void {
+  sleep.ticksSince += 1;
+}
+
+export function comeBack(sleep: Written): void {
+  sleep.state = 'back';
+}
+
+export function settleTheSleep(sleep: Written): void {
+  sleep.state = 'settled';
+}
+
+export function oweItsWaking(sleep: Written): void {
+  sleep.wakingOwed = true;
+}
+
+/** Whether the waking told is the one that was owed. */
+export function takeItsWaking(sleep: Written): boolean {
+  const { wakingOwed } = sleep;
+  sleep.wakingOwed = false;
+  return wakingOwed;
+}
+
+/** Begun since a sleep that is not settled: null while there is none. */
+export function partsInDoubt({ state, partsBegun }: LastSleep): readonly string[] | null {
+  return state === 'settled' ? null : partsBegun;
+}
+
+export function doubtThePart(sleep: Written, fileName: string): void {
+  if (sleep.state !== 'settled') sleep.partsBegun = [...sleep.partsBegun, fileName];
+}
+
+/** A calendar clock moved back, which gives less than no time, makes no loss recent. */
+export function lostRecently(lostAtClock: number, backAtClock: number): boolean {
+  const lostFor = backAtClock - lostAtClock;
+  return lostFor >= 0 && lostFor < RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
+}
