@@ -4,8 +4,8 @@
  * The capture on this device and vorbels each know a part, and either can be slow, wrong or silent.
  * `Held` (controllerState.ts) is all that the controller knows of both. It changes in three ways: a
  * status of the capture comes (statusIntake.ts), a step runs (steps.ts: one at a time, begun by the
- * officer or by a watch), or something is read (reading.ts). After each change the page is shown the
- * state afresh, and the watches below look whether something is now to be done.
+ * officer or by a watch), or something is read (atVorbels/, recordings/). After each change the page is
+ * shown the state afresh, and the watches below look whether something is now to be done.
  */
 import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
@@ -17,40 +17,56 @@ import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './step
 import {
   carryOnAfterTheQuestion,
   carryOnTheBroadcast,
-  checkTheLostMeetingIsLive,
+  checkAgainThatItIsLive,
   lostMeetingIsOver,
   theMeetingIsOver,
 } from './steps/lostBroadcast.ts';
+import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './afterThePanel.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
-import { newHeld, type BroadcastControllerState, type BroadcastStep } from './controllerState.ts';
+import {
+  newHeld,
+  type BroadcastControllerState,
+  type BroadcastStep,
+  type HeldOfAnotherSystem,
+} from './controllerState.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
+import { decideAgain, forgetTheTry, noteTheCarryOn, letItBeDoneAgain } from './decisions/tries.ts';
 import { goLive } from './steps/starting.ts';
 import { checkTheNetwork } from './networkCheck.ts';
-import { endThePause, forgetThePause, pause, tellVorbelsOfThePause } from './steps/pausing.ts';
+import {
+  endThePause,
+  forgetThePause,
+  needNotTellOfThePause,
+  pause,
+  tellOfThePauseAfterAll,
+  tellThatItWentLivePaused,
+  tellVorbelsOfThePause,
+} from './steps/pausing.ts';
 import {
   cancelAfterASleep,
   cancelTheBroadcast,
   chooseFormat,
+  leaveItPrepared,
   lookWhetherAnotherIsOnAir,
   prepareTheMeeting,
   sendTheUnprepareOwed,
 } from './steps/preparing.ts';
+import { readTheRowQuietly, tokenOrSignedOut } from './atVorbels/row.ts';
 import {
   leaveTheMeetingsOfAnOldDay,
   lookAtTheMeetingsAgain,
-  readTheRecordings,
-  readTheRowQuietly,
   refreshTheMeetings,
-  tokenOrSignedOut,
-} from './reading.ts';
+} from './atVorbels/todaysMeetings.ts';
+import { readTheRecordings } from './recordings/recordingsHere.ts';
 import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
 import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
-import { isLowOnAir, tellOfTheSilence } from './silenceAlert.ts';
+import { isLowOnAir, tellOfTheSilence } from './atVorbels/silenceAlert.ts';
 import { createStatusIntake } from './statusIntake.ts';
-import { press } from './steps/steps.ts';
+import { beginWhatWasPressed, press, showTheProblem, showTheStep } from './steps/steps.ts';
+import { theStopIsOver } from './steps/theCapture.ts';
 import {
   endTheCaptureKeepingItPrepared,
   finishTheStop,
@@ -64,8 +80,8 @@ import {
   readWhatWasLost,
   setPublicBroadcast,
   setTranscription,
-  switchesFor,
-} from './switches.ts';
+  showTheSwitchesOf,
+} from './atVorbels/switches.ts';
 import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
 
 const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
@@ -183,7 +199,7 @@ export function createBroadcastController(
       ? await capture.statusAndAge()
       : { status: await capture?.status(), ageMilliseconds: 0 };
     // One that was pushed meanwhile is newer.
-    if (first.status && held.firstStatus === null) intake.take(first.status, first.ageMilliseconds);
+    if (first.status && held.heard.first === null) intake.take(first.status, first.ageMilliseconds);
   }
 
   async function rejoin(): Promise<void> {
@@ -191,8 +207,8 @@ export function createBroadcastController(
   }
 
   function decideAfresh(): void {
-    held.lastDecisionDone = '';
-    held.decisionsAsked += 1;
+    letItBeDoneAgain(controller);
+    decideAgain(controller);
     changed();
   }
 
@@ -228,7 +244,7 @@ export function createBroadcastController(
       held.ended = true;
       // What fails for this person from now on says nothing of the next.
       held.given = { ...held.given, checkSession: () => {} };
-      held.waiter?.giveUp();
+      held.asked.waiter?.giveUp();
       watches.end();
       intake.end();
       for (const subscription of subscriptions)
@@ -240,10 +256,14 @@ export function createBroadcastController(
 function actionsOf(controller: Controller): BroadcastControllerActions {
   const { held, parts, changed } = controller;
   const { capture } = parts;
-  const lostMeeting = () => (held.decision.do === 'ask' ? held.decision.recording : null);
+  const anotherSystem: HeldOfAnotherSystem = held.anotherSystem;
+  const lostMeeting = () => {
+    const { last } = held.decision;
+    return last.do === 'ask' ? last.recording : null;
+  };
   const pressed = (name: BroadcastStep, begin: () => Promise<void>) =>
     press(controller, name, begin);
-  const question = () => questionFromTheDecision(held.decision, held.status);
+  const question = () => questionFromTheDecision(held.decision.last, held.status);
   /** Another question may have come by the time that the answer is taken. */
   const answered = (name: BroadcastStep, answer: (to: Controller) => Promise<void>) => {
     const asked = question();
@@ -257,27 +277,20 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     broadcast: (meeting) =>
       pressed('preparing', () => prepareTheMeeting(controller, meeting, { takeOver: false })),
     carryOn() {
-      const meeting = held.askingAbout;
+      const meeting = held.preparing.askingAbout;
       if (meeting === null) return;
       pressed('preparing', () => prepareTheMeeting(controller, meeting, { takeOver: true }));
     },
-    leaveIt() {
-      held.askingAbout = null;
-      changed();
-    },
+    leaveIt: () => leaveItPrepared(controller),
     cancel: () => pressed('cancelling', () => cancelTheBroadcast(controller)),
     start: () => pressed('starting', () => goLive(controller)),
     stop: () => void stop(controller, false),
     stopLeavingOutTheUnconfirmed: () => void stop(controller, true),
     stopElsewhere: () => pressed('stoppingElsewhere', () => stopElsewhere(controller)),
     carryOnLost() {
-      const { step } = held;
-      if (step?.name === 'carryingOn' && step.quiet) {
-        step.quiet = false;
-        changed();
-      } else {
-        pressed('carryingOn', () => carryOnTheBroadcast(controller, lostMeeting(), false));
-      }
+      const step = held.steps.now;
+      if (step?.name === 'carryingOn' && step.quiet) showTheStep(controller);
+      else pressed('carryingOn', () => carryOnTheBroadcast(controller, lostMeeting(), false));
     },
     lostMeetingIsOver: () =>
       pressed('endingLost', () => lostMeetingIsOver(controller, lostMeeting())),
@@ -294,7 +307,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     readTheSwitchesQuietly: () => readTheSwitches(controller, false),
     pause: () => pressed('pausing', () => pause(controller)),
     endThePause() {
-      held.pauseToTell = false;
+      needNotTellOfThePause(controller);
       pressed('endingThePause', () => endThePause(controller));
     },
     holdMute: () => ignoringFailure(capture?.holdMute()),
@@ -309,16 +322,15 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       }
     },
     showTheRecordings(first) {
-      held.after = { shows: 'recordings', first, choosingFor: null };
+      showTheRecordings(controller, first);
       changed();
     },
     backToTheMeetings() {
-      held.after = null;
+      showNothingAfter(controller);
       changed();
     },
     chooseItsMeeting(recording) {
-      if (held.after?.shows !== 'recordings') return;
-      held.after = { ...held.after, choosingFor: recording };
+      chooseTheMeetingOf(controller, recording);
       changed();
     },
     sendItAnyway: (recording) => sendItAnyway(controller, recording),
@@ -327,15 +339,19 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       itsMeetingIs(controller, recording, meeting, release),
     itsThisCouncils: (recording) => itsThisCouncils(controller, recording),
     anotherSystem: {
-      switchesFor: (meeting) => switchesFor(controller, meeting),
+      switchesFor(meeting) {
+        anotherSystem.meeting = meeting;
+        if (meeting !== null) showTheSwitchesOf(controller, meeting.id);
+        changed();
+      },
       endTheCaptureKeepingItPrepared: () => endTheCaptureKeepingItPrepared(controller),
       broadcastFromThisDevice: (meeting) =>
         void prepareTheMeeting(controller, meeting, { takeOver: true }),
       showTheStopFromAnotherSystem: (stopped) => showTheStopFromAnotherSystem(controller, stopped),
       holds(isSo) {
-        held.anotherSystemHolds = isSo;
+        anotherSystem.holds = isSo;
         // What could be carried on before may be too old by now.
-        held.decisionsAsked += 1;
+        decideAgain(controller);
         changed();
       },
     },
@@ -350,32 +366,30 @@ function watchesOf(controller: Controller): Watch[] {
   const isPausedHere = () => isOurs('live') && held.status.paused;
   /** Once no step runs, and again whenever one has ended. */
   const betweenSteps = (isSo: boolean) =>
-    isSo && held.step === null ? String(held.stepsEnded) : null;
+    isSo && held.steps.now === null ? String(held.steps.ended) : null;
   const later = (milliseconds: number, then: () => void) => () => timers.after(milliseconds, then);
 
   return [
     {
       // Asked to quit, for one: the meeting must not go on air first.
       key: () =>
-        whileSo(held.given.stopAsked.asked && held.step?.name === 'starting' && isOurs('prepared')),
+        whileSo(
+          held.given.stopAsked.asked && held.steps.now?.name === 'starting' && isOurs('prepared'),
+        ),
       begin: () => void stop(controller, false),
     },
     {
-      key: () => betweenSteps(held.stopAfterTheStep !== null),
+      key: () => betweenSteps(held.asked.stopToShow !== null),
       begin: () => finishTheStop(controller),
     },
     {
-      key: () => betweenSteps(held.pressed !== null),
-      begin() {
-        const { pressed } = held;
-        held.pressed = null;
-        void pressed?.begin();
-      },
+      key: () => betweenSteps(held.steps.pressed !== null),
+      begin: () => beginWhatWasPressed(controller),
     },
     {
-      key: () => whileSo(held.stopPressed),
+      key: () => whileSo(held.asked.stopTaken),
       begin: later(STOP_PRESSED_FOR_MILLISECONDS, () => {
-        held.stopPressed = false;
+        theStopIsOver(controller);
         controller.changed();
       }),
     },
@@ -392,11 +406,11 @@ function watchesOf(controller: Controller): Watch[] {
           held.status.council,
           held.status.recording,
           held.status.answerWanted !== null,
-          held.recordingsToDecideOn === null ? null : held.recordingsTaken,
-          isTheRowFresh(held) ? held.rowTaken : null,
+          held.recordings.toDecideOn === null ? null : held.recordings.taken,
+          isTheRowFresh(held) ? held.row.taken : null,
           memory.stoppedHere.size,
           memory.stopsWaitedFor.size,
-          held.decisionsAsked,
+          held.tries.decisionsAsked,
         ].join(' '),
       begin: () => decide(controller),
     },
@@ -409,18 +423,17 @@ function watchesOf(controller: Controller): Watch[] {
     },
     {
       key: () =>
-        betweenSteps(held.carryOnAgain && !held.anotherSystemHolds && !held.status.answerWanted),
+        betweenSteps(
+          held.lost.carryOnAgain && !held.anotherSystem.holds && !held.status.answerWanted,
+        ),
       begin: later(
         TRIED_AGAIN_AFTER_MILLISECONDS,
         () => void carryOnTheBroadcast(controller, null, true),
       ),
     },
     {
-      key: () => betweenSteps(held.checkTheQuestionAgain && held.status.answerWanted !== null),
-      begin: later(TRIED_AGAIN_AFTER_MILLISECONDS, () => {
-        held.checkTheQuestionAgain = false;
-        void checkTheLostMeetingIsLive(controller);
-      }),
+      key: () => betweenSteps(held.lost.checkTheQuestionAgain && held.status.answerWanted !== null),
+      begin: later(TRIED_AGAIN_AFTER_MILLISECONDS, () => checkAgainThatItIsLive(controller)),
     },
 
     // While a meeting is prepared, or should no longer be.
@@ -434,7 +447,7 @@ function watchesOf(controller: Controller): Watch[] {
         ),
     },
     {
-      key: () => betweenSteps(held.unprepareOwed !== null),
+      key: () => betweenSteps(held.steps.unprepareOwed !== null),
       begin: later(
         UNPREPARED_AGAIN_AFTER_MILLISECONDS,
         () => void sendTheUnprepareOwed(controller),
@@ -443,11 +456,12 @@ function watchesOf(controller: Controller): Watch[] {
     {
       // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
       // another device may have taken the meeting live.
-      key: () => whileSo(held.firstStatus !== null && held.rowTaken > 0),
+      key: () => whileSo(held.heard.first !== null && held.row.taken > 0),
       begin() {
-        const { status, row, firstStatus } = held;
+        const { status, heard } = held;
+        const row = held.row.now;
         const isLive = row !== null && isLiveFor(row, status.meetingId);
-        const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
+        const wasPaused = heard.first?.phase === 'live' && heard.first.paused;
         if (wasPaused && isPausedHere() && isLive && row.action === 'streaming') {
           void tellVorbelsOfThePause(controller, { quiet: false });
         }
@@ -458,43 +472,34 @@ function watchesOf(controller: Controller): Watch[] {
     { key: () => whileSo(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
     { key: () => whileSo(!isOurs('live')), begin: () => forgetThePause(controller) },
     {
-      key: () => betweenSteps(held.pauseToTell && isPausedHere()),
+      key: () => betweenSteps(held.pause.toTell && isPausedHere()),
       begin: later(
         TRIED_AGAIN_AFTER_MILLISECONDS,
         () => void tellVorbelsOfThePause(controller, { quiet: true }),
       ),
     },
     {
-      // The capture refused the pause, or was slow, and paused after all.
-      key: () => betweenSteps(held.pauseNotSeen && isPausedHere()),
-      begin() {
-        held.pauseNotSeen = false;
-        held.pauseLine = null;
-        void tellVorbelsOfThePause(controller, { quiet: false });
-      },
+      key: () => betweenSteps(held.pause.notSeen && isPausedHere()),
+      begin: () => tellOfThePauseAfterAll(controller),
     },
     {
-      key: () => betweenSteps(held.wentLivePaused !== null),
-      begin() {
-        const meetingId = held.wentLivePaused ?? 0;
-        held.wentLivePaused = null;
-        void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
-      },
+      key: () => betweenSteps(held.pause.wentLivePaused !== null),
+      begin: () => tellThatItWentLivePaused(controller),
     },
 
     {
       key: () =>
         whileSo(
-          (held.publicBroadcast.answerLost || held.transcription.answerLost) &&
+          (held.switches.publicBroadcast.answerLost || held.switches.transcription.answerLost) &&
             (isOurs('prepared') ||
               isOurs('live') ||
-              (held.status.phase === 'idle' && held.switchesMeeting !== null)) &&
+              (held.status.phase === 'idle' && held.anotherSystem.meeting !== null)) &&
             meetingOfTheSwitches(controller) !== null,
         ),
       begin: () => every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readWhatWasLost(controller)),
     },
     {
-      key: () => whileSo(held.meetings.read === 'loaded'),
+      key: () => whileSo(held.meetings.list.read === 'loaded'),
       begin: () =>
         every(timers, DAY_LOOKED_AT_EVERY_MILLISECONDS, () =>
           leaveTheMeetingsOfAnOldDay(controller),
@@ -505,9 +510,9 @@ function watchesOf(controller: Controller): Watch[] {
       key: () =>
         whileSo(
           held.status.phase === 'idle' &&
-            !held.anotherSystemHolds &&
-            held.row !== null &&
-            isStreamingOrPaused(held.row),
+            !held.anotherSystem.holds &&
+            held.row.now !== null &&
+            isStreamingOrPaused(held.row.now),
         ),
       begin: () =>
         every(timers, WATCHED_ELSEWHERE_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
@@ -523,12 +528,12 @@ function watchesOf(controller: Controller): Watch[] {
       // Last, as a decision must see all that came before it.
       key: () =>
         [
-          held.decisionsMade,
-          held.lastDecisionDone,
+          held.decision.made,
+          held.tries.lastDone,
           held.status.phase,
-          held.step === null,
-          held.stopAfterTheStep === null,
-          held.anotherSystemHolds,
+          held.steps.now === null,
+          held.asked.stopToShow === null,
+          held.anotherSystem.holds,
         ].join(' '),
       begin: () => actOnTheDecision(controller),
     },
@@ -536,13 +541,15 @@ function watchesOf(controller: Controller): Watch[] {
 }
 
 /** A broadcast that was asked to go on before the sign-in, and was refused later than anybody waited. */
-function takeTheRefusal({ held, parts }: Controller): void {
+function takeTheRefusal(controller: Controller): void {
+  const { held, parts } = controller;
   const refused = parts.memory.refusedAfterTheWait;
   if (refused === null) return;
   parts.memory.refusedAfterTheWait = null;
-  if (held.alreadyTried.delete(refused.recording)) {
-    held.lastDecisionDone = `carryOn ${refused.recording}`;
-    held.decisionsAsked += 1;
+  if (held.tries.alreadyTried.has(refused.recording)) {
+    forgetTheTry(controller, refused.recording);
+    noteTheCarryOn(controller, refused.recording);
+    decideAgain(controller);
   }
-  held.problem = refused.message;
+  showTheProblem(controller, refused.message);
 }

@@ -5,7 +5,7 @@ import type { Held } from './controllerState.ts';
 
 export type Controller = {
   readonly parts: BroadcastControllerParts;
-  readonly held: Held;
+  readonly held: Readonly<Held>;
   /** Call it after each change of `held`: the page is told, and what follows from it begins. */
   changed(): void;
 };

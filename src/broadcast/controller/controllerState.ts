@@ -1,7 +1,7 @@
 /**
- * All that the broadcast controller knows. `Held` is its memory, which only the controller's own
- * modules change; `BroadcastControllerState` is what the Broadcast page is shown, made of it anew
- * after each change.
+ * All that the broadcast controller knows. `Held` is its memory, in which each record has one module
+ * that writes it; `BroadcastControllerState` is what the Broadcast page is shown, made of it anew after
+ * each change.
  */
 import { NOT_CAPTURING, type NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
@@ -34,8 +34,8 @@ export type BroadcastStep =
   | 'pausing'
   | 'endingThePause';
 
-export type StepUnderWay = {
-  readonly name: BroadcastStep;
+export type HeldStep = {
+  name: BroadcastStep;
   /** A retry or a check in the background, which the page doesn't show. */
   quiet: boolean;
   /** A Stop pressed meanwhile, until the capture has answered it: the step goes no further before. */
@@ -43,6 +43,8 @@ export type StepUnderWay = {
   /** By a Stop: it ends after its present wait, without touching anything more. */
   interrupted: boolean;
 };
+
+export type StepUnderWay = Readonly<HeldStep>;
 
 export type BroadcastControllerState = {
   canCapture: boolean;
@@ -130,106 +132,184 @@ export type StoppedSummaryFacts = {
   fromAnotherSystem?: true;
 };
 
+/**
+ * Only the module named above a record writes it, which takes it as its plain type to do so. To all
+ * others it is `Readonly`: they call that module's functions.
+ */
 export type Held = {
+  // broadcastController.ts
   /** The person signed out or chose another council: no later answer counts. */
   ended: boolean;
   given: GivenByTheShell;
+  anotherSystem: Readonly<HeldOfAnotherSystem>;
 
-  // The capture.
+  // statusIntake.ts
   status: DeviceCaptureStatus;
-  firstStatus: DeviceCaptureStatus | null;
+  heard: Readonly<HeldOfHearing>;
+
+  // steps/
+  /** steps.ts */
+  steps: Readonly<HeldSteps>;
+  /** theCapture.ts */
+  asked: Readonly<HeldAsks>;
+  /** preparing.ts */
+  preparing: Readonly<HeldPreparing>;
+  /** pausing.ts */
+  pause: Readonly<HeldPause>;
+  /** lostBroadcast.ts */
+  lost: Readonly<HeldLoss>;
+
+  // atVorbels/
+  /** row.ts */
+  row: Readonly<HeldRow>;
+  /** todaysMeetings.ts */
+  meetings: Readonly<HeldMeetings>;
+  /** meetingSwitches.ts */
+  switches: Readonly<HeldSwitches>;
+  /** silenceAlert.ts */
+  silenceAlert: Readonly<HeldSilenceAlert>;
+
+  // recordings/
+  /** recordingsHere.ts */
+  recordings: Readonly<HeldRecordings>;
+  /** afterRecordings.ts */
+  councils: Readonly<HeldCouncils>;
+  /** sendingNotices.ts */
+  sending: Readonly<HeldSending>;
+
+  // decisions/
+  /** deciding.ts */
+  decision: Readonly<HeldDecision>;
+  /** tries.ts */
+  tries: Readonly<HeldTries>;
+
+  /** networkCheck.ts */
+  network: Readonly<HeldNetworkCheck>;
+  /** afterThePanel.ts */
+  after: Readonly<HeldAfter>;
+};
+
+export type HeldOfAnotherSystem = {
+  /** The meeting's sound comes from there, and it holds the broadcast. */
+  holds: boolean;
+  /** The meeting whose sound comes from there. */
+  meeting: WindowMeeting | null;
+};
+
+export type HeldOfHearing = {
+  first: DeviceCaptureStatus | null;
   notAnswering: boolean;
   mayBeStartedAgain: boolean;
-  /** Asked for here, so that its end is no surprise. */
-  stopExpected: boolean;
-  /** Taken by the capture, which isn't idle yet. */
-  stopPressed: boolean;
-  waiter: StatusWaiter | null;
-  format: CaptureFormat;
-  recordedSeconds: Map<string, number>;
+};
 
-  // The step.
-  step: StepUnderWay | null;
-  stepsEnded: number;
+export type HeldSteps = {
+  now: StepUnderWay | null;
+  ended: number;
   /** The step that the officer pressed, while it waits for another to end. */
   pressed: { name: BroadcastStep; begin(): Promise<void> } | null;
-  stopAfterTheStep: StopToShow | null;
   problem: string | null;
-
-  // vorbels.
-  meetings: MeetingsRead;
-  meetingsReads: number;
-  /** The day, in London, whose meetings they are. */
-  meetingsOf: string;
-  row: CtrlState | null;
-  /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
-  rowReads: number;
-  rowTaken: number;
-  publicTaken: number;
-  startedAtVorbelsMs: number | null;
-  askingAbout: WindowMeeting | null;
   unprepareOwed: { meetingId: number } | null;
-  listenersCannotHear: boolean;
-  silenceAlert: { meetingId: number; sentAt: number } | null;
+};
 
-  // Recordings, and what is decided about them.
-  recordings: Recording[];
-  recordingsReads: number;
-  recordingsTaken: number;
-  /** Those read while the capture was idle. */
-  recordingsToDecideOn: Recording[] | null;
-  unfinishedSeen: ReadonlySet<string>;
-  /** Counts the times that an unfinished recording was seen first. */
-  recordingsGeneration: number;
-  /** The generation when the row was asked for: only a row asked for since may end a meeting. */
-  rowGeneration: number;
-  /** Raised where the same facts must be decided on again. */
-  decisionsAsked: number;
-  decision: RecordingsDecision;
-  decisionsMade: number;
-  /** What was last acted on, so that it is done once. */
-  lastDecisionDone: string;
-  /** Carried on by itself once, or given up. */
-  alreadyTried: Set<string>;
-  /** The capture would not take them as over. */
-  notFinished: Set<string>;
-  timesResumed: Map<string, number>;
-  carryOnAgain: boolean;
-  checkTheQuestionAgain: boolean;
-  /** The meeting's sound comes from another system, which holds the broadcast. */
-  anotherSystemHolds: boolean;
+/** What was asked of the capture, and is still to come of it. */
+export type HeldAsks = {
+  /** Its end is no surprise. */
+  endExpected: boolean;
+  /** A Stop was taken by the capture, which isn't idle yet. */
+  stopTaken: boolean;
+  /** Once no step runs. */
+  stopToShow: StopToShow | null;
+  waiter: StatusWaiter | null;
+};
 
-  // The pause.
-  pauseLine: string | null;
+export type HeldPreparing = { format: CaptureFormat; askingAbout: WindowMeeting | null };
+
+export type HeldPause = {
+  line: string | null;
   resumeOffered: boolean;
   /** vorbels has not been told of the pause yet. */
-  pauseToTell: boolean;
-  pauseNotSeen: boolean;
+  toTell: boolean;
+  notSeen: boolean;
   /** The meeting of a capture that went live already paused. */
   wentLivePaused: number | null;
+};
 
-  // The switches.
+export type HeldLoss = { carryOnAgain: boolean; checkTheQuestionAgain: boolean };
+
+export type HeldRow = {
+  now: CtrlState | null;
+  /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
+  reads: number;
+  taken: number;
+  /** The recordings' generation when it was asked for: only a row asked for since may end a meeting. */
+  generation: number;
+  startedAtVorbelsMs: number | null;
+  listenersCannotHear: boolean;
+};
+
+export type HeldMeetings = {
+  list: MeetingsRead;
+  reads: number;
+  /** The day, in London, whose meetings they are. */
+  day: string;
+};
+
+export type HeldSwitches = {
   publicBroadcast: MeetingSwitch;
+  publicTaken: number;
   transcription: MeetingSwitch;
   transcriptionOf: { meetingId: number; on: boolean | null } | null;
   transcriptionReads: number;
   transcriptionTaken: number;
-  /** The meeting whose sound comes from another system. */
-  switchesMeeting: WindowMeeting | null;
-
-  networkCheck: NetworkCheck | null;
-  testingTheNetwork: boolean;
-  networkCheckProblem: string | null;
-
-  // After a broadcast.
-  after: AfterThePanel | null;
-  stopsShown: number;
-  councilsKnown: Map<string, boolean | 'asking'>;
-  /** When each recording was first seen being sent, by the monotonic clock. */
-  seenBeingSent: Map<string, number>;
 };
 
-export const SWITCH_NOT_READ: MeetingSwitch = {
+/** The last, by the monotonic clock. */
+export type HeldSilenceAlert = { meetingId: number | null; sentAt: number };
+
+export type HeldRecordings = {
+  list: Recording[];
+  reads: number;
+  taken: number;
+  /** Those read while the capture was idle. */
+  toDecideOn: Recording[] | null;
+  unfinishedSeen: ReadonlySet<string>;
+  /** Counts the times that an unfinished recording was seen first. */
+  generation: number;
+};
+
+/** Whether vorbels knows each. */
+export type HeldCouncils = { known: ReadonlyMap<string, boolean | 'asking'> };
+
+/** When each recording was first seen being sent, by the monotonic clock. */
+export type HeldSending = { seenSince: ReadonlyMap<string, number> };
+
+export type HeldDecision = { made: number; last: RecordingsDecision };
+
+export type HeldTries = {
+  /** Raised where the same facts must be decided on again. */
+  decisionsAsked: number;
+  /** The decision that was last acted on, so that it is done once. */
+  lastDone: string;
+  /** Carried on by itself once, or given up. */
+  alreadyTried: ReadonlySet<string>;
+  /** The capture would not take them as over. */
+  notFinished: ReadonlySet<string>;
+  timesResumed: ReadonlyMap<string, number>;
+};
+
+export type HeldNetworkCheck = {
+  check: NetworkCheck | null;
+  testing: boolean;
+  problem: string | null;
+};
+
+export type HeldAfter = {
+  panel: AfterThePanel | null;
+  stopsShown: number;
+  recordedSeconds: ReadonlyMap<string, number>;
+};
+
+const SWITCH_NOT_READ: MeetingSwitch = {
   on: null,
   changing: false,
   asking: false,
@@ -237,78 +317,63 @@ export const SWITCH_NOT_READ: MeetingSwitch = {
   answerLost: false,
 };
 
+export const SWITCHES_NOT_READ: Readonly<HeldSwitches> = {
+  publicBroadcast: SWITCH_NOT_READ,
+  publicTaken: 0,
+  transcription: SWITCH_NOT_READ,
+  transcriptionOf: null,
+  transcriptionReads: 0,
+  transcriptionTaken: 0,
+};
+
 export function newHeld(given: GivenByTheShell): Held {
   return {
     ended: false,
     given,
-
+    anotherSystem: { holds: false, meeting: null },
     status: NOT_CAPTURING,
-    firstStatus: null,
-    notAnswering: false,
-    mayBeStartedAgain: false,
-    stopExpected: false,
-    stopPressed: false,
-    waiter: null,
-    format: DEFAULT_CAPTURE_FORMAT,
-    recordedSeconds: new Map(),
-
-    step: null,
-    stepsEnded: 0,
-    pressed: null,
-    stopAfterTheStep: null,
-    problem: null,
-
-    meetings: { read: 'loading' },
-    meetingsReads: 0,
-    meetingsOf: '',
-    row: null,
-    rowReads: 0,
-    rowTaken: 0,
-    publicTaken: 0,
-    startedAtVorbelsMs: null,
-    askingAbout: null,
-    unprepareOwed: null,
-    listenersCannotHear: false,
-    silenceAlert: null,
-
-    recordings: [],
-    recordingsReads: 0,
-    recordingsTaken: 0,
-    recordingsToDecideOn: null,
-    unfinishedSeen: new Set(),
-    recordingsGeneration: 0,
-    rowGeneration: -1,
-    decisionsAsked: 0,
-    decision: { do: 'nothing' },
-    decisionsMade: 0,
-    lastDecisionDone: '',
-    alreadyTried: new Set(),
-    notFinished: new Set(),
-    timesResumed: new Map(),
-    carryOnAgain: false,
-    checkTheQuestionAgain: false,
-    anotherSystemHolds: false,
-
-    pauseLine: null,
-    resumeOffered: true,
-    pauseToTell: false,
-    pauseNotSeen: false,
-    wentLivePaused: null,
-
-    publicBroadcast: SWITCH_NOT_READ,
-    transcription: SWITCH_NOT_READ,
-    transcriptionOf: null,
-    transcriptionReads: 0,
-    transcriptionTaken: 0,
-    switchesMeeting: null,
-
-    networkCheck: null,
-    testingTheNetwork: false,
-    networkCheckProblem: null,
-
-    after: null,
-    stopsShown: 0,
-    councilsKnown: new Map(),
-    seenBeingSent: new Map(),
+    heard: { first: null, notAnswering: false, mayBeStartedAgain: false },
+    steps: { now: null, ended: 0, pressed: null, problem: null, unprepareOwed: null },
+    asked: { endExpected: false, stopTaken: false, stopToShow: null, waiter: null },
+    preparing: { format: DEFAULT_CAPTURE_FORMAT, askingAbout: null },
+    pause: {
+      line: null,
+      resumeOffered: true,
+      toTell: false,
+      notSeen: false,
+      wentLivePaused: null,
+    },
+    lost: { carryOnAgain: false, checkTheQuestionAgain: false },
+    row: {
+      now: null,
+      reads: 0,
+      taken: 0,
+      generation: -1,
+      startedAtVorbelsMs: null,
+      listenersCannotHear: false,
+    },
+    meetings: { list: { read: 'loading' }, reads: 0, day: '' },
+    switches: { ...SWITCHES_NOT_READ },
+    silenceAlert: { meetingId: null, sentAt: 0 },
+    recordings: {
+      list: [],
+      reads: 0,
+      taken: 0,
+      toDecideOn: null,
+      unfinishedSeen: new Set(),
+      generation: 0,
+    },
+    councils: { known: new Map() },
+    sending: { seenSince: new Map() },
+    decision: { made: 0, last: { do: 'nothing' } },
+    tries: {
+      decisionsAsked: 0,
+      lastDone: '',
+      alreadyTried: new Set(),
+      notFinished: new Set(),
+      timesResumed: new Map(),
+    },
+    network: { check: null, testing: false, problem: null },
+    after: { panel: null, stopsShown: 0, recordedSeconds: new Map() },
   };
 }

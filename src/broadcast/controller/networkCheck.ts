@@ -8,16 +8,17 @@ import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { Controller } from './controller.ts';
+import type { HeldNetworkCheck } from './controllerState.ts';
 import { messageOf, refusedInWords } from './failures.ts';
-import { readTheRow, tokenOrSignedOut } from './reading.ts';
+import { readTheRow, tokenOrSignedOut } from './atVorbels/row.ts';
 
 export async function checkTheNetwork(controller: Controller): Promise<void> {
   const { held, parts, changed } = controller;
   const { capture, council, vorbels } = parts;
-  if (capture === null || held.testingTheNetwork) return;
-  held.testingTheNetwork = true;
-  held.networkCheckProblem = null;
-  held.networkCheck = null;
+  const network: HeldNetworkCheck = held.network;
+  if (capture === null || network.testing) return;
+  network.testing = true;
+  forgetTheNetworkCheck(controller);
   changed();
   try {
     const row = await readTheRow(controller).catch(() => null);
@@ -38,14 +39,20 @@ export async function checkTheNetwork(controller: Controller): Promise<void> {
     const results = await refusedInWords(asked);
     // A meeting that was begun meanwhile has changed what they say.
     if (held.status.phase === 'idle') {
-      held.networkCheck = { results, testedAt: parts.now(), noAddressBecause };
+      network.check = { results, testedAt: parts.now(), noAddressBecause };
     }
   } catch (failure) {
     if (isSessionLost(failure)) held.given.checkSession(null);
-    else if (held.status.phase === 'idle') held.networkCheckProblem = messageOf(failure);
+    else if (held.status.phase === 'idle') network.problem = messageOf(failure);
   }
-  held.testingTheNetwork = false;
+  network.testing = false;
   changed();
+}
+
+export function forgetTheNetworkCheck({ held }: Controller): void {
+  const network: HeldNetworkCheck = held.network;
+  network.check = null;
+  network.problem = null;
 }
 
 /** A broadcast under way, or about to be, is left alone. */

@@ -8,59 +8,62 @@ import {
   recordingsToList,
 } from './recordings/afterRecordings.ts';
 import { sendingNotices } from './recordings/sendingNotices.ts';
-import { transcriptionOn } from './switches.ts';
+import { transcriptionOn } from './atVorbels/switches.ts';
 
 export function shownState(controller: Controller): BroadcastControllerState {
   const { held, parts } = controller;
   const { capture, council } = parts;
-  const { status, given, after } = held;
+  const { status, given } = held;
+  const after = held.after.panel;
+  const decision = held.decision.last;
   const isBusy = status.phase !== 'idle';
   const notKnown = councilsNotKnown(held);
   const first = after?.shows === 'recordings' ? after.first : null;
-  const afterRecordings = recordingsToList(held.recordings, council, notKnown, first);
+  const afterRecordings = recordingsToList(held.recordings.list, council, notKnown, first);
   const stopAsked = given.stopAsked.asked && isBusy;
   return {
     canCapture: capture !== null,
     capture: status,
-    captureHeard: capture === null || held.firstStatus !== null,
-    captureNotAnswering: held.notAnswering && isBusy,
-    captureMayBeStartedAgain: held.mayBeStartedAgain && isBusy,
+    captureHeard: capture === null || held.heard.first !== null,
+    captureNotAnswering: held.heard.notAnswering && isBusy,
+    captureMayBeStartedAgain: held.heard.mayBeStartedAgain && isBusy,
     canCheckTheNetwork: capture !== null && capture.testsTheNetwork !== false,
     fromABrowser: capture?.relayHoldsTheCredential === true,
-    meetings: held.meetings,
-    row: held.row,
-    format: held.format,
+    meetings: held.meetings.list,
+    row: held.row.now,
+    format: held.preparing.format,
     busy: busyWith(controller),
-    problem: held.problem,
-    askingAbout: held.askingAbout,
-    listenersCannotHear: held.listenersCannotHear,
-    lostMeeting: held.decision.do === 'ask' ? held.decision.recording : null,
-    question: questionFromTheDecision(held.decision, status),
+    problem: held.steps.problem,
+    askingAbout: held.preparing.askingAbout,
+    listenersCannotHear: held.row.listenersCannotHear,
+    lostMeeting: decision.do === 'ask' ? decision.recording : null,
+    question: questionFromTheDecision(decision, status),
     stopAsked,
     cancelAsked:
       stopAsked && status.phase === 'prepared' && capture?.asksToStopBeforeStart === true,
     sendingNotices: sendingNotices(controller),
-    networkCheck: held.networkCheck,
-    testingTheNetwork: held.testingTheNetwork,
-    networkCheckProblem: held.networkCheckProblem,
-    publicBroadcast: held.publicBroadcast,
-    transcription: { ...held.transcription, on: transcriptionOn(controller) },
-    pauseLine: isOursAnd(controller, status, 'live') ? held.pauseLine : null,
-    resumeOffered: held.resumeOffered,
+    networkCheck: held.network.check,
+    testingTheNetwork: held.network.testing,
+    networkCheckProblem: held.network.problem,
+    publicBroadcast: held.switches.publicBroadcast,
+    transcription: { ...held.switches.transcription, on: transcriptionOn(controller) },
+    pauseLine: isOursAnd(controller, status, 'live') ? held.pause.line : null,
+    resumeOffered: held.pause.resumeOffered,
     after,
     afterRecordings,
     recordingsToLookAt: afterRecordings.filter((recording) =>
       recordingNeedsALook(recording, council),
     ).length,
     councilsNotKnown: notKnown,
-    unprepareOwed: held.unprepareOwed,
+    unprepareOwed: held.steps.unprepareOwed,
     canAnswer: capture !== null && given.person !== null,
   };
 }
 
 function busyWith({ held }: Controller): BroadcastStep | null {
-  const isBeingStopped = held.stopPressed || held.step?.stopping;
-  if (isBeingStopped || held.stopAfterTheStep !== null) return 'stopping';
-  if (held.pressed !== null) return held.pressed.name;
-  return held.step === null || held.step.quiet ? null : held.step.name;
+  const { now, pressed } = held.steps;
+  const isBeingStopped = held.asked.stopTaken || now?.stopping;
+  if (isBeingStopped || held.asked.stopToShow !== null) return 'stopping';
+  if (pressed !== null) return pressed.name;
+  return now === null || now.quiet ? null : now.name;
 }

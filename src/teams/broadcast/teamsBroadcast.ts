@@ -12,20 +12,20 @@ import {
 } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
 import {
+  type HeldSwitches,
   type MeetingsRead,
   type MeetingSwitch,
-  SWITCH_NOT_READ,
+  SWITCHES_NOT_READ,
 } from '../../broadcast/controller/controllerState.ts';
 import { isNotAnswering, OfficerRefusal } from '../../broadcast/controller/failures.ts';
 import {
   beginTheSwitchesOf,
   changeThePublicBroadcast,
   changeTheTranscription,
-  type HeldSwitches,
   readTheTranscriptionOf,
   type SwitchesParts,
   takeInThePublicBroadcast,
-} from '../../broadcast/controller/meetingSwitches.ts';
+} from '../../broadcast/controller/atVorbels/meetingSwitches.ts';
 import { whileSo } from '../../kit/state/watches.ts';
 import {
   MESSAGE_NOTHING_TO_PAUSE,
@@ -108,11 +108,15 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
 };
 
 /** Beside the meeting. */
-type Held = HeldSwitches &
-  Pick<
-    TeamsBroadcastState,
-    'stoppedMeeting' | 'meetings' | 'notSilenced' | 'resumeNotice' | 'transcriptionOffered'
-  > & { meetingsReads: number };
+type Held = Pick<
+  TeamsBroadcastState,
+  'stoppedMeeting' | 'meetings' | 'notSilenced' | 'resumeNotice' | 'transcriptionOffered'
+> & {
+  ended: boolean;
+  meetingsReads: number;
+  rowReads: number;
+  readonly switches: Readonly<HeldSwitches>;
+};
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
   const { council, token, vorbels, choices, timers } = parts;
@@ -124,13 +128,8 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     notSilenced: false,
     resumeNotice: null,
     transcriptionOffered: null,
-    publicBroadcast: SWITCH_NOT_READ,
-    publicTaken: 0,
     rowReads: 0,
-    transcription: SWITCH_NOT_READ,
-    transcriptionOf: null,
-    transcriptionReads: 0,
-    transcriptionTaken: 0,
+    switches: { ...SWITCHES_NOT_READ },
   };
 
   const meeting: StreamedMeeting<TeamsBroadcastState> = createStreamedMeeting({
@@ -148,7 +147,9 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       {
         // After a change whose answer was lost.
         key: () =>
-          whileSo(meeting.held.inHand.phase === 'prepared' && held.transcription.answerLost),
+          whileSo(
+            meeting.held.inHand.phase === 'prepared' && held.switches.transcription.answerLost,
+          ),
         begin: () => every(timers, READ_EVERY_MILLISECONDS, readTheTranscription),
       },
       {
@@ -172,13 +173,15 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     shown,
   });
   const switches: SwitchesParts = {
-    held,
+    switches: held.switches,
     council,
     vorbels,
     token: async () => token,
     checkSession: () => parts.sessionLost(true),
-    readTheRow: () => void readTheRow().then(meeting.changed, () => {}),
+    readTheRow: () => readTheRow().then(meeting.changed),
+    rowReads: () => held.rowReads,
     changed: meeting.changed,
+    hasEnded: () => held.ended,
   };
 
   function readTheTranscription(): void {
@@ -186,7 +189,8 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   }
 
   function shown(state: StreamedMeetingState): TeamsBroadcastState {
-    const { stoppedMeeting, transcription, transcriptionOf } = held;
+    const { stoppedMeeting } = held;
+    const { publicBroadcast, transcription, transcriptionOf } = held.switches;
     const notSilenced = state.paused && held.notSilenced;
     const isOfThisMeeting = transcriptionOf?.meetingId === state.meetingId;
     return {
@@ -200,7 +204,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       resumeNotice: held.resumeNotice,
       transcriptionOffered: held.transcriptionOffered,
       transcription: { ...transcription, on: isOfThisMeeting ? transcriptionOf.on : null },
-      publicBroadcast: held.publicBroadcast,
+      publicBroadcast,
     };
   }
 
@@ -208,7 +212,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     held.rowReads += 1;
     const read = held.rowReads;
     const row = await vorbels.readCtrlState(council);
-    takeInThePublicBroadcast(held, read, row);
+    takeInThePublicBroadcast(held.switches, read, row);
     return row;
   }
 
@@ -280,11 +284,11 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       pause: () => void pause(),
       resume: () => void resume(),
       setTranscription(on) {
-        if (!maySwitch(held.transcription)) return;
+        if (!maySwitch(held.switches.transcription)) return;
         void changeTheTranscription(switches, meeting.held.inHand.meetingId, on);
       },
       setPublicBroadcast(on) {
-        if (maySwitch(held.publicBroadcast)) void changeThePublicBroadcast(switches, on);
+        if (maySwitch(held.switches.publicBroadcast)) void changeThePublicBroadcast(switches, on);
       },
       setVideo(on) {
         if (!maySwitch({ changing: false })) return;

@@ -7,38 +7,37 @@ import {
   resumeQuietly,
 } from '../steps/lostBroadcast.ts';
 import type { Controller } from '../controller.ts';
+import type { HeldDecision } from '../controllerState.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
+import { markAsDone } from './tries.ts';
 
 export function decide({ held, parts }: Controller): void {
   const { stoppedHere, stopsWaitedFor } = parts.memory;
-  held.decisionsMade += 1;
-  held.decision = decideOnTheRecordings({
+  const decision: HeldDecision = held.decision;
+  decision.made += 1;
+  decision.last = decideOnTheRecordings({
     council: parts.council,
     status: held.status,
-    recordings: held.recordingsToDecideOn,
-    row: isTheRowFresh(held) ? held.row : null,
+    recordings: held.recordings.toDecideOn,
+    row: isTheRowFresh(held) ? held.row.now : null,
     now: parts.now(),
-    alreadyTried: held.alreadyTried,
+    alreadyTried: held.tries.alreadyTried,
     stoppedHere: new Set([
       ...stoppedHere,
       ...[...stopsWaitedFor].flatMap(({ recording }) => recording ?? []),
     ]),
-    notFinished: held.notFinished,
+    notFinished: held.tries.notFinished,
   });
 }
 
 /** A row asked for before a recording was known may be of the time before the broadcast. */
-export function isTheRowFresh({
-  row,
-  rowGeneration,
-  recordingsGeneration,
-}: Pick<Controller['held'], 'row' | 'rowGeneration' | 'recordingsGeneration'>): boolean {
-  return row !== null && rowGeneration === recordingsGeneration;
+export function isTheRowFresh({ row, recordings }: Controller['held']): boolean {
+  return row.now !== null && row.generation === recordings.generation;
 }
 
 /** An unfinished broadcast can only be judged by what vorbels says now. */
 export function needsAFreshRow({ held, parts }: Controller): boolean {
-  const isWaiting = (held.recordingsToDecideOn ?? []).some(
+  const isWaiting = (held.recordings.toDecideOn ?? []).some(
     ({ council, over, made }) =>
       council === parts.council && !over && made !== 'recordedWithoutOndraval',
   );
@@ -47,17 +46,17 @@ export function needsAFreshRow({ held, parts }: Controller): boolean {
 
 export function actOnTheDecision(controller: Controller): void {
   const { held } = controller;
-  const { decision } = held;
-  if (held.step !== null || held.stopAfterTheStep !== null || !asksForSomething(decision)) return;
+  const decision = held.decision.last;
+  if (held.steps.now !== null || held.asked.stopToShow !== null || !asksForSomething(decision))
+    return;
   const recording: Recording | null = decision.recording;
   const wouldTakeTheRoom =
     decision.do === 'carryOn' || (decision.do === 'waitForTheAnswer' && recording !== null);
-  if (held.anotherSystemHolds && wouldTakeTheRoom) return;
+  if (held.anotherSystem.holds && wouldTakeTheRoom) return;
   if (held.status.phase !== (recording === null ? 'resuming' : 'idle')) return;
 
   const key = `${decision.do} ${recording?.id ?? held.status.recording ?? ''}`;
-  if (key === held.lastDecisionDone) return;
-  held.lastDecisionDone = key;
+  if (!markAsDone(controller, key)) return;
   switch (decision.do) {
     case 'carryOn':
       if (recording?.made === 'recordedWithoutOndraval')

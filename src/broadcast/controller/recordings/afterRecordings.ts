@@ -1,15 +1,15 @@
 /** This device's recordings as the officer is shown them: which, in what order, and what needs a look. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
+import { noteWhetherItIsSaved } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';
-import type { Held } from '../controllerState.ts';
+import type { HeldCouncils } from '../controllerState.ts';
 import { noteWhatIsBeingSent } from './sendingNotices.ts';
 
 /** Call it whenever the list has been read. */
 export function recordingsHaveChanged(controller: Controller): void {
   noteWhatIsBeingSent(controller);
   askAboutTheCouncils(controller);
-  const { after } = controller.held;
-  if (after?.shows === 'stopped') noteThatItIsSaved(controller.held, after.stopped.recording);
+  noteWhetherItIsSaved(controller);
 }
 
 export function recordingsToList(
@@ -45,36 +45,37 @@ export function isItsMeetingMissing({ sending, made, refusedBecause }: Recording
   );
 }
 
-export function councilsNotKnown({ councilsKnown }: Held): ReadonlySet<string> {
+export function councilsNotKnown({ councils }: Controller['held']): ReadonlySet<string> {
   return new Set(
-    [...councilsKnown].flatMap(([council, known]) => (known === false ? council : [])),
+    [...councils.known].flatMap(([council, known]) => (known === false ? council : [])),
   );
-}
-
-/** The stopped summary ticks it off. */
-export function noteThatItIsSaved(held: Held, recording: string | null): void {
-  const { after } = held;
-  if (after?.shows !== 'stopped' || after.stopped.recordingSaved !== 'waiting') return;
-  if (!held.recordings.some(({ id, over }) => over && id === recording)) return;
-  held.after = { ...after, stopped: { ...after.stopped, recordingSaved: 'confirmed' } };
 }
 
 /** A recording of no broadcast may be of a council that vorbels doesn't know. */
 function askAboutTheCouncils(controller: Controller): void {
   const { held, parts } = controller;
-  for (const { council, made } of held.recordings) {
-    if (made === 'broadcast' || council === parts.council || held.councilsKnown.has(council)) {
+  for (const { council, made } of held.recordings.list) {
+    if (made === 'broadcast' || council === parts.council || held.councils.known.has(council)) {
       continue;
     }
-    held.councilsKnown.set(council, 'asking');
+    noteWhetherKnown(controller, council, 'asking');
     void askAboutOne(controller, council);
   }
 }
 
-async function askAboutOne({ held, parts, changed }: Controller, council: string): Promise<void> {
-  const isKnown = await parts.vorbels.isKnownCouncil(council).catch(() => null);
-  // Without an answer it is asked about again when the list next changes.
-  if (isKnown === null) held.councilsKnown.delete(council);
-  else held.councilsKnown.set(council, isKnown);
-  changed();
+async function askAboutOne(controller: Controller, council: string): Promise<void> {
+  const isKnown = await controller.parts.vorbels.isKnownCouncil(council).catch(() => null);
+  noteWhetherKnown(controller, council, isKnown);
+  controller.changed();
+}
+
+/** Without an answer it is asked about again when the list next changes. */
+function noteWhetherKnown(
+  { held }: Controller,
+  council: string,
+  isKnown: boolean | 'asking' | null,
+): void {
+  const councils: HeldCouncils = held.councils;
+  const others = [...councils.known].filter(([other]) => other !== council);
+  councils.known = new Map(isKnown === null ? others : [...others, [council, isKnown]]);
 }

@@ -1,8 +1,9 @@
 /** What the officer answers about one of this device's recordings. Each gives whether it was done. */
 import type { MeetingChosen, WhoDecided } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../../capture/deviceCapture.ts';
+import { chooseTheMeetingOf } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';
-import { readTheRecordings } from '../reading.ts';
+import { readTheRecordings } from './recordingsHere.ts';
 
 export function sendItAnyway(controller: Controller, recording: string): Promise<boolean> {
   return answer(controller, (capture, by) => capture.release(recording, by));
@@ -48,9 +49,9 @@ async function answer(
   return true;
 }
 
-function endChoosingFor({ held, changed }: Controller, recording: string): void {
-  const { after } = held;
-  if (after?.shows !== 'recordings' || after.choosingFor !== recording) return;
-  held.after = { ...after, choosingFor: null };
-  changed();
+function endChoosingFor(controller: Controller, recording: string): void {
+  const { panel } = controller.held.after;
+  if (panel?.shows !== 'recordings' || panel.choosingFor !== recording) return;
+  chooseTheMeetingOf(controller, null);
+  controller.changed();
 }

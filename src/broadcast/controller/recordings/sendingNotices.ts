@@ -2,24 +2,26 @@
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingNoticeFor, type SendingNotice } from '../../words/sending.ts';
 import type { Controller } from '../controller.ts';
+import type { HeldSending } from '../controllerState.ts';
 
 const BEING_SENT_SHOWN_MILLISECONDS = 3000;
 
 export function noteWhatIsBeingSent({ held, parts }: Controller): void {
-  for (const { id, sending } of held.recordings) {
-    if (sending === 'going' && !held.seenBeingSent.has(id)) {
-      held.seenBeingSent.set(id, parts.monotonicNow());
+  const sent: HeldSending = held.sending;
+  for (const { id, sending } of held.recordings.list) {
+    if (sending === 'going' && !sent.seenSince.has(id)) {
+      sent.seenSince = new Map([...sent.seenSince, [id, parts.monotonicNow()]]);
     }
   }
 }
 
 export function sendingNotices({ held, parts }: Controller): SendingNotice[] {
   const { council, deviceKind, capture } = parts;
-  const ofThisCouncil = held.recordings.filter(
+  const ofThisCouncil = held.recordings.list.filter(
     (recording) => recording.council === council && !recording.setAside,
   );
   const isStillShown = (id: string) =>
-    (held.seenBeingSent.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
+    (held.sending.seenSince.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
     parts.monotonicNow();
   const shown = new Map(ofThisCouncil.map((recording) => [recording.id, recording]));
   return [...shown.values()].flatMap((recording) => {
@@ -37,7 +39,7 @@ export function whenTheNoticesChange({
   parts,
 }: Pick<Controller, 'held' | 'parts'>): number | null {
   const now = parts.monotonicNow();
-  const ends = [...held.seenBeingSent.values()]
+  const ends = [...held.sending.seenSince.values()]
     .map((since) => since + BEING_SENT_SHOWN_MILLISECONDS)
     .filter((end) => end > now);
   return ends.length === 0 ? null : Math.min(...ends);

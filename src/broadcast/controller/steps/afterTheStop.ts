@@ -5,10 +5,12 @@ import {
 } from '../../../vorbels/broadcasts/afterStop.ts';
 import { liveMeetingId, preparedMeetingId } from '../../../vorbels/broadcasts/ctrlState.ts';
 import { every } from '../../../../protocol/timers.ts';
+import { fillInTheSummary, noteWhetherItIsSaved, showTheStoppedSummary } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';
-import { readTheRow } from '../reading.ts';
-import { noteThatItIsSaved } from '../recordings/afterRecordings.ts';
+import { readTheRow } from '../atVorbels/row.ts';
+import { noteTheTry } from '../decisions/tries.ts';
+import { judgeThemByANewRow } from '../recordings/recordingsHere.ts';
 
 export type WhatStopped = {
   meetingId: number;
@@ -32,13 +34,13 @@ export function showTheStopped(controller: Controller, stopped: WhatStopped): vo
     meetingId: stopped.meetingId,
     meetingTitle: stopped.meetingTitle,
     recording,
-    recordedSeconds: (recording && held.recordedSeconds.get(recording)) || null,
+    recordedSeconds: (recording && held.after.recordedSeconds.get(recording)) || null,
     stopTaken,
     nothingArriving: recordedOnly ? 'notConfirmed' : 'waiting',
     playerFinished: recordedOnly ? 'notConfirmed' : 'waiting',
     recordingSaved: 'waiting',
     recordedOnly,
-    startedAtVorbelsMs: recordedOnly ? null : held.startedAtVorbelsMs,
+    startedAtVorbelsMs: recordedOnly ? null : held.row.startedAtVorbelsMs,
     stoppedAtClock: parts.now(),
     ...(kept === null ? {} : { relayCopy: kept ? 'confirmed' : 'notConfirmed' }),
     ...(!recordedOnly && capture?.relayCopyStopped?.() ? { relayCopyStopped: true } : {}),
@@ -56,10 +58,11 @@ export function showTheStopFromAnotherSystem(
   stopped: StopFromAnotherSystem,
 ): void {
   const { held, parts } = controller;
-  for (const { id, council, over } of held.recordings) {
-    if (council === parts.council && !over) held.alreadyTried.add(id);
-  }
-  held.recordingsGeneration += 1;
+  const unfinished = held.recordings.list.filter(
+    ({ council, over }) => council === parts.council && !over,
+  );
+  noteTheTry(controller, ...unfinished.map(({ id }) => id));
+  judgeThemByANewRow(controller);
   showTheFacts(controller, {
     ...stopped,
     recording: null,
@@ -76,10 +79,9 @@ export function showTheStopFromAnotherSystem(
 function showTheFacts(controller: Controller, stopped: StoppedSummaryFacts): void {
   const { held, parts } = controller;
   if (held.ended) return;
-  held.stopsShown += 1;
-  held.after = { shows: 'stopped', stopped };
-  const fill = whileItIsShown(controller, held.stopsShown);
-  noteThatItIsSaved(held, stopped.recording);
+  const shown = showTheStoppedSummary(controller, stopped);
+  const fill: Fill = (facts) => fillInTheSummary(controller, shown, facts);
+  noteWhetherItIsSaved(controller);
   if (stopped.recording === null) fill({ recordingSaved: 'notConfirmed' });
   else {
     const notSaved = () => void fill({ recordingSaved: 'notConfirmed' });
@@ -91,23 +93,6 @@ function showTheFacts(controller: Controller, stopped: StoppedSummaryFacts): voi
 }
 
 type Fill = (facts: Partial<StoppedSummaryFacts>) => StoppedSummaryFacts | null;
-
-/** Fills in what still waits; gives the facts as they then stand, or null once others are shown. */
-function whileItIsShown(controller: Controller, stopsShown: number): Fill {
-  const { held } = controller;
-  return (facts) => {
-    const { after } = held;
-    if (held.ended || held.stopsShown !== stopsShown || after?.shows !== 'stopped') return null;
-    const stillWaiting = Object.entries(facts).filter(
-      ([name]) => after.stopped[name as keyof StoppedSummaryFacts] === 'waiting',
-    );
-    if (stillWaiting.length === 0) return after.stopped;
-    const stopped = { ...after.stopped, ...Object.fromEntries(stillWaiting) };
-    held.after = { shows: 'stopped', stopped };
-    controller.changed();
-    return stopped;
-  };
-}
 
 function lookUntilAllIsKnown(
   controller: Controller,

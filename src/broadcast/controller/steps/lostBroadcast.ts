@@ -13,8 +13,17 @@ import { MESSAGE_TOO_LONG_TO_GET_READY } from '../../words/steps.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import { millisecondsLeftOfTheWait } from '../broadcastMemory.ts';
 import { questionFromTheDecision } from '../decisions/captureQuestion.ts';
+import {
+  decideAgain,
+  forgetTheTry,
+  noteTheCarryOn,
+  letItBeDoneAgain,
+  noteThatItIsNotFinished,
+  noteTheTry,
+} from '../decisions/tries.ts';
+import { readTheRecordings } from '../recordings/recordingsHere.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { StepUnderWay } from '../controllerState.ts';
+import type { HeldLoss, StepUnderWay } from '../controllerState.ts';
 import {
   asAnOfficerRefusal,
   asTheFailure,
@@ -25,14 +34,13 @@ import {
 } from '../failures.ts';
 import { CAPTURE_ANSWERS_WITHIN_MILLISECONDS, publishTo } from './preparing.ts';
 import {
-  readTheRecordings,
   readTheRow,
   stopAtVorbelsIfLive,
   tellVorbelsHasTheStop,
   tokenOrSignedOut,
-} from '../reading.ts';
-import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
-import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
+} from '../atVorbels/row.ts';
+import { endQuietly, inStep, isAStepOver, runStep, showTheProblem } from './steps.ts';
+import { becomesIdle, expectItsEnd, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 
 /** Null for the recording that the capture already resumes. */
 export function carryOnTheBroadcast(
@@ -42,6 +50,7 @@ export function carryOnTheBroadcast(
 ): Promise<void> {
   const { held, parts } = controller;
   const { capture, council, vorbels, memory } = parts;
+  const lost: HeldLoss = held.lost;
   if (capture === null) return Promise.resolve();
   return runStep(
     controller,
@@ -50,7 +59,7 @@ export function carryOnTheBroadcast(
       await resumeTheRecording(controller, step, recording);
       const { meetingId, meetingTitle, recording: resumed } = held.status;
       if (!isOursAnd(controller, held.status, 'resuming')) return;
-      held.lastDecisionDone = `carryOn ${resumed ?? ''}`;
+      noteTheCarryOn(controller, resumed);
       /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
       const mayGoOn = () =>
         isStillResumed(controller, resumed) && held.status.answerWanted === null;
@@ -72,10 +81,10 @@ export function carryOnTheBroadcast(
         }
       } catch (failure) {
         if (isAStepOver(failure)) throw failure;
-        held.carryOnAgain = isSessionLost(failure) || isTroubleAtVorbels(failure);
+        lost.carryOnAgain = isSessionLost(failure) || isTroubleAtVorbels(failure);
         if (isSessionLost(failure) && resumed !== null) {
           if (memory.sessionCheckedFor.has(resumed)) {
-            held.carryOnAgain = false;
+            lost.carryOnAgain = false;
             throw new OfficerRefusal(MESSAGE_SIGN_IN_CANNOT_CARRY_ON);
           }
           memory.sessionCheckedFor.add(resumed);
@@ -107,6 +116,7 @@ export function resumeQuietly(
 /** While the capture waits for the officer's answer: a meeting that has ended needs none. */
 export function checkTheLostMeetingIsLive(controller: Controller): Promise<void> {
   const { held, parts } = controller;
+  const lost: HeldLoss = held.lost;
   if (parts.capture === null) return Promise.resolve();
   return runStep(
     controller,
@@ -120,7 +130,7 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
         readTheRow(controller).catch(() => null),
       );
       if (!isStillResumed(controller, recording) || held.status.answerWanted === null) return;
-      if (row === null) held.checkTheQuestionAgain = true;
+      if (row === null) lost.checkTheQuestionAgain = true;
       else if (!isLiveFor(row, meetingId)) {
         await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       }
@@ -129,12 +139,25 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
   );
 }
 
+/** vorbels did not say so the last time. */
+export function checkAgainThatItIsLive(controller: Controller): void {
+  const lost: HeldLoss = controller.held.lost;
+  lost.checkTheQuestionAgain = false;
+  void checkTheLostMeetingIsLive(controller);
+}
+
+export function forgetTheLoss({ held }: Controller): void {
+  const lost: HeldLoss = held.lost;
+  lost.carryOnAgain = false;
+  lost.checkTheQuestionAgain = false;
+}
+
 /** The officer says that the meeting was still going on. */
 export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
   const { held, parts } = controller;
   const { capture, council, vorbels } = parts;
-  const asked = questionFromTheDecision(held.decision, held.status);
-  const lost = held.decision.do === 'waitForTheAnswer' ? held.decision.recording : null;
+  const asked = questionFromTheDecision(held.decision.last, held.status);
+  const lost = held.decision.last.do === 'waitForTheAnswer' ? held.decision.last.recording : null;
   if (capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'carryingOn', async (step) => {
     const answered = async () => {
@@ -169,7 +192,7 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
 /** The officer says that it had ended. */
 export function theMeetingIsOver(controller: Controller): Promise<void> {
   const { held, parts } = controller;
-  const asked = questionFromTheDecision(held.decision, held.status);
+  const asked = questionFromTheDecision(held.decision.last, held.status);
   if (parts.capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'endingLost', async () => {
     let refused: unknown = null;
@@ -202,9 +225,9 @@ export async function finishTheRecording(
   { id, meetingTitle, meetingId }: Recording,
   because: OverBecause | null,
 ): Promise<void> {
-  const { held, parts, changed } = controller;
+  const { parts, changed } = controller;
   if (because === 'noLongerBroadcast') {
-    held.problem = notCarriedOnText(meetingTitle, meetingId);
+    showTheProblem(controller, notCarriedOnText(meetingTitle, meetingId));
     changed();
   }
   try {
@@ -228,26 +251,26 @@ async function resumeTheRecording(
   const waitsForIt = leftOfAnEarlierAsk > 0;
   await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
     // First, as the status that shows it resumed lets it be tried again, and may come before the answer.
-    held.alreadyTried.add(id);
+    noteTheTry(controller, id);
     try {
       const asked = waitsForIt ? null : capture.resume(id, vorbels.vorbelsBaseAddress());
       if (asked !== null) await inStep(controller, step, refusedInWords(asked));
     } catch (failure) {
-      held.alreadyTried.delete(id);
+      forgetTheTry(controller, id);
       throw failure;
     } finally {
-      held.decisionsAsked += 1;
+      decideAgain(controller);
     }
     const shown = waiter.within(
       waitsForIt ? leftOfAnEarlierAsk : CAPTURE_ANSWERS_WITHIN_MILLISECONDS,
     );
     const status = await inStep(controller, step, shown);
     if (status === null) {
-      held.lastDecisionDone = '';
+      letItBeDoneAgain(controller);
       if (waitsForIt && memory.startAskedBeforeSignIn === null) {
         // That ask was settled elsewhere: the recording may be carried on after all.
-        held.alreadyTried.delete(id);
-        held.decisionsAsked += 1;
+        forgetTheTry(controller, id);
+        decideAgain(controller);
         return;
       }
       throw new OfficerRefusal(MESSAGE_TOO_LONG_TO_GET_READY);
@@ -273,13 +296,13 @@ async function giveUpWhatIsNoLongerLive(
 }
 
 async function giveUpTheResume(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
-  held.stopExpected = true;
+  const { parts } = controller;
+  expectItsEnd(controller, true);
   try {
     await parts.capture?.giveUp().catch(() => {});
     if (!(await becomesIdle(controller))) throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
   } finally {
-    held.stopExpected = false;
+    expectItsEnd(controller, false);
   }
 }
 
@@ -310,13 +333,12 @@ function isStillResumed({ held, parts }: Controller, recording: string | null): 
   return !held.ended && phase === 'resuming' && resumed === recording && !isStoppedHere;
 }
 
-function tried({ held }: Controller, recording: string): void {
-  held.alreadyTried.add(recording);
-  held.decisionsAsked += 1;
+function tried(controller: Controller, recording: string): void {
+  noteTheTry(controller, recording);
+  decideAgain(controller);
 }
 
-function notFinished({ held, changed }: Controller, recording: string): void {
-  held.notFinished.add(recording);
-  held.decisionsAsked += 1;
-  changed();
+function notFinished(controller: Controller, recording: string): void {
+  noteThatItIsNotFinished(controller, recording);
+  controller.changed();
 }

@@ -21,9 +21,9 @@ import {
   MESSAGE_STILL_PAUSED,
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { StepUnderWay } from '../controllerState.ts';
+import type { HeldPause, StepUnderWay } from '../controllerState.ts';
 import { isMeetingNotKnown } from '../failures.ts';
-import { readTheRow, tokenOrSignedOut } from '../reading.ts';
+import { noteWhetherListenersCanHear, readTheRow, tokenOrSignedOut } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
 
@@ -35,9 +35,7 @@ export function pause(controller: Controller): Promise<void> {
   if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
   return runStep(controller, 'pausing', async (step) => {
     const { meetingId } = held.status;
-    held.pauseLine = null;
-    held.resumeOffered = true;
-    held.pauseNotSeen = false;
+    note(controller, { line: null, resumeOffered: true, notSeen: false });
     const isPaused = await withWaiter(
       controller,
       ({ paused }) => paused,
@@ -46,18 +44,18 @@ export function pause(controller: Controller): Promise<void> {
           await inStep(controller, step, capture.pause());
         } catch (failure) {
           if (isAStepOver(failure)) throw failure;
-          held.pauseLine = refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE);
+          note(controller, { line: refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE) });
           return false;
         }
         if (held.status.paused) return true;
         const shown = waiter.within(PAUSED_WITHIN_MILLISECONDS);
         const status = await inStep(controller, step, shown);
-        if (status === null) held.pauseLine = MESSAGE_DID_NOT_PAUSE;
+        if (status === null) note(controller, { line: MESSAGE_DID_NOT_PAUSE });
         return status !== null;
       },
     );
     if (isPaused) await tellOfThePause(controller, step, meetingId);
-    else held.pauseNotSeen = true;
+    else note(controller, { notSeen: true });
   });
 }
 
@@ -73,7 +71,7 @@ export function tellVorbelsOfThePause(
     async (step) => {
       const { paused, meetingId } = held.status;
       const isStillPaused = paused && isOursAnd(controller, held.status, 'live');
-      if (!isStillPaused || isResumePressed(controller) || held.stopPressed) return;
+      if (!isStillPaused || isResumePressed(controller) || held.asked.stopTaken) return;
       if (how.meetingId !== undefined && how.meetingId !== meetingId) return;
       await tellOfThePause(controller, step, meetingId);
     },
@@ -81,11 +79,29 @@ export function tellVorbelsOfThePause(
   );
 }
 
-export function forgetThePause({ held }: Controller): void {
-  held.pauseLine = null;
-  held.resumeOffered = true;
-  held.pauseToTell = false;
-  held.pauseNotSeen = false;
+/** The capture refused the pause, or was slow, and paused after all. */
+export function tellOfThePauseAfterAll(controller: Controller): void {
+  note(controller, { notSeen: false, line: null });
+  void tellVorbelsOfThePause(controller, { quiet: false });
+}
+
+export function noteThatItWentLivePaused(controller: Controller, meetingId: number): void {
+  note(controller, { wentLivePaused: meetingId });
+}
+
+export function tellThatItWentLivePaused(controller: Controller): void {
+  const meetingId = controller.held.pause.wentLivePaused ?? 0;
+  note(controller, { wentLivePaused: null });
+  void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
+}
+
+/** It is about to end, or the whole broadcast. */
+export function needNotTellOfThePause(controller: Controller): void {
+  note(controller, { toTell: false });
+}
+
+export function forgetThePause(controller: Controller): void {
+  note(controller, { line: null, resumeOffered: true, toTell: false, notSeen: false });
 }
 
 export function endThePause(controller: Controller): Promise<void> {
@@ -93,7 +109,7 @@ export function endThePause(controller: Controller): Promise<void> {
   const { capture, council, vorbels } = parts;
   if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
-    held.pauseToTell = false;
+    note(controller, { toTell: false });
     const { meetingId } = held.status;
     const row = await stillPausedUnless(controller, step, async () => {
       const token = await inStep(controller, step, tokenOrSignedOut(controller));
@@ -102,7 +118,7 @@ export function endThePause(controller: Controller): Promise<void> {
       const answer = vorbels.resumeMeeting(token, council, meetingId);
       const { said, reachesListeners } = await inStep(controller, step, answer);
       const startedAgain = said === 'startedAgain';
-      if (startedAgain) held.listenersCannotHear = !reachesListeners;
+      if (startedAgain) noteWhetherListenersCanHear(controller, reachesListeners);
       await theCaptureEndsThePause(controller, step, startedAgain);
       return null;
     });
@@ -118,16 +134,17 @@ async function tellOfThePause(
   step: StepUnderWay,
   meetingId: number,
 ): Promise<void> {
-  const { held } = controller;
   try {
     await tellItOnce(controller, step, meetingId);
-    held.pauseToTell = false;
+    note(controller, { toTell: false });
   } catch (failure) {
     if (isAStepOver(failure) || isSessionLost(failure)) throw failure;
-    held.pauseToTell = !isMeetingNotKnown(failure) && !isResumePressed(controller);
-    held.pauseLine = isMeetingNotKnown(failure)
-      ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
-      : MESSAGE_PAUSE_NOT_TOLD;
+    note(controller, {
+      toTell: !isMeetingNotKnown(failure) && !isResumePressed(controller),
+      line: isMeetingNotKnown(failure)
+        ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
+        : MESSAGE_PAUSE_NOT_TOLD,
+    });
   }
 }
 
@@ -136,7 +153,7 @@ async function tellItOnce(
   step: StepUnderWay,
   meetingId: number,
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { parts } = controller;
   const token = await inStep(controller, step, tokenOrSignedOut(controller));
   const row = await inStep(controller, step, readTheRow(controller));
   if (isResumePressed(controller)) return;
@@ -148,24 +165,23 @@ async function tellItOnce(
   if (row.action !== 'paused') {
     const answer = vorbels.pauseMeetingSaid(token, council, meetingId);
     if ((await inStep(controller, step, answer)) !== 'paused') {
-      held.resumeOffered = false;
-      held.pauseLine = MESSAGE_PAUSE_NO_LONGER_LIVE;
+      note(controller, { resumeOffered: false, line: MESSAGE_PAUSE_NO_LONGER_LIVE });
       return;
     }
   }
-  held.pauseLine = null;
+  note(controller, { line: null });
 }
 
-function isNoLongerLive({ held }: Controller, row: CtrlState): void {
-  held.resumeOffered = false;
-  held.pauseLine = isStreamingOrPaused(row)
-    ? MESSAGE_PAUSE_ANOTHER_MEETING
-    : MESSAGE_PAUSE_NO_LONGER_LIVE;
+function isNoLongerLive(controller: Controller, row: CtrlState): void {
+  note(controller, {
+    resumeOffered: false,
+    line: isStreamingOrPaused(row) ? MESSAGE_PAUSE_ANOTHER_MEETING : MESSAGE_PAUSE_NO_LONGER_LIVE,
+  });
 }
 
 /** Null when all is done, or when a line says why the pause goes on. */
 async function stillPausedUnless(
-  { held }: Controller,
+  controller: Controller,
   step: StepUnderWay,
   work: () => Promise<CtrlState | null>,
 ): Promise<CtrlState | null> {
@@ -173,9 +189,9 @@ async function stillPausedUnless(
     return await work();
   } catch (failure) {
     if (isAStepOver(failure) || step.interrupted || isSessionLost(failure)) throw failure;
-    held.pauseLine = isMeetingNotKnown(failure)
-      ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
-      : MESSAGE_STILL_PAUSED;
+    note(controller, {
+      line: isMeetingNotKnown(failure) ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT : MESSAGE_STILL_PAUSED,
+    });
     return null;
   }
 }
@@ -185,14 +201,19 @@ async function theCaptureEndsThePause(
   step: StepUnderWay,
   startedAgain: boolean,
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { parts } = controller;
   if (step.interrupted) return;
   try {
     await parts.capture?.endThePause(startedAgain);
-    held.pauseLine = startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null;
+    note(controller, { line: startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null });
   } catch (failure) {
-    held.pauseLine = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
+    note(controller, { line: refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT) });
   }
+}
+
+function note({ held }: Controller, now: Partial<HeldPause>): void {
+  const pause: HeldPause = held.pause;
+  Object.assign(pause, now);
 }
 
 /** In the capture's own words, where those are for the officer. */
@@ -203,5 +224,5 @@ function refusalFor({ parts }: Controller, failure: unknown, otherwise: string):
 
 /** The pause is about to end, and vorbels need not be told of it any more. */
 function isResumePressed({ held }: Controller): boolean {
-  return held.pressed?.name === 'endingThePause';
+  return held.steps.pressed?.name === 'endingThePause';
 }

@@ -1,6 +1,7 @@
 /** Getting a meeting ready on this device, and letting it go again before it starts. */
 import {
   DEFAULT_CAPTURE_FORMAT,
+  formatChoiceFor,
   type CaptureFormat,
   type DeviceCapture,
 } from '../../../capture/deviceCapture.ts';
@@ -21,7 +22,7 @@ import {
   stoppedGettingReadyText,
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { StepUnderWay } from '../controllerState.ts';
+import type { HeldPreparing, StepUnderWay } from '../controllerState.ts';
 import {
   asTheFailure,
   captureRefusalText,
@@ -29,9 +30,9 @@ import {
   OfficerRefusal,
   refusedInWords,
 } from '../failures.ts';
-import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from '../reading.ts';
-import { inStep, isAStepOver, runStep } from './steps.ts';
-import { showTheSwitchesOf } from '../switches.ts';
+import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from '../atVorbels/row.ts';
+import { inStep, isAStepOver, oweTheUnprepare, runStep, theProblemIsOver } from './steps.ts';
+import { showTheSwitchesOf } from '../atVorbels/switches.ts';
 import {
   becomesIdle,
   isBusyOrHasEnded,
@@ -58,7 +59,8 @@ export function prepareTheMeeting(
   const { capture, council, vorbels } = parts;
   if (capture === null) return Promise.resolve();
   return runStep(controller, 'preparing', async (step) => {
-    held.askingAbout = null;
+    const preparing: HeldPreparing = held.preparing;
+    preparing.askingAbout = null;
     // Frees the line of a recording that is being sent; the meeting doesn't wait for it.
     const pressed = settledWithin(
       parts.timers,
@@ -70,10 +72,10 @@ export function prepareTheMeeting(
     const row = await inStep(controller, step, readTheRow(controller));
     if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
     if (preparedMeetingId(row) !== null && !takeOver) {
-      held.askingAbout = meeting;
+      preparing.askingAbout = meeting;
       return;
     }
-    if (!keepFormat) held.format = DEFAULT_CAPTURE_FORMAT;
+    if (!keepFormat) preparing.format = DEFAULT_CAPTURE_FORMAT;
     await inStep(controller, step, vorbels.prepareMeeting(token, council, meeting.id));
     showTheSwitchesOf(controller, meeting.id);
     try {
@@ -94,10 +96,24 @@ export function prepareTheMeeting(
   });
 }
 
+/** Another meeting stays prepared. */
+export function leaveItPrepared({ held, changed }: Controller): void {
+  const preparing: HeldPreparing = held.preparing;
+  preparing.askingAbout = null;
+  changed();
+}
+
+/** A capture that has only one format was not asked for another. */
+export function keepToTheFormatItHas({ held }: Controller): void {
+  const preparing: HeldPreparing = held.preparing;
+  if (formatChoiceFor(held.status) === 'monoAt64Only') preparing.format = DEFAULT_CAPTURE_FORMAT;
+}
+
 export function chooseFormat(controller: Controller, format: CaptureFormat): void {
   const { held } = controller;
-  if (held.step !== null || !isOursAnd(controller, held.status, 'prepared')) return;
-  held.format = format;
+  const preparing: HeldPreparing = held.preparing;
+  if (held.steps.now !== null || !isOursAnd(controller, held.status, 'prepared')) return;
+  preparing.format = format;
   const meeting = meetingKnownBy(held.status.meetingId, held.status.meetingTitle);
   void prepareTheMeeting(controller, meeting, { takeOver: true, keepFormat: true });
 }
@@ -119,7 +135,7 @@ export async function endThePrepared(controller: Controller, how?: HowToStop): P
 /** Another meeting may go on air from elsewhere while this one waits to. */
 export async function lookWhetherAnotherIsOnAir(controller: Controller): Promise<void> {
   const { held } = controller;
-  if (held.step !== null) return;
+  if (held.steps.now !== null) return;
   const { meetingId, meetingTitle } = held.status;
   const row = await readTheRow(controller).catch(() => null);
   const live = row && liveMeetingId(row);
@@ -148,7 +164,7 @@ export function cancelAfterASleep(controller: Controller): Promise<void> {
 /** vorbels stopped answering, and may still show the meeting as getting ready. */
 export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
   const { held } = controller;
-  const owed = held.unprepareOwed;
+  const owed = held.steps.unprepareOwed;
   if (owed === null) return Promise.resolve();
   return runStep(
     controller,
@@ -159,12 +175,12 @@ export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
       } catch (failure) {
         if (isNoAnswerOrServerFailure(failure)) return;
         if (isSessionLost(failure)) {
-          held.unprepareOwed = null;
+          oweTheUnprepare(controller, null);
           throw failure;
         }
       }
-      held.unprepareOwed = null;
-      if (held.problem === MESSAGE_PREPARE_STUCK) held.problem = null;
+      oweTheUnprepare(controller, null);
+      theProblemIsOver(controller, MESSAGE_PREPARE_STUCK);
     },
     { quiet: true },
   );
@@ -197,7 +213,7 @@ async function prepareTheCapture(
       : await inStep(controller, step, vorbels.readWhereToPublish(token, council));
     capture.useSession?.(token);
     if (held.status.phase === 'idle') parts.memory.stopAsked = null;
-    const { channels, bitRate } = held.format;
+    const { channels, bitRate } = held.preparing.format;
     const isDefault =
       channels === DEFAULT_CAPTURE_FORMAT.channels && bitRate === DEFAULT_CAPTURE_FORMAT.bitRate;
     const asked = capture.prepare({
@@ -225,7 +241,7 @@ export async function unprepareNowOrLater(
     await unprepareIfPrepared(controller, meetingId);
   } catch (failure) {
     if (!isNoAnswerOrServerFailure(failure)) throw failure;
-    controller.held.unprepareOwed = { meetingId };
+    oweTheUnprepare(controller, { meetingId });
     throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
   }
 }

@@ -7,14 +7,19 @@ import {
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import { isNoAnswer, OfficerRefusal, refusedInWords } from '../failures.ts';
-import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from '../reading.ts';
+import {
+  noteWhetherListenersCanHear,
+  readTheRow,
+  tokenOrSignedOut,
+  unprepareIfPrepared,
+} from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { stopTheCapture } from './theCapture.ts';
 
 export function goLive(controller: Controller): Promise<void> {
   const { held, parts } = controller;
   const { capture, council, vorbels } = parts;
-  const isReady = isOursAnd(controller, held.status, 'prepared') && !held.stopPressed;
+  const isReady = isOursAnd(controller, held.status, 'prepared') && !held.asked.stopTaken;
   if (capture === null || !isReady || isATestUnderWay(controller)) return Promise.resolve();
   const inWords = <Value>(work: Promise<Value>) =>
     capture.refusalsAreForTheOfficer ? refusedInWords(work) : work;
@@ -37,7 +42,7 @@ export function goLive(controller: Controller): Promise<void> {
       }
       const started = vorbels.startMeeting(token, council, meetingId, { video: false });
       const { reachesListeners } = await inStep(controller, step, started);
-      held.listenersCannotHear = !reachesListeners;
+      noteWhetherListenersCanHear(controller, reachesListeners);
       await inStep(controller, step, inWords(capture.goLive()));
     } catch (failure) {
       if (isAStepOver(failure)) throw failure;

@@ -7,9 +7,10 @@ import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_MEETING_NOT_KNOWN } from '../../words/steps.ts';
 import { MESSAGE_STOP_NOT_TOLD, MESSAGE_STOP_NOT_TOLD_SIGN_IN } from '../../words/stopping.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
-import type { BroadcastStep, StepUnderWay } from '../controllerState.ts';
+import type { BroadcastStep, HeldStep, HeldSteps, StepUnderWay } from '../controllerState.ts';
 import { isMeetingNotKnown, messageOf, StopNotToldError } from '../failures.ts';
-import { readTheMeetings, readTheRowQuietly } from '../reading.ts';
+import { readTheRowQuietly } from '../atVorbels/row.ts';
+import { readTheMeetings } from '../atVorbels/todaysMeetings.ts';
 
 export type HowAStepRuns = {
   /** In the background: the page shows no step, and its last problem stays. */
@@ -27,12 +28,13 @@ export async function runStep(
   { quiet = false, readTheRowAfter = true }: HowAStepRuns = {},
 ): Promise<void> {
   const { held, parts } = controller;
-  if (held.step !== null || held.ended) return;
-  const step: StepUnderWay = { name, quiet, stopping: null, interrupted: false };
-  held.step = step;
+  const steps: HeldSteps = held.steps;
+  if (steps.now !== null || held.ended) return;
+  const step: HeldStep = { name, quiet, stopping: null, interrupted: false };
+  steps.now = step;
   if (!quiet) {
-    held.problem = null;
-    held.unprepareOwed = null;
+    steps.problem = null;
+    steps.unprepareOwed = null;
   }
   controller.changed();
   try {
@@ -41,8 +43,8 @@ export async function runStep(
     if (!(failure instanceof StepIsOver)) tellTheFailure(controller, failure);
   }
   await step.stopping;
-  held.step = null;
-  held.stepsEnded += 1;
+  steps.now = null;
+  steps.ended += 1;
   if (name === 'stopping' || name === 'cancelling') {
     ignoringFailure(parts.capture?.stopFinished?.());
   }
@@ -59,15 +61,69 @@ export function press(
   name: BroadcastStep,
   begin: () => Promise<void>,
 ): void {
-  const { held, changed } = controller;
-  const { step } = held;
+  const steps: HeldSteps = controller.held.steps;
+  const step = steps.now;
   if (step?.quiet || (step?.name === 'pausing' && name === 'endingThePause')) {
     // After a Stop, nothing else was meant any more.
-    held.pressed = step.interrupted ? null : { name, begin };
-    changed();
+    steps.pressed = step.interrupted ? null : { name, begin };
+    controller.changed();
   } else {
     void begin();
   }
+}
+
+export function beginWhatWasPressed({ held }: Controller): void {
+  const steps: HeldSteps = held.steps;
+  const { pressed } = steps;
+  steps.pressed = null;
+  void pressed?.begin();
+}
+
+/** The officer asks for what already runs in the background. */
+export function showTheStep({ held, changed }: Controller): void {
+  const step: HeldStep | null = held.steps.now;
+  if (step !== null) step.quiet = false;
+  changed();
+}
+
+/** A Stop ends the sound at once, whatever the step is waiting for. */
+export async function stopBesidesTheStep(
+  controller: Controller,
+  underWay: StepUnderWay,
+  stopIt: () => Promise<void>,
+): Promise<void> {
+  const step: HeldStep = underWay;
+  step.stopping = stopIt().catch((failure: unknown) => {
+    showTheProblem(controller, messageOf(failure));
+  });
+  controller.changed();
+  await step.stopping;
+  step.stopping = null;
+  controller.changed();
+}
+
+/** It ends after its present wait, and what was pressed behind it is not begun. */
+export function interruptTheStep({ held }: Controller, underWay: StepUnderWay): void {
+  const step: HeldStep = underWay;
+  const steps: HeldSteps = held.steps;
+  step.interrupted = true;
+  steps.pressed = null;
+}
+
+export function showTheProblem({ held }: Controller, problem: string | null): void {
+  const steps: HeldSteps = held.steps;
+  steps.problem = problem;
+}
+
+/** Unless another has taken its place. */
+export function theProblemIsOver(controller: Controller, problem: string): void {
+  if (controller.held.steps.problem === problem) showTheProblem(controller, null);
+}
+
+/** vorbels is told again later; null once it has been. */
+export function oweTheUnprepare({ held }: Controller, owed: HeldSteps['unprepareOwed']): void {
+  const steps: HeldSteps = held.steps;
+  steps.unprepareOwed = owed;
 }
 
 /**
@@ -102,9 +158,9 @@ function tellTheFailure(controller: Controller, failure: unknown): void {
   if (isSessionLost(cause)) {
     held.given.checkSession(wasNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
   } else if (isMeetingNotKnown(cause) && held.status.phase === 'prepared') {
-    held.problem = MESSAGE_MEETING_NOT_KNOWN;
+    showTheProblem(controller, MESSAGE_MEETING_NOT_KNOWN);
   } else {
-    held.problem = (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause);
+    showTheProblem(controller, (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause));
   }
   // It is no longer what the list says, from which one is to be chosen again.
   if (isMeetingNotKnown(cause)) void readTheMeetings(controller);

@@ -7,20 +7,28 @@ import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
-import type { BroadcastStep, StepUnderWay } from '../controllerState.ts';
+import type { BroadcastStep } from '../controllerState.ts';
 import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
-import { messageOf, OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
+import { OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
 import {
   forgetTheRow,
+  noteWhetherListenersCanHear,
   readTheRow,
   stopAtVorbelsIfLive,
   tellVorbelsHasTheStop,
   tokenOrSignedOut,
   unprepareIfPrepared,
-} from '../reading.ts';
+} from '../atVorbels/row.ts';
 import { endThePrepared, unprepareNowOrLater } from './preparing.ts';
-import { runStep } from './steps.ts';
-import { stopTheCapture, whatIsStopped } from './theCapture.ts';
+import { needNotTellOfThePause } from './pausing.ts';
+import { interruptTheStep, runStep, stopBesidesTheStep } from './steps.ts';
+import {
+  expectItsEnd,
+  showTheStopLater,
+  stopTheCapture,
+  theStopIsTaken,
+  whatIsStopped,
+} from './theCapture.ts';
 
 const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
   'carryingOn',
@@ -31,9 +39,9 @@ const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
 
 export async function stop(controller: Controller, leaveOutTheUnconfirmed: boolean): Promise<void> {
   const { held } = controller;
-  const { step } = held;
-  if (held.stopPressed || step?.stopping || held.status.phase === 'idle') return;
-  held.pauseToTell = false;
+  const step = held.steps.now;
+  if (held.asked.stopTaken || step?.stopping || held.status.phase === 'idle') return;
+  needNotTellOfThePause(controller);
   const stopped = whatIsStopped(held.status);
   const askedFrom = stopAskedFrom(controller);
 
@@ -43,7 +51,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
       await runStep(controller, 'stopping', stopIt);
       return;
     }
-    await besidesAStep(controller, step, stopIt);
+    await stopBesidesTheStep(controller, step, stopIt);
     // Whoever asked for the stop, to quit afterwards, waits to hear that the page is done with it.
     ignoringFailure(controller.parts.capture?.stopFinished?.());
     return;
@@ -51,27 +59,26 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   if (step === null) {
     await runStep(controller, 'stopping', async () => {
       await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
-      theCaptureTookTheStop(controller);
+      theStopIsTaken(controller);
       await showTheStop(controller, stopped);
     });
     return;
   }
   if (!step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
-  await besidesAStep(controller, step, async () => {
+  await stopBesidesTheStep(controller, step, async () => {
     await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
-    step.interrupted = true;
-    held.pressed = null;
-    held.pauseToTell = false;
-    theCaptureTookTheStop(controller);
-    held.stopAfterTheStep = stopped;
+    interruptTheStep(controller, step);
+    needNotTellOfThePause(controller);
+    theStopIsTaken(controller);
+    showTheStopLater(controller, stopped);
   });
 }
 
 /** Begun once no step runs: a Stop interrupts one, and may be obeyed late beside another. */
 export function finishTheStop(controller: Controller): void {
-  const stopped = controller.held.stopAfterTheStep;
+  const stopped = controller.held.asked.stopToShow;
   if (stopped === null) return;
-  controller.held.stopAfterTheStep = null;
+  showTheStopLater(controller, null);
   void runStep(controller, 'stopping', async () => {
     if (stopped.phase === 'recordingOnly') showIfOurs(controller, stopped, { recordedOnly: true });
     else await showTheStop(controller, stopped);
@@ -90,7 +97,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
     await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
     forgetTheRow(controller);
     const { stoppedHere } = memory;
-    const here = recordingStoppedHereFor(held.recordings, council, meetingId, stoppedHere);
+    const here = recordingStoppedHereFor(held.recordings.list, council, meetingId, stoppedHere);
     tellVorbelsHasTheStop(controller, here?.id ?? null);
   });
 }
@@ -113,11 +120,11 @@ export function startTheCaptureAgain(controller: Controller): Promise<void> {
   return runStep(controller, 'startingAgain', async () => {
     const { phase, meetingId, council } = held.status;
     if (phase === 'idle') return;
-    held.stopExpected = true;
+    expectItsEnd(controller, true);
     try {
       await refusedInWords(capture.startTheCaptureAgain?.() ?? Promise.resolve());
     } catch (failure) {
-      held.stopExpected = false;
+      expectItsEnd(controller, false);
       throw failure;
     }
     if (phase !== 'prepared') throw new OfficerRefusal(MESSAGE_STARTED_AGAIN);
@@ -131,40 +138,19 @@ function stopAskedFrom(controller: Controller): StopAskedFrom {
   return controller.held.given.stopAsked.asked ? 'notification' : 'broadcastPage';
 }
 
-/** The sound ends at once, whatever step is waiting for vorbels. */
-async function besidesAStep(
-  controller: Controller,
-  step: StepUnderWay,
-  stopIt: () => Promise<void>,
-): Promise<void> {
-  step.stopping = stopIt().catch((failure: unknown) => {
-    controller.held.problem = messageOf(failure);
-  });
-  controller.changed();
-  await step.stopping;
-  step.stopping = null;
-  controller.changed();
-}
-
-function theCaptureTookTheStop(controller: Controller): void {
-  const { held } = controller;
-  held.stopPressed = held.status.phase !== 'idle';
-  controller.changed();
-}
-
 async function stopRecordingOnly(
   controller: Controller,
   stopped: StopToShow,
   askedFrom: StopAskedFrom,
 ): Promise<void> {
   await stopTheCapture(controller, { askedFrom });
-  theCaptureTookTheStop(controller);
+  theStopIsTaken(controller);
   showIfOurs(controller, stopped, { recordedOnly: true });
 }
 
 async function showTheStop(controller: Controller, stopped: StopToShow): Promise<void> {
-  const { held, parts } = controller;
-  held.listenersCannotHear = false;
+  const { parts } = controller;
+  noteWhetherListenersCanHear(controller, true);
   if (stopped.council !== parts.council) return;
   let wasLive: boolean;
   try {

@@ -4,6 +4,7 @@ import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
+import type { HeldAsks } from '../controllerState.ts';
 import { OfficerRefusal } from '../failures.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 
@@ -12,12 +13,13 @@ const IDLE_WITHIN_MILLISECONDS = 3000;
 export type HowToStop = { leaveOutTheUnconfirmed?: boolean; askedFrom?: StopAskedFrom };
 
 export async function stopTheCapture(
-  { held, parts }: Controller,
+  controller: Controller,
   { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
 ): Promise<void> {
+  const { held, parts } = controller;
   const { stoppedHere, stopsWaitedFor } = parts.memory;
   const stopped = whatIsStopped(held.status);
-  held.stopExpected = !isIdle(held.status);
+  expectItsEnd(controller, !isIdle(held.status));
   parts.memory.stopAsked = stopped;
   stopsWaitedFor.add(stopped);
   try {
@@ -25,13 +27,37 @@ export async function stopTheCapture(
   } catch {
     // The answer may be lost, and not the stop.
     if (!isIdle(held.status)) {
-      held.stopExpected = false;
+      expectItsEnd(controller, false);
       throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
     }
   } finally {
     stopsWaitedFor.delete(stopped);
   }
   if (stopped.recording !== null) stoppedHere.add(stopped.recording);
+}
+
+/** Asked for here, so that it is no surprise. */
+export function expectItsEnd({ held }: Controller, isExpected: boolean): void {
+  const asked: HeldAsks = held.asked;
+  asked.endExpected = isExpected;
+}
+
+export function theStopIsTaken({ held, changed }: Controller): void {
+  const asked: HeldAsks = held.asked;
+  asked.stopTaken = !isIdle(held.status);
+  changed();
+}
+
+/** It has ended, or is not waited for any longer. */
+export function theStopIsOver({ held }: Controller): void {
+  const asked: HeldAsks = held.asked;
+  asked.stopTaken = false;
+}
+
+/** Once no step runs; null when it is being shown. */
+export function showTheStopLater({ held }: Controller, stopped: StopToShow | null): void {
+  const asked: HeldAsks = held.asked;
+  asked.stopToShow = stopped;
 }
 
 export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
@@ -54,12 +80,13 @@ export async function withWaiter<Value>(
   accepts: (status: DeviceCaptureStatus) => boolean,
   work: (waiter: StatusWaiter) => Promise<Value>,
 ): Promise<Value> {
+  const asked: HeldAsks = held.asked;
   const waiter = createStatusWaiter(parts.timers, accepts);
-  held.waiter = waiter;
+  asked.waiter = waiter;
   try {
     return await work(waiter);
   } finally {
-    if (held.waiter === waiter) held.waiter = null;
+    if (asked.waiter === waiter) asked.waiter = null;
   }
 }
 

@@ -1,44 +1,40 @@
 /** The switches of a meeting that is got ready on this device. They may change beside a step. */
-import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
-import { isOursAnd, type Controller } from './controller.ts';
+import { isOursAnd, type Controller } from '../controller.ts';
 import {
   changeThePublicBroadcast,
   changeTheTranscription,
+  readThePublicBroadcast,
   readTheTranscriptionOf,
   beginTheSwitchesOf,
   type SwitchesParts,
 } from './meetingSwitches.ts';
-import { readTheRow, readTheRowQuietly, tokenOrSignedOut } from './reading.ts';
+import { readTheRow, readTheRowQuietly, tokenOrSignedOut } from './row.ts';
 
 /** This device's meeting while it is prepared, else the one whose sound comes from elsewhere. */
 export function meetingOfTheSwitches(controller: Controller): number | null {
   const { held } = controller;
   const isPrepared = isOursAnd(controller, held.status, 'prepared');
-  if (isPrepared || held.switchesMeeting === null) return held.status.meetingId || null;
-  return held.switchesMeeting.id;
+  if (isPrepared || held.anotherSystem.meeting === null) return held.status.meetingId || null;
+  return held.anotherSystem.meeting.id;
 }
 
 export function transcriptionOn(controller: Controller): boolean | null {
   const { held } = controller;
   const meetingId = meetingOfTheSwitches(controller);
   if (meetingId === null) return null;
-  if (held.transcriptionOf?.meetingId === meetingId) return held.transcriptionOf.on;
-  if (held.meetings.read !== 'loaded') return null;
-  return held.meetings.meetings.find(({ id }) => id === meetingId)?.transcribed ?? null;
+  if (held.switches.transcriptionOf?.meetingId === meetingId)
+    return held.switches.transcriptionOf.on;
+  if (held.meetings.list.read !== 'loaded') return null;
+  return held.meetings.list.meetings.find(({ id }) => id === meetingId)?.transcribed ?? null;
 }
 
 export function showTheSwitchesOf(controller: Controller, meetingId: number): void {
   beginTheSwitchesOf(switchesOf(controller), meetingId);
 }
 
-export function switchesFor(controller: Controller, meeting: WindowMeeting | null): void {
-  controller.held.switchesMeeting = meeting;
-  if (meeting !== null) showTheSwitchesOf(controller, meeting.id);
-  controller.changed();
-}
-
 export async function setPublicBroadcast(controller: Controller, on: boolean): Promise<void> {
-  if (controller.held.publicBroadcast.changing || isStartingOrCancelling(controller)) return;
+  if (controller.held.switches.publicBroadcast.changing || isStartingOrCancelling(controller))
+    return;
   await changeThePublicBroadcast(switchesOf(controller), on);
 }
 
@@ -46,18 +42,22 @@ export async function setTranscription(controller: Controller, on: boolean): Pro
   const { held } = controller;
   const meetingId = isOursAnd(controller, held.status, 'prepared')
     ? held.status.meetingId
-    : (held.switchesMeeting?.id ?? null);
-  if (meetingId === null || held.transcription.changing || isStartingOrCancelling(controller))
+    : (held.anotherSystem.meeting?.id ?? null);
+  if (
+    meetingId === null ||
+    held.switches.transcription.changing ||
+    isStartingOrCancelling(controller)
+  )
     return;
   await changeTheTranscription(switchesOf(controller), meetingId, on);
 }
 
 export function readTheSwitches(controller: Controller, showAsking: boolean): void {
   const { held } = controller;
-  const { status, switchesMeeting } = held;
-  const isHandedOver = status.phase === 'idle' && switchesMeeting !== null;
-  const meetingId = isHandedOver ? switchesMeeting.id : status.meetingId;
-  void readThePublicBroadcast(controller, showAsking);
+  const { status, anotherSystem } = held;
+  const isHandedOver = status.phase === 'idle' && anotherSystem.meeting !== null;
+  const meetingId = isHandedOver ? anotherSystem.meeting.id : status.meetingId;
+  void readThePublicBroadcast(switchesOf(controller), showAsking);
   if (meetingId > 0) void readTheTranscriptionOf(switchesOf(controller), meetingId, showAsking);
 }
 
@@ -65,43 +65,27 @@ export function readTheSwitches(controller: Controller, showAsking: boolean): vo
 export function readWhatWasLost(controller: Controller): void {
   const { held } = controller;
   const meetingId = meetingOfTheSwitches(controller);
-  if (held.publicBroadcast.answerLost) readTheRowQuietly(controller);
-  if (held.transcription.answerLost && meetingId !== null) {
+  if (held.switches.publicBroadcast.answerLost) readTheRowQuietly(controller);
+  if (held.switches.transcription.answerLost && meetingId !== null) {
     void readTheTranscriptionOf(switchesOf(controller), meetingId, true);
   }
-}
-
-async function readThePublicBroadcast(controller: Controller, showAsking: boolean): Promise<void> {
-  const { held, changed } = controller;
-  if (showAsking) held.publicBroadcast = { ...held.publicBroadcast, asking: true };
-  changed();
-  const reading = readTheRow(controller);
-  const read = held.rowReads;
-  try {
-    await reading;
-  } catch {
-    if (!held.ended && read > held.publicTaken) {
-      held.publicTaken = read;
-      held.publicBroadcast = { ...held.publicBroadcast, on: null, answerLost: true };
-    }
-  }
-  if (showAsking) held.publicBroadcast = { ...held.publicBroadcast, asking: false };
-  changed();
 }
 
 function switchesOf(controller: Controller): SwitchesParts {
   const { held, parts, changed } = controller;
   return {
-    held,
+    switches: held.switches,
     council: parts.council,
     vorbels: parts.vorbels,
     token: () => tokenOrSignedOut(controller),
     checkSession: () => held.given.checkSession(null),
-    readTheRow: () => readTheRowQuietly(controller),
+    readTheRow: () => readTheRow(controller),
+    rowReads: () => held.row.reads,
     changed,
+    hasEnded: () => held.ended,
   };
 }
 
 function isStartingOrCancelling({ held }: Controller): boolean {
-  return held.step?.name === 'starting' || held.step?.name === 'cancelling';
+  return held.steps.now?.name === 'starting' || held.steps.now?.name === 'cancelling';
 }

@@ -1,5 +1,6 @@
 /** Tells support of a meeting on air in which almost nothing is heard. */
-import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
+import { ignoringFailure, isOursAnd, type Controller } from '../controller.ts';
+import type { HeldSilenceAlert } from '../controllerState.ts';
 
 const TOLD_AGAIN_AFTER_MILLISECONDS = 600_000;
 
@@ -14,10 +15,11 @@ export function isLowOnAir(controller: Controller): boolean {
 export function tellOfTheSilence(controller: Controller): void {
   const { held, parts } = controller;
   const { meetingId } = held.status;
-  const last = held.silenceAlert;
+  const last: HeldSilenceAlert = held.silenceAlert;
   const now = parts.monotonicNow();
-  if (last?.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) return;
-  held.silenceAlert = { meetingId, sentAt: now };
+  if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) return;
+  last.meetingId = meetingId;
+  last.sentAt = now;
   ignoringFailure(send(controller, meetingId));
 }
 

@@ -1,0 +1,71 @@
+/** What the page shows once a broadcast is over: the stopped summary, or this device's recordings. */
+import type { Controller } from './controller.ts';
+import type { HeldAfter, StoppedSummaryFacts } from './controllerState.ts';
+
+/** Gives the number by which later facts are filled in. */
+export function showTheStoppedSummary({ held }: Controller, stopped: StoppedSummaryFacts): number {
+  const after: HeldAfter = held.after;
+  after.stopsShown += 1;
+  after.panel = { shows: 'stopped', stopped };
+  return after.stopsShown;
+}
+
+/** Fills in what still waits; gives the facts as they then stand, or null once others are shown. */
+export function fillInTheSummary(
+  { held, changed }: Controller,
+  stopsShown: number,
+  facts: Partial<StoppedSummaryFacts>,
+): StoppedSummaryFacts | null {
+  const after: HeldAfter = held.after;
+  const { panel } = after;
+  if (held.ended || after.stopsShown !== stopsShown || panel?.shows !== 'stopped') return null;
+  const stillWaiting = Object.entries(facts).filter(
+    ([name]) => panel.stopped[name as keyof StoppedSummaryFacts] === 'waiting',
+  );
+  if (stillWaiting.length === 0) return panel.stopped;
+  const stopped = { ...panel.stopped, ...Object.fromEntries(stillWaiting) };
+  after.panel = { shows: 'stopped', stopped };
+  changed();
+  return stopped;
+}
+
+/** The stopped summary ticks it off, once the list of recordings says so. */
+export function noteWhetherItIsSaved({ held }: Controller): void {
+  const after: HeldAfter = held.after;
+  const { panel } = after;
+  if (panel?.shows !== 'stopped' || panel.stopped.recordingSaved !== 'waiting') return;
+  const { recording } = panel.stopped;
+  if (!held.recordings.list.some(({ id, over }) => over && id === recording)) return;
+  after.panel = { ...panel, stopped: { ...panel.stopped, recordingSaved: 'confirmed' } };
+}
+
+export function noteWhatWasRecorded(
+  { held }: Controller,
+  recording: string,
+  seconds: number,
+): void {
+  const after: HeldAfter = held.after;
+  after.recordedSeconds = new Map([...after.recordedSeconds, [recording, seconds]]);
+  const { panel } = after;
+  if (panel?.shows !== 'stopped' || panel.stopped.recording !== recording) return;
+  const stopped = { ...panel.stopped, recordedSeconds: panel.stopped.recordedSeconds ?? seconds };
+  after.panel = { shows: 'stopped', stopped };
+}
+
+export function showTheRecordings({ held }: Controller, first: string | null): void {
+  const after: HeldAfter = held.after;
+  after.panel = { shows: 'recordings', first, choosingFor: null };
+}
+
+/** Null once it is chosen. */
+export function chooseTheMeetingOf({ held }: Controller, recording: string | null): void {
+  const after: HeldAfter = held.after;
+  if (after.panel?.shows === 'recordings') {
+    after.panel = { ...after.panel, choosingFor: recording };
+  }
+}
+
+export function showNothingAfter({ held }: Controller): void {
+  const after: HeldAfter = held.after;
+  after.panel = null;
+}

@@ -1,0 +1,91 @@
+/** The council's row at vorbels: what it says is on air, and what is changed there by it. */
+import {
+  isLiveFor,
+  isStreamingOrPaused,
+  preparedMeetingId,
+  type CtrlState,
+} from '../../../vorbels/broadcasts/ctrlState.ts';
+import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
+import { ignoringFailure, type Controller } from '../controller.ts';
+import type { HeldRow } from '../controllerState.ts';
+import { StopNotToldError } from '../failures.ts';
+import { takeInThePublicBroadcast } from './meetingSwitches.ts';
+
+const SESSION_OVER = 401;
+
+export async function tokenOrSignedOut({ parts }: Controller): Promise<string> {
+  const token = await parts.vorbels.currentSessionToken();
+  if (token === null) throw new VorbelsError(SESSION_OVER, 'Signed out');
+  return token;
+}
+
+export async function readTheRow(controller: Controller): Promise<CtrlState> {
+  const { held, parts } = controller;
+  const row: HeldRow = held.row;
+  row.reads += 1;
+  const read = row.reads;
+  const { generation } = held.recordings;
+  const now = await parts.vorbels.readCtrlState(parts.council);
+  if (held.ended || read < row.taken) return now;
+  row.taken = read;
+  row.now = now;
+  row.generation = generation;
+  if (isStreamingOrPaused(now) && now.startedAtMs !== null) {
+    row.startedAtVorbelsMs = now.startedAtMs;
+  }
+  takeInThePublicBroadcast(held.switches, read, now);
+  controller.changed();
+  return now;
+}
+
+export function readTheRowQuietly(controller: Controller): void {
+  ignoringFailure(readTheRow(controller));
+}
+
+/** It has just been changed: until it is read again, and whatever is still on its way, it isn't known. */
+export function forgetTheRow({ held }: Controller): void {
+  const row: HeldRow = held.row;
+  row.now = null;
+  row.taken = row.reads + 1;
+}
+
+/** A meeting that is only prepared has not started. */
+export function forgetWhenItStarted({ held }: Controller): void {
+  const row: HeldRow = held.row;
+  row.startedAtVorbelsMs = null;
+}
+
+/** Public broadcast may be on, and vorbels unable to start the stream to listeners. */
+export function noteWhetherListenersCanHear({ held }: Controller, canHear: boolean): void {
+  const row: HeldRow = held.row;
+  row.listenersCannotHear = !canHear;
+}
+
+export async function unprepareIfPrepared(
+  controller: Controller,
+  meetingId: number,
+): Promise<void> {
+  const { vorbels, council } = controller.parts;
+  if (preparedMeetingId(await readTheRow(controller)) !== meetingId) return;
+  await vorbels.unprepareMeeting(await tokenOrSignedOut(controller), council);
+}
+
+/** Whether it was live, and has been stopped. */
+export async function stopAtVorbelsIfLive(
+  controller: Controller,
+  meetingId: number,
+): Promise<boolean> {
+  const { vorbels, council } = controller.parts;
+  try {
+    if (!isLiveFor(await readTheRow(controller), meetingId)) return false;
+    await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
+    forgetTheRow(controller);
+    return true;
+  } catch (failure) {
+    throw new StopNotToldError(failure);
+  }
+}
+
+export function tellVorbelsHasTheStop({ parts }: Controller, recording: string | null): void {
+  if (recording !== null) ignoringFailure(parts.capture?.vorbelsHasTheStop(recording));
+}
