@@ -21,11 +21,12 @@
  *   `npm run pictures`, and held beside its neighbours before it is called done. The tests then try
  *   each state for axe, for the console and in the smallest window. "kit" shows the pieces below.
  */
-export { AskFirstButton, type AskFirstButtonProps } from './buttons/AskFirstButton.tsx';
+export { AskFirstButton } from './buttons/AskFirstButton.tsx';
 export { BackAskingFirst } from './buttons/BackAskingFirst.tsx';
 export { Button } from './buttons/Button.tsx';
 export { Fold } from './buttons/Fold.tsx';
 export { OutsideLink } from './buttons/OutsideLink.tsx';
+export { Question } from './buttons/Question.tsx';
 export { ModalDialog } from './dialog/ModalDialog.tsx';
 export { Choices } from './fields/Choices.tsx';
 export { Form } from './fields/Form.tsx';
@@ -43,8 +44,8 @@ export { isolated } from '../words/names.ts';
 export { ReportThis } from './report/ReportThis.tsx';
 export { createStore, type Readable, type Store } from './state/store.ts';
 export { useAction } from './state/useAction.ts';
+export { useAsking, useFocusBack } from './state/useAsking.ts';
 export { useController } from './state/useController.ts';
-export { useFocusFollowing } from './state/useFocusFollowing.ts';
 export { useNarrowScreen } from './state/useNarrowScreen.ts';
 export { useReading, type Reading } from './state/useReading.ts';
 export { settlingClass, useSettling, useSettlingAtFirst } from './state/useSettling.ts';

@@ -1,13 +1,6 @@
 import type { ReactElement } from 'react';
 import { Button as PlainButton } from 'react-aria-components/Button';
-import {
-  Button,
-  FormMessage,
-  isolated,
-  settlingClass,
-  useFocusFollowing,
-  useSettling,
-} from '../../kit/index.ts';
+import { Button, FormMessage, isolated, Question, useFocusBack } from '../../kit/index.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import {
   AGENDA_WORDS,
@@ -30,8 +23,7 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
   const isDisabled = tagsOff || (tagging !== null && !isTagging);
   const wasStarted = startedInThisBroadcast(item, broadcastStart);
   const started = whenStarted(item, broadcastStart);
-  const isSettling = useSettling(isAsking);
-  const { askButton, question } = useFocusFollowing(isAsking);
+  const askButton = useFocusBack(isAsking);
   const named = { number: item.number ?? '', title: item.title };
 
   return (
@@ -65,24 +57,19 @@ export function AgendaLine({ item, agenda, tagsOff }: AgendaLineProps): ReactEle
         )}
       </div>
       {isAsking && (
-        <div className={settlingClass(isSettling, 'ask')}>
-          <p ref={question} className="ask__question" role="alert" tabIndex={-1}>
-            {startAgainQuestion(named, started)}
-          </p>
-          <div className="buttons">
-            <Button
-              variant="primary"
-              isDisabled={isDisabled}
-              onPress={() => {
-                agenda.ask(null);
-                agenda.tag(item.id);
-              }}
-            >
-              {AGENDA_WORDS.startAgain}
-            </Button>
-            <Button onPress={() => agenda.ask(null)}>{AGENDA_WORDS.leaveIt}</Button>
-          </div>
-        </div>
+        <Question asks={startAgainQuestion(named, started)}>
+          <Button
+            variant="primary"
+            isDisabled={isDisabled}
+            onPress={() => {
+              agenda.ask(null);
+              agenda.tag(item.id);
+            }}
+          >
+            {AGENDA_WORDS.startAgain}
+          </Button>
+          <Button onPress={() => agenda.ask(null)}>{AGENDA_WORDS.leaveIt}</Button>
+        </Question>
       )}
       {problem?.item === item.id && <FormMessage message={problem.message} />}
     </li>

@@ -82,7 +82,7 @@ function Days(props: DaysProps): ReactElement | null {
               </div>
               <AskFirstButton
                 ask={WORDS.broadcast}
-                askLabel={`${WORDS.broadcast}: ${isolated(meeting.title)}, ${day}, ${meeting.time}`}
+                aria-label={`${WORDS.broadcast}: ${isolated(meeting.title)}, ${day}, ${meeting.time}`}
                 question={notTodayQuestion(meeting, today)}
                 yes={WORDS.broadcastAnyway}
                 no={WORDS.leaveIt}

@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
-import { Button, useStore } from '../../kit/index.ts';
+import { Button, Question, useStore } from '../../kit/index.ts';
 import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
@@ -106,16 +106,11 @@ type PreparedElsewhereProps = { meeting: WindowMeeting; carryOn(): void; leaveIt
 /** A meeting is prepared at vorbels: perhaps by another device that is about to broadcast it. */
 function PreparedElsewhere({ meeting, carryOn, leaveIt }: PreparedElsewhereProps): ReactElement {
   return (
-    <div className="ask">
-      <p className="ask__question" role="alert">
-        {preparedElsewhereQuestion(meeting.title)}
-      </p>
-      <div className="buttons">
-        <Button variant="primary" onPress={carryOn}>
-          {PREPARED_ELSEWHERE_WORDS.carryOnHere}
-        </Button>
-        <Button onPress={leaveIt}>{PREPARED_ELSEWHERE_WORDS.leaveIt}</Button>
-      </div>
-    </div>
+    <Question asks={preparedElsewhereQuestion(meeting.title)}>
+      <Button variant="primary" onPress={carryOn}>
+        {PREPARED_ELSEWHERE_WORDS.carryOnHere}
+      </Button>
+      <Button onPress={leaveIt}>{PREPARED_ELSEWHERE_WORDS.leaveIt}</Button>
+    </Question>
   );
 }

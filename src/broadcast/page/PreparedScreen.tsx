@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { AskFirstButton, FormMessage, MoreBelow, useStore } from '../../kit/index.ts';
+import { Button, FormMessage, MoreBelow, Question, useStore } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import { BeforeGoingLive, type BeforeGoingLiveProps } from '../gettingReady/BeforeGoingLive.tsx';
 import { CANCEL_WORDS } from '../words/countdown.ts';
@@ -13,6 +13,7 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
   const { broadcast, soundFrom } = props;
   const { actions } = broadcast.thisDevice;
   const { cancelAsked, busy, capture, problem } = useStore(broadcast.thisDevice);
+  const isCancelling = busy === 'cancelling';
   if (soundFrom === 'thisDevice' && cancelAsked && busy !== 'starting' && busy !== 'stopping') {
     return (
       <Console
@@ -20,16 +21,14 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
         told={<FormMessage message={problem} />}
       >
         <div className="scroll">
-          <AskFirstButton
-            ask={CANCEL_WORDS.yes}
-            question={CANCEL_WORDS.question}
-            yes={CANCEL_WORDS.yes}
-            no={CANCEL_WORDS.no}
-            alreadyAsked
-            isPending={busy === 'cancelling'}
-            onYes={actions.cancel}
-            onNo={actions.stopNotWanted}
-          />
+          <Question asks={CANCEL_WORDS.question}>
+            <Button variant="primary" isPending={isCancelling} onPress={actions.cancel}>
+              {CANCEL_WORDS.yes}
+            </Button>
+            <Button isDisabled={isCancelling} onPress={actions.stopNotWanted}>
+              {CANCEL_WORDS.no}
+            </Button>
+          </Question>
           <MoreBelow />
         </div>
       </Console>

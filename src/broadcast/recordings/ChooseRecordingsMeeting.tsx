@@ -4,9 +4,9 @@ import {
   Button,
   CouldNotRead,
   FormMessage,
+  Question,
   Status,
   useAction,
-  useFocusFollowing,
   useReading,
 } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
@@ -43,7 +43,6 @@ export function ChooseRecordingsMeeting(props: ChooseRecordingsMeetingProps): Re
   const [askingAbout, setAskingAbout] = useState<Meeting | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const { running, run } = useAction();
-  const { question } = useFocusFollowing(askingAbout !== null);
   const isNoting = running !== null;
 
   const moved = [reading.read, askingAbout?.id, problem].join();
@@ -81,19 +80,14 @@ export function ChooseRecordingsMeeting(props: ChooseRecordingsMeetingProps): Re
     }
     if (askingAbout) {
       return (
-        <div className="ask">
-          <p ref={question} className="ask__question" role="alert" tabIndex={-1}>
-            {sendAnywayQuestion(askingAbout.title)}
-          </p>
-          <div className="buttons">
-            <Button variant="primary" isPending={isNoting} onPress={() => note(askingAbout, true)}>
-              {WORDS.sendIt}
-            </Button>
-            <Button isDisabled={isNoting} onPress={() => setAskingAbout(null)}>
-              {WORDS.doNotSendIt}
-            </Button>
-          </div>
-        </div>
+        <Question asks={sendAnywayQuestion(askingAbout.title)}>
+          <Button variant="primary" isPending={isNoting} onPress={() => note(askingAbout, true)}>
+            {WORDS.sendIt}
+          </Button>
+          <Button isDisabled={isNoting} onPress={() => setAskingAbout(null)}>
+            {WORDS.doNotSendIt}
+          </Button>
+        </Question>
       );
     }
     return (

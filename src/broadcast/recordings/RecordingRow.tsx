@@ -168,7 +168,7 @@ function Answers(props: AnswersProps): ReactElement | null {
       {isOfThisCouncil && recording.sending === 'held' && (
         <AskFirstButton
           ask={WORDS.sendItAnyway}
-          askLabel={`${WORDS.sendItAnyway}: ${meeting}`}
+          aria-label={`${WORDS.sendItAnyway}: ${meeting}`}
           question={sendAnywayQuestion(meeting)}
           yes={WORDS.sendIt}
           no={WORDS.doNotSendIt}
@@ -183,7 +183,7 @@ function Answers(props: AnswersProps): ReactElement | null {
       )}
       <AskFirstButton
         ask={WORDS.takeItOff}
-        askLabel={`${WORDS.takeItOff}: ${meeting}`}
+        aria-label={`${WORDS.takeItOff}: ${meeting}`}
         question={takeOffQuestion(meeting)}
         yes={WORDS.takeItOffYes}
         no={WORDS.keepItOn}

@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { AskFirstButton } from '../../kit/index.ts';
+import { Button, Question } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { unconfirmedQuestion } from '../words/afterALoss.ts';
@@ -13,7 +13,7 @@ export type StopControlProps = {
   /** From outside the page, or before the screen changed: the question is open already. */
   isAsked: boolean;
   onNotWanted: () => void;
-  onAskingChange: (isAsking: boolean) => void;
+  onQuestionOpen: (isOpen: boolean) => void;
   onCountDown: () => void;
   /** The countdown is about to open. */
   isOpening: boolean;
@@ -21,7 +21,7 @@ export type StopControlProps = {
 
 /** How this device's broadcast is stopped: with a countdown, or with the question that matters now. */
 export function StopControl(props: StopControlProps): ReactElement {
-  const { state, actions, isAsked, onNotWanted, onAskingChange } = props;
+  const { state, actions, isAsked, onNotWanted, onQuestionOpen } = props;
   const [wasAsked, setWasAsked] = useState(isAsked);
   if (isAsked && !wasAsked) setWasAsked(true);
   const isStopping = state.busy === 'stopping';
@@ -30,12 +30,11 @@ export function StopControl(props: StopControlProps): ReactElement {
   if (unconfirmedSince > 0) {
     return (
       <UnconfirmedStop
-        key="unconfirmed"
         ask={STOP_WORDS.button}
         question={unconfirmedQuestion(unconfirmedSince, Date.now())}
         alreadyAsked={isAsked}
         isPending={isStopping}
-        onAskingChange={onAskingChange}
+        onQuestionOpen={onQuestionOpen}
         onStop={actions.stop}
         onStopLeavingItOut={actions.stopLeavingOutTheUnconfirmed}
         onNotWanted={onNotWanted}
@@ -44,19 +43,14 @@ export function StopControl(props: StopControlProps): ReactElement {
   }
   if (isAsked) {
     return (
-      <AskFirstButton
-        key="asked"
-        ask={STOP_WORDS.button}
-        variant="danger"
-        question={STOP_WORDS.question}
-        yes={STOP_WORDS.yes}
-        no={STOP_WORDS.no}
-        alreadyAsked
-        isPending={isStopping}
-        onAskingChange={onAskingChange}
-        onYes={actions.stop}
-        onNo={onNotWanted}
-      />
+      <Question asks={STOP_WORDS.question} onOpenChange={onQuestionOpen}>
+        <Button variant="primary" isPending={isStopping} onPress={actions.stop}>
+          {STOP_WORDS.yes}
+        </Button>
+        <Button isDisabled={isStopping} onPress={onNotWanted}>
+          {STOP_WORDS.no}
+        </Button>
+      </Question>
     );
   }
   return (

@@ -1,29 +1,62 @@
-import type { ReactElement } from 'react';
-import { AskFirstButton, type AskFirstButtonProps } from '../../kit/index.ts';
-import { STOP_THIS_DEVICE_WORDS } from '../words/stopping.ts';
+import { type ReactElement, useState } from 'react';
+import { Button, Question, useAsking } from '../../kit/index.ts';
+import { STOP_THIS_DEVICE_WORDS as WORDS } from '../words/stopping.ts';
 
-export type UnconfirmedStopProps = Pick<
-  AskFirstButtonProps,
-  'ask' | 'question' | 'isPending' | 'alreadyAsked' | 'onAskingChange'
-> & {
+export type UnconfirmedStopProps = {
+  ask: string;
+  question: string;
+  alreadyAsked: boolean;
+  isPending: boolean;
   onStop: () => void;
   onStopLeavingItOut: () => void;
   onNotWanted: () => void;
+  onQuestionOpen?: (isOpen: boolean) => void;
 };
 
 /** Only the officer knows whether the meeting still went on when the device began to record again. */
 export function UnconfirmedStop(props: UnconfirmedStopProps): ReactElement {
-  const { onStop, onStopLeavingItOut, onNotWanted, ...button } = props;
+  const { isPending, onQuestionOpen } = props;
+  const { isAsking, askButton, ask, forget } = useAsking(props.alreadyAsked);
+  const [leavesItOut, setLeavesItOut] = useState(false);
+  if (!isAsking) {
+    return (
+      <Button ref={askButton} variant="danger" onPress={ask}>
+        {props.ask}
+      </Button>
+    );
+  }
   return (
-    <AskFirstButton
-      {...button}
-      variant="danger"
-      yes={STOP_THIS_DEVICE_WORDS.stopAndKeepTheRecording}
-      otherYes={STOP_THIS_DEVICE_WORDS.stopAndLeaveItOut}
-      no={STOP_THIS_DEVICE_WORDS.no}
-      onYes={onStop}
-      onOtherYes={onStopLeavingItOut}
-      onNo={onNotWanted}
-    />
+    <Question asks={props.question} {...(onQuestionOpen && { onOpenChange: onQuestionOpen })}>
+      <Button
+        variant="primary"
+        isPending={isPending && !leavesItOut}
+        isDisabled={isPending && leavesItOut}
+        onPress={() => {
+          setLeavesItOut(false);
+          props.onStop();
+        }}
+      >
+        {WORDS.stopAndKeepTheRecording}
+      </Button>
+      <Button
+        isDisabled={isPending}
+        onPress={() => {
+          forget();
+          props.onNotWanted();
+        }}
+      >
+        {WORDS.no}
+      </Button>
+      <Button
+        isPending={isPending && leavesItOut}
+        isDisabled={isPending && !leavesItOut}
+        onPress={() => {
+          setLeavesItOut(true);
+          props.onStopLeavingItOut();
+        }}
+      >
+        {WORDS.stopAndLeaveItOut}
+      </Button>
+    </Question>
   );
 }

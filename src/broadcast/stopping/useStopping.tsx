@@ -45,7 +45,7 @@ export function useStopping(broadcast: SignedInBroadcast, council: string): Stop
         actions={thisDevice.actions}
         isAsked={isAsked}
         isOpening={isOpening}
-        onAskingChange={setQuestionOpen}
+        onQuestionOpen={setQuestionOpen}
         onCountDown={begin}
         onNotWanted={() => {
           isAskedStill.forget();

@@ -125,7 +125,7 @@ function DeleteMeeting(props: AboutMeetingProps): ReactElement {
   return (
     <AskFirstButton
       ask="Delete"
-      askLabel="Delete this meeting"
+      aria-label="Delete this meeting"
       variant="danger"
       question={`Delete “${isolated(meeting.title)}”? The meeting, its agenda items and their documents, and its transcript if it has one, are deleted, and cannot be had back.`}
       yes="Delete the meeting"

@@ -59,7 +59,7 @@ function Actions({ person, inHand, actions }: Omit<PersonRowProps, 'isYou'>): Re
       />
       <AskFirstButton
         ask="Remove"
-        askLabel={`Remove ${name}`}
+        aria-label={`Remove ${name}`}
         variant="danger"
         question={`Remove ${name}? They are signed out everywhere at once, and their name stays on what they changed.`}
         yes={`Remove ${name}`}

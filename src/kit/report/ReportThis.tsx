@@ -6,7 +6,7 @@ import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { Button } from '../buttons/Button.tsx';
 import { TextField } from '../fields/TextField.tsx';
 import { useAction } from '../state/useAction.ts';
-import { useFocusFollowing } from '../state/useFocusFollowing.ts';
+import { useFocusBack } from '../state/useAsking.ts';
 import { FormMessage } from '../telling/FormMessage.tsx';
 import { Status } from '../telling/Status.tsx';
 import { useUnsavedWork } from '../updates/holdTheUpdate.ts';
@@ -40,7 +40,7 @@ export function ReportThis(props: ReportThisProps): ReactElement {
   const [notice, setNotice] = useState<string | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
   const { running, run } = useAction();
-  const { askButton } = useFocusFollowing(isOpen);
+  const askButton = useFocusBack(isOpen);
   const label = useId();
   const isSending = running !== null;
   useUnsavedWork(isOpen && name + note !== '');

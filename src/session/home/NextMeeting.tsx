@@ -79,7 +79,7 @@ function BroadcastIt({
     return (
       <AskFirstButton
         ask={words}
-        askLabel={label}
+        aria-label={label}
         size="live"
         question={notTodayQuestion(meeting, today)}
         yes="Broadcast it anyway"

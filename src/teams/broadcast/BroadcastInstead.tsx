@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { TODAYS_MEETINGS_WORDS } from '../../broadcast/words/todaysMeetings.ts';
-import { AskFirstButton } from '../../kit/index.ts';
+import { Button, Question } from '../../kit/index.ts';
 import { broadcastInsteadQuestion, TEAMS_READY_WORDS } from '../teamsWords.ts';
 import { stepButton, type TeamsPageProps } from './teamsPage.ts';
 
@@ -11,15 +11,13 @@ export function BroadcastInstead({
 }: Pick<TeamsPageProps, 'state' | 'actions'>): ReactElement | null {
   if (askingAbout === null) return null;
   return (
-    <AskFirstButton
-      alreadyAsked
-      ask={TEAMS_READY_WORDS.broadcastIt}
-      question={broadcastInsteadQuestion(askingAbout.title)}
-      yes={TEAMS_READY_WORDS.broadcastIt}
-      no={TODAYS_MEETINGS_WORDS.leaveIt}
-      {...stepButton(busy, 'preparing')}
-      onYes={actions.carryOn}
-      onNo={actions.leaveIt}
-    />
+    <Question asks={broadcastInsteadQuestion(askingAbout.title)}>
+      <Button variant="primary" {...stepButton(busy, 'preparing')} onPress={actions.carryOn}>
+        {TEAMS_READY_WORDS.broadcastIt}
+      </Button>
+      <Button isDisabled={busy === 'preparing'} onPress={actions.leaveIt}>
+        {TODAYS_MEETINGS_WORDS.leaveIt}
+      </Button>
+    </Question>
   );
 }

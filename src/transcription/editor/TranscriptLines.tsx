@@ -235,7 +235,7 @@ function LineTools(props: LineToolsProps): ReactElement {
         {isSelected && (
           <AskFirstButton
             ask="Take out"
-            askLabel={`Take out the line at ${at}`}
+            aria-label={`Take out the line at ${at}`}
             isDisabled={working !== null && !isTakingOut}
             isPending={isTakingOut}
             question={`Take out the line at ${at}, ${isolated(who)}: “${isolated(line.text)}”? ${TAKEN_OUT_FOR_GOOD}`}

@@ -1,12 +1,13 @@
 /** Splits the recording between this meeting and another. */
 import type { ReactElement } from 'react';
 import {
-  AskFirstButton,
   Button,
   FormMessage,
   ModalDialog,
+  Question,
   SelectField,
   isolated,
+  useFocusBack,
 } from '../../../kit/index.ts';
 import { meetingWhenInWords } from '../../../words/days.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
@@ -99,6 +100,9 @@ function SplitButtons({ editor, meeting, state }: DialogProps): ReactElement {
   const may = whatIsAllowed(state);
   const isPreparing = versionsRun.working === 'split preview';
   const isSplitting = versionsRun.working === 'split';
+  const isDisabled = !may.split && !isSplitting;
+  const isAsking = split.checked !== null;
+  const askButton = useFocusBack(isAsking);
   return (
     <div className="buttons">
       {preview?.ofSplit === true ? (
@@ -118,18 +122,25 @@ function SplitButtons({ editor, meeting, state }: DialogProps): ReactElement {
           Preview
         </Button>
       )}
-      <AskFirstButton
-        ask="Split"
-        alreadyAsked={split.checked !== null}
-        onAsk={actions.checkTheSplitPoint}
-        question={questionOf(split, meeting)}
-        yes="Split it"
-        no="Keep it whole"
-        onYes={actions.split}
-        onNo={actions.keepItWhole}
-        isPending={isSplitting}
-        isDisabled={!may.split && !isSplitting}
-      />
+      {isAsking ? (
+        <Question asks={questionOf(split, meeting)}>
+          <Button
+            variant="primary"
+            isPending={isSplitting}
+            isDisabled={isDisabled}
+            onPress={actions.split}
+          >
+            Split it
+          </Button>
+          <Button isDisabled={isSplitting} onPress={actions.keepItWhole}>
+            Keep it whole
+          </Button>
+        </Question>
+      ) : (
+        <Button ref={askButton} isDisabled={isDisabled} onPress={actions.checkTheSplitPoint}>
+          Split
+        </Button>
+      )}
     </div>
   );
 }

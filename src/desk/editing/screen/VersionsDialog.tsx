@@ -50,7 +50,7 @@ function Version({
       ) : (
         <AskFirstButton
           ask="Put this version back"
-          askLabel={`Put this version back, ${name}`}
+          aria-label={`Put this version back, ${name}`}
           question="The meeting will play this version, for the public too if it is published."
           yes="Put it back"
           no="Keep the one in use"
