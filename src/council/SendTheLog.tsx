@@ -59,7 +59,7 @@ function OfTheCapture({
   );
 }
 
-export function whatBecameOf(
+function whatBecameOf(
   { owedSince, sentAt }: LogToSupport,
   pressedAt: number | null,
 ): string | null {

@@ -17,7 +17,7 @@ export async function describeThisDevice(): Promise<string> {
   }
 }
 
-export function describeBrowser({
+function describeBrowser({
   userAgent,
   maxTouchPoints,
 }: Pick<Navigator, 'userAgent' | 'maxTouchPoints'>): string {

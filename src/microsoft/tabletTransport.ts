@@ -30,7 +30,7 @@ export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
 }
 
 /** Null for any other address by which the app may be opened. */
-export function queryReturned(opened: string, state: string): string | null {
+function queryReturned(opened: string, state: string): string | null {
   const queryAt = opened.indexOf('?');
   if (queryAt === -1) return null;
   const address = opened.slice(0, queryAt);

@@ -17,7 +17,7 @@ export function startedInThisBroadcast(
 }
 
 /** Of two started at once, the later in the agenda. */
-export function latestStartedItem(
+function latestStartedItem(
   items: readonly AgendaItem[],
   broadcastStart: number | null,
 ): StartedItem | null {

@@ -56,7 +56,7 @@ export function gettingReady(
   };
 }
 
-export function gettingReadyStatusLine(state: BroadcastControllerState): string {
+function gettingReadyStatusLine(state: BroadcastControllerState): string {
   if (state.busy === 'starting') return MESSAGE_STARTING_THE_MEETING;
   if (state.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
   if (isSendingATest(state.capture)) return TRIAL_BROADCAST_WORDS.statusWhileSending;

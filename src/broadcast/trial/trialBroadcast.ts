@@ -135,7 +135,7 @@ const WHY_WORDS = [
   'notNew',
 ] as const;
 
-export function readTrialCheckAnswer({ result, steps }: TrialCheck): TrialBroadcastShown {
+function readTrialCheckAnswer({ result, steps }: TrialCheck): TrialBroadcastShown {
   const first = steps.find(({ outcome }) => outcome !== 'passed');
   if (first === undefined) return result === 'passed' ? { stage: 'passed' } : NOT_NOW;
   const because = WHY_WORDS.find((word) => word === first.why);

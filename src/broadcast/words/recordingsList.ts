@@ -89,7 +89,7 @@ const MONTHS = [
 ];
 
 /** A day given as yyyy-mm-dd, such as "5 March". */
-export function meetingDayWords(day: string): string {
+function meetingDayWords(day: string): string {
   const [, month, dayOfTheMonth] = day.split('-').map(Number);
   return `${dayOfTheMonth} ${MONTHS[(month ?? 0) - 1] ?? ''}`;
 }

@@ -137,13 +137,13 @@ const HELD_IN_WORDS: Readonly<Record<HeldWord, string>> = {
   meetingHasARecording: 'Held: the meeting already has a recording at Ondraval.',
 };
 
-export function heldInWords(heldBecause: HeldWord | null): string {
+function heldInWords(heldBecause: HeldWord | null): string {
   const said = heldBecause === null ? undefined : HELD_IN_WORDS[heldBecause];
   return said ?? 'Held: this device is keeping it until someone decides.';
 }
 
 /** Why it waits, or the empty text. */
-export function waitingReasonSentence(recording: Recording, signedInCouncil: string): string {
+function waitingReasonSentence(recording: Recording, signedInCouncil: string): string {
   const { council } = recording;
   const isOfThisCouncil = council === signedInCouncil;
   const forAnother = `It was recorded for ${council}, and the device needs someone at ${council} signed in. It is asked to try again each time someone signs in, and each time the app is opened.`;

@@ -47,7 +47,7 @@ export function warningInWords(
 }
 
 /** A computer knows its inputs by name, a tablet by kind. */
-export function microphoneName(
+function microphoneName(
   { kind, name }: Pick<OfferedInput, 'kind' | 'name'>,
   deviceKind: DeviceKind,
 ): string {

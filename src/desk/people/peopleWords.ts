@@ -13,7 +13,7 @@ export function sendAgainLabel({ joined }: Person): string {
 }
 
 /** "2 November 2026 at 09:05". A text that is no time is shown as it is. */
-export function whenInWords(time: string): string {
+function whenInWords(time: string): string {
   const at = Date.parse(time);
   return Number.isNaN(at) ? time : `${longDateInWords(at)} at ${londonClock(at)}`;
 }

@@ -21,7 +21,7 @@ const MESSAGE_PAUSES_NOT_LOOKED_FOR = 'Ondraval could not look for the pauses. T
 const MESSAGE_KEY_FRAMES_NOT_FOUND =
   'Ondraval could not find where the picture can be cut. Try again.';
 
-export function hasEnded({ state }: { state: JobState }): boolean {
+function hasEnded({ state }: { state: JobState }): boolean {
   return state === 'done' || state === 'failed';
 }
 

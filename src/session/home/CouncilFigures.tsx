@@ -66,7 +66,7 @@ function totalViews(viewers: ViewerYear | null, year: number): Figure {
   return { value: inFigures(viewers.total), line: `over ${days} in ${year}` };
 }
 
-export function minutesBroadcast({
+function minutesBroadcast({
   since,
   meetingsBroadcast,
   broadcasts,

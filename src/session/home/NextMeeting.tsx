@@ -95,7 +95,7 @@ function BroadcastIt({
   );
 }
 
-export function daysBetween(from: string, to: string): number {
+function daysBetween(from: string, to: string): number {
   return (Date.parse(to) - Date.parse(from)) / ONE_DAY_MILLISECONDS;
 }
 

@@ -58,7 +58,7 @@ export type TeamsSignInParts = {
   monotonicNow(): number;
 };
 
-export const MESSAGE_TEAMS_GAVE_NO_SIGN_IN =
+const MESSAGE_TEAMS_GAVE_NO_SIGN_IN =
   'Microsoft Teams would not give Ondraval a sign-in. Try again, and contact your IT team if it says this again.';
 
 /** A session that is lost sooner would be lost again and again: the person is asked then. */

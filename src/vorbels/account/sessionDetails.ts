@@ -16,7 +16,7 @@ export type SessionDetails = {
 /** `uid` is the council's short name; its title can be empty. */
 export type Account = { uid: string; title: string };
 
-export const UPDATE_STATES = ['current', 'warn', 'required'] as const;
+const UPDATE_STATES = ['current', 'warn', 'required'] as const;
 
 export type UpdateRecord = {
   state: (typeof UPDATE_STATES)[number];

@@ -2,7 +2,7 @@
 import { LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 import { desktopBridge } from '../../device/desktop.ts';
 
-export function vorbelsAddressSetting(): string {
+function vorbelsAddressSetting(): string {
   return desktopBridge()?.vorbelsUrl || LIVE_VORBELS_URL;
 }
 

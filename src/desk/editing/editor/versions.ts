@@ -83,7 +83,7 @@ async function askedOfTheVersions<Answer>(
   }
 }
 
-export async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
+async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
   const { lifetime, memory, parts } = editor;
   if (memory.editWatched === editId || lifetime.isOver()) return;
   memory.editWatched = editId;
