@@ -9,7 +9,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { forkTheCapture } from '../testing/forkedCapture.ts';
+import { forkTheCapture } from '../testing/processes/forkedCapture.ts';
 import {
   RESOURCES_FOLDER_ARGUMENT,
   RUN_FOLDER_ARGUMENT,
@@ -21,7 +21,7 @@ import {
   SAMPLE_RATE,
   SAMPLES_IN_A_FRAME,
 } from '../shell/shared/sound/soundFormat.ts';
-import { FFMPEG } from '../testing/decodedSound.ts';
+import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { processorTime } from './measuring/processorTime.ts';
 
 /** A meeting lasts hours, and the compiler takes minutes to see to what runs this seldom. */

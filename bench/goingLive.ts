@@ -6,9 +6,9 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import type { StreamingServer } from '../practice/streaming/streaming.ts';
 import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
 import { BITS_A_SECOND, SAMPLE_RATE } from '../shell/shared/sound/soundFormat.ts';
-import { FFMPEG } from '../testing/decodedSound.ts';
-import { getTheMeetingReady, press, signIn } from '../testing/officer.ts';
-import { startOndravalInACouncil } from '../testing/ondravalInACouncil.ts';
+import { FFMPEG } from '../testing/sound/decodedSound.ts';
+import { getTheMeetingReady, press, signIn } from '../testing/application/officer.ts';
+import { startOndravalInACouncil } from '../testing/application/ondravalInACouncil.ts';
 import { until } from '../testing/until.ts';
 
 const TIMES = 5;

@@ -11,7 +11,7 @@ import { addPart } from '../shell/recordings/noteOperations.ts';
 import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
 import { NOTES_FILE_NAME, notesToJson } from '../shell/recordings/recordingNotes.ts';
 import { JOINED_FILE_NAME } from '../shell/finish/joining/joinedRecording.ts';
-import { FFMPEG } from '../testing/decodedSound.ts';
+import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { newNotes } from '../testing/newNotes.ts';
 
 const HOURS = 4;

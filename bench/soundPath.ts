@@ -8,7 +8,7 @@ import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
 import { startSecondTicks } from '../shell/capture/sound/ticks.ts';
 import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
-import { FFMPEG } from '../testing/decodedSound.ts';
+import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const SECONDS_MEASURED = 60;

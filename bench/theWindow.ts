@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { startOndraval } from '../testing/ondraval.ts';
+import { startOndraval } from '../testing/application/ondraval.ts';
 
 const TIMES = 5;
 const NO_SERVER = 'http://127.0.0.1:9';

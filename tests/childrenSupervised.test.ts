@@ -13,7 +13,7 @@ import {
 import { createFinishing } from '../shell/desktop/finishing.ts';
 import type { StartAChildProcess } from '../shell/desktop/runtime/desktopRuntime.ts';
 import { realTimers, type Timers } from '../protocol/timers.ts';
-import { FFMPEG } from '../testing/decodedSound.ts';
+import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { until } from '../testing/until.ts';
 

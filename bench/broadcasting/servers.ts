@@ -1,5 +1,5 @@
 /** The practice servers of a broadcast. Tells the meeting to broadcast, and when asked how many frames came. */
-import { startBroadcastServers } from '../../testing/broadcastServers.ts';
+import { startBroadcastServers } from '../../testing/servers/broadcastServers.ts';
 
 const credential = { user: 'bench', password: 'let-me-in' };
 const { meeting, startTheMeeting, streaming } = await startBroadcastServers({ credential });

@@ -11,11 +11,17 @@ import type { OndravalDesktop } from '../../protocol/bridge.ts';
 import type { CaptureLevel } from '../../protocol/captureProtocol.ts';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import { getTheMeetingReady, goLive, lampSays, signIn, stop } from '../../testing/officer.ts';
+import {
+  getTheMeetingReady,
+  goLive,
+  lampSays,
+  signIn,
+  stop,
+} from '../../testing/application/officer.ts';
 import {
   type OndravalInACouncil,
   startOndravalInACouncil,
-} from '../../testing/ondravalInACouncil.ts';
+} from '../../testing/application/ondravalInACouncil.ts';
 import { until } from '../../testing/until.ts';
 import { showTheCouncil } from './council.ts';
 import { statusLine } from './statusLine.ts';

@@ -7,7 +7,7 @@ import { NOT_CAPTURING, type CaptureStatus } from '../../protocol/captureProtoco
 import { addPart } from '../recordings/noteOperations.ts';
 import { realNotesClocks } from '../recordings/notesClocks.ts';
 import { notesToJson } from '../recordings/recordingNotes.ts';
-import { createHandChildren } from '../../testing/handChildren.ts';
+import { createHandChildren } from '../../testing/processes/handChildren.ts';
 import { createHandTimers } from '../../testing/handTimers.ts';
 import { newNotes } from '../../testing/newNotes.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';

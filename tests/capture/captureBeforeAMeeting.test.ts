@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { certificateFor } from '../../testing/certificate.ts';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { certificateFor } from '../../testing/servers/certificate.ts';
+import { startConnectProxy } from '../../testing/servers/connectProxy.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { CREDENTIAL, startCapture, startServers } from './captureUnderTest.ts';
 

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { FFMPEG } from '../../testing/decodedSound.ts';
+import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { isInUse } from '../../shell/recordings/running/programReader.ts';
 import { MESSAGE_ANSWER_WANTED } from '../../shell/capture/host/answers.ts';
-import { decodedSound, FFMPEG } from '../../testing/decodedSound.ts';
+import { decodedSound, FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 import { howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';

@@ -5,8 +5,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startStreamingServer } from '../../practice/streaming/streamingServer.ts';
 import { startScriptedServer } from '../../practice/http/scriptedServer.ts';
 import { startVorbels } from '../../practice/vorbels/vorbels.ts';
-import { certificateFor } from '../../testing/certificate.ts';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { certificateFor } from '../../testing/servers/certificate.ts';
+import { startConnectProxy } from '../../testing/servers/connectProxy.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { CREDENTIAL, startCapture } from './captureUnderTest.ts';
 

@@ -7,7 +7,7 @@ import { expect, test, vi } from 'vitest';
 import type { MessageToTheCapture, WhatACallAsks } from '../../protocol/captureMessages.ts';
 import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
 import { MESSAGE_NO_FFMPEG } from '../../shell/shared/programs/appFfmpeg.ts';
-import { standInFfmpeg } from '../../testing/standInFfmpeg.ts';
+import { standInFfmpeg } from '../../testing/processes/standInFfmpeg.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 import { CAPTURE, howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';

@@ -2,8 +2,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
-import { forkTheCapture } from '../../testing/forkedCapture.ts';
-import { startBroadcastServers, type BroadcastServers } from '../../testing/broadcastServers.ts';
+import { forkTheCapture } from '../../testing/processes/forkedCapture.ts';
+import {
+  startBroadcastServers,
+  type BroadcastServers,
+} from '../../testing/servers/broadcastServers.ts';
 import { readNotes, type NotesOfARecording } from '../../shell/recordings/recordingNotes.ts';
 import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
 import type { MessageFromTheCapture } from '../../protocol/captureMessages.ts';

@@ -6,8 +6,8 @@ import { lastWokeReaderFor } from '../../shell/capture/host/losses/lastWake.ts';
 import { INPUTS_LISTED_EVERY_TICKS } from '../../shell/capture/warnings/warningRules.ts';
 import { createSoundPrograms } from '../../shell/capture/process/soundPrograms.ts';
 import { thisComputer, type Computer } from '../../shell/shared/programs/computer.ts';
-import { FFMPEG } from '../../testing/decodedSound.ts';
-import { createHostBench } from '../../testing/hostBench.ts';
+import { FFMPEG } from '../../testing/sound/decodedSound.ts';
+import { createHostBench } from '../../testing/benches/hostBench.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 

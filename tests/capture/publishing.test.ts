@@ -15,10 +15,10 @@ import type { PublisherOptions } from '../../shell/capture/rtmp/publisherOptions
 import type { PublishEnding } from '../../shell/capture/rtmp/publishing.ts';
 import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
 import { waysFrom } from '../../shell/shared/ways/proxyAnswer.ts';
-import { certificateFor } from '../../testing/certificate.ts';
-import { startConnectProxy } from '../../testing/connectProxy.ts';
+import { certificateFor } from '../../testing/servers/certificate.ts';
+import { startConnectProxy } from '../../testing/servers/connectProxy.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
-import { portOf } from '../../testing/listening.ts';
+import { portOf } from '../../testing/servers/listening.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 

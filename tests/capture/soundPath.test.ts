@@ -7,7 +7,7 @@ import { createSoundPath } from '../../shell/capture/sound/soundPath.ts';
 import { THE_TONE } from '../../shell/capture/sound/soundSource.ts';
 import type { RunningProgram } from '../../shell/shared/programs/runningProgram.ts';
 import { SAMPLES_IN_A_FRAME, type SoundFrame } from '../../shell/shared/sound/soundFormat.ts';
-import { decodedSound, FFMPEG } from '../../testing/decodedSound.ts';
+import { decodedSound, FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
 import { until } from '../../testing/until.ts';
 

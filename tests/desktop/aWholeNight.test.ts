@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import { loudest, SILENT_AT_MOST } from '../../testing/loudness.ts';
+import { loudest, SILENT_AT_MOST } from '../../testing/sound/loudness.ts';
 import {
   getTheMeetingReady,
   lampSays,
@@ -14,11 +14,11 @@ import {
   ratherThanWait,
   signIn,
   stop,
-} from '../../testing/officer.ts';
+} from '../../testing/application/officer.ts';
 import {
   type OndravalInACouncil,
   startOndravalInACouncil,
-} from '../../testing/ondravalInACouncil.ts';
+} from '../../testing/application/ondravalInACouncil.ts';
 import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { until } from '../../testing/until.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StopAskedFrom } from '../../protocol/captureProtocol.ts';
-import { launchOndraval, type Ondraval } from '../../testing/ondraval.ts';
+import { launchOndraval, type Ondraval } from '../../testing/application/ondraval.ts';
 import { captureIn, captureIs, startOnAir } from './ondravalUnderTest.ts';
 
 async function crashThePage(ondraval: Ondraval): Promise<void> {

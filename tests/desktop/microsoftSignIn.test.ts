@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { MICROSOFT_ACCOUNT } from '../../practice/council/example.ts';
-import { startOndravalInACouncil } from '../../testing/ondravalInACouncil.ts';
+import { startOndravalInACouncil } from '../../testing/application/ondravalInACouncil.ts';
 import { until } from '../../testing/until.ts';
 
 test('a person signs in with Microsoft in a real browser, after an answer that is not theirs', async () => {

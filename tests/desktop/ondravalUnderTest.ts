@@ -1,7 +1,11 @@
 /** The whole application, with a meeting on air when that is wanted, ended with the test. */
 import { onTestFinished } from 'vitest';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { startOndraval, type Ondraval, type OndravalSettings } from '../../testing/ondraval.ts';
+import {
+  startOndraval,
+  type Ondraval,
+  type OndravalSettings,
+} from '../../testing/application/ondraval.ts';
 import { until } from '../../testing/until.ts';
 import { startServers } from '../capture/captureUnderTest.ts';
 

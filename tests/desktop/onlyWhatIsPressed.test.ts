@@ -2,9 +2,15 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import { loudest, SILENT_AT_MOST } from '../../testing/loudness.ts';
-import { getTheMeetingReady, goLive, lampSays, signIn, stop } from '../../testing/officer.ts';
-import { startOndravalInACouncil } from '../../testing/ondravalInACouncil.ts';
+import { loudest, SILENT_AT_MOST } from '../../testing/sound/loudness.ts';
+import {
+  getTheMeetingReady,
+  goLive,
+  lampSays,
+  signIn,
+  stop,
+} from '../../testing/application/officer.ts';
+import { startOndravalInACouncil } from '../../testing/application/ondravalInACouncil.ts';
 import { until } from '../../testing/until.ts';
 import { captureIn } from './ondravalUnderTest.ts';
 

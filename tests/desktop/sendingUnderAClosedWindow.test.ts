@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
-import { signIn } from '../../testing/officer.ts';
-import { startOndravalInACouncil } from '../../testing/ondravalInACouncil.ts';
+import { signIn } from '../../testing/application/officer.ts';
+import { startOndravalInACouncil } from '../../testing/application/ondravalInACouncil.ts';
 import { writeARecording } from '../../testing/recordingOnDisk.ts';
 import { until } from '../../testing/until.ts';
 

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { launchOndraval } from '../../testing/ondraval.ts';
+import { launchOndraval } from '../../testing/application/ondraval.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { captureIs, startUnderTest } from './ondravalUnderTest.ts';
 

@@ -1,12 +1,18 @@
 /** A vorbels that is gone when the officer needs it, with every process and server there is. */
 import { expect, onTestFinished, test } from 'vitest';
 import type { Page } from 'playwright-core';
-import { loudest, SILENT_AT_MOST } from '../../testing/loudness.ts';
-import { getTheMeetingReady, goLive, lampSays, signIn, stop } from '../../testing/officer.ts';
+import { loudest, SILENT_AT_MOST } from '../../testing/sound/loudness.ts';
+import {
+  getTheMeetingReady,
+  goLive,
+  lampSays,
+  signIn,
+  stop,
+} from '../../testing/application/officer.ts';
 import {
   type OndravalInACouncil,
   startOndravalInACouncil,
-} from '../../testing/ondravalInACouncil.ts';
+} from '../../testing/application/ondravalInACouncil.ts';
 import { until } from '../../testing/until.ts';
 
 async function getAMeetingReady(): Promise<{ ondraval: OndravalInACouncil; page: Page }> {

@@ -6,7 +6,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
-import { NOTHING_HELD } from '../../testing/forkedFinishing.ts';
+import { NOTHING_HELD } from '../../testing/processes/forkedFinishing.ts';
 import type { WhatTheFinishingIsAsked } from '../../protocol/finishProtocol.ts';
 import { LARGEST_REQUEST_BYTES } from '../../shell/finish/sending/uploadWire.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';

@@ -2,7 +2,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { forkTheFinishing } from '../../testing/forkedFinishing.ts';
+import { forkTheFinishing } from '../../testing/processes/forkedFinishing.ts';
 import { startUploadService } from '../../practice/uploads/uploadService.ts';
 import { startVorbels } from '../../practice/vorbels/vorbels.ts';
 import { addPart } from '../../shell/recordings/noteOperations.ts';

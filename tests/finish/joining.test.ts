@@ -18,9 +18,9 @@ import {
   checkTheJoinedFile,
   joinUnlessJoined,
 } from '../../shell/finish/joining/joinedRecording.ts';
-import { FFMPEG } from '../../testing/decodedSound.ts';
+import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { newNotes } from '../../testing/newNotes.ts';
-import { standInFfmpeg } from '../../testing/standInFfmpeg.ts';
+import { standInFfmpeg } from '../../testing/processes/standInFfmpeg.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 

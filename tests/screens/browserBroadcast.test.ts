@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
-import { whatIsHeardIn, writeRisingSound } from '../../testing/risingSound.ts';
+import { whatIsHeardIn, writeRisingSound } from '../../testing/sound/risingSound.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 

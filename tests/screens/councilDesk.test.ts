@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { COUNCIL } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import { FFMPEG } from '../../testing/decodedSound.ts';
+import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 
 let screens: Screens;

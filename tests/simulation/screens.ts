@@ -7,7 +7,7 @@
 import { setImmediate } from 'node:timers/promises';
 import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/broadcasts/ctrlState.ts';
 import { VorbelsError } from '../../src/vorbels/client/vorbelsError.ts';
-import { startBroadcastBench, type BroadcastBench } from '../../testing/broadcastBench.ts';
+import { startBroadcastBench, type BroadcastBench } from '../../testing/benches/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';
 import { createOfficer } from './screens/officer.ts';
 import { createOtherSystem } from './screens/otherSystem.ts';

@@ -4,8 +4,11 @@ import { expect, test } from 'vitest';
 import type { PublishAddress } from '../../../protocol/captureProtocol.ts';
 import { readAdtsFrames } from '../../shared/sound/adts.ts';
 import { createHandTicks } from '../../../testing/handTicks.ts';
-import { createScriptedPrograms } from '../../../testing/scriptedPrograms.ts';
-import { createScriptedPublishers, type ScriptedTry } from '../../../testing/scriptedPublishers.ts';
+import { createScriptedPrograms } from '../../../testing/benches/scriptedPrograms.ts';
+import {
+  createScriptedPublishers,
+  type ScriptedTry,
+} from '../../../testing/benches/scriptedPublishers.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { until } from '../../../testing/until.ts';
 import type { PublishEnding } from '../rtmp/publishing.ts';

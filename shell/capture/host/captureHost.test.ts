@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
-import { MEETING_TO_PREPARE, createHostBench } from '../../../testing/hostBench.ts';
+import { MEETING_TO_PREPARE, createHostBench } from '../../../testing/benches/hostBench.ts';
 import {
   MESSAGE_ALREADY_BEING_TESTED,
   MESSAGE_NETWORK_BEING_TESTED,

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { standInFfmpeg } from '../../../testing/standInFfmpeg.ts';
+import { standInFfmpeg } from '../../../testing/processes/standInFfmpeg.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { until } from '../../../testing/until.ts';
 import { createInputLister } from './inputLister.ts';

@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { adtsHeaderFor } from '../../shared/sound/adts.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
-import { createHandProgram, type HandProgram } from '../../../testing/handProgram.ts';
+import { createHandProgram, type HandProgram } from '../../../testing/processes/handProgram.ts';
 import { createHandTicks } from '../../../testing/handTicks.ts';
 import { createSoundPath } from './soundPath.ts';
 import { THE_TONE, type SoundSource } from './soundSource.ts';

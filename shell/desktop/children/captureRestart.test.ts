@@ -1,6 +1,6 @@
 import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { createHandChildren } from '../../../testing/handChildren.ts';
+import { createHandChildren } from '../../../testing/processes/handChildren.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import {
   createCaptureRestart,

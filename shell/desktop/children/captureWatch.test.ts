@@ -2,7 +2,7 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { WhatACallAsks } from '../../../protocol/captureMessages.ts';
 import { NOT_CAPTURING, type CaptureStatus } from '../../../protocol/captureProtocol.ts';
-import { createHandChildren } from '../../../testing/handChildren.ts';
+import { createHandChildren } from '../../../testing/processes/handChildren.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import {
   createCaptureWatch,

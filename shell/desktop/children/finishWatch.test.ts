@@ -1,7 +1,7 @@
 import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
-import { createHandChildren } from '../../../testing/handChildren.ts';
+import { createHandChildren } from '../../../testing/processes/handChildren.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import {
   createFinishWatch,

@@ -2,7 +2,7 @@ import { createServer } from 'node:net';
 import { onTestFinished, expect, test } from 'vitest';
 import { SETTINGS } from '../../../protocol/settings.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { portOf } from '../../../testing/listening.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { until } from '../../../testing/until.ts';
 import { isMicrosoftTokenAddress, isSwapFor, signInDetails } from './microsoftAddresses.ts';
 import { listenForReturn, MESSAGE_NO_FREE_PORT } from './microsoftReturn.ts';

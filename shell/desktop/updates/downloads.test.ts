@@ -1,6 +1,6 @@
 import { createServer, type RequestListener } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
-import { portOf } from '../../../testing/listening.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { downloadInto, readFeed } from './downloads.ts';
 

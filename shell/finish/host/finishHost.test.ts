@@ -6,7 +6,7 @@ import type {
   MessageFromTheFinishing,
 } from '../../../protocol/finishProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { createJobBench, HOUR } from '../../../testing/jobBench.ts';
+import { createJobBench, HOUR } from '../../../testing/benches/jobBench.ts';
 import { itIsHeld, itIsSent } from '../notes/sendingSteps.ts';
 import { lastPressedAtClock } from './broadcastPressed.ts';
 import { createFinishHost } from './finishHost.ts';

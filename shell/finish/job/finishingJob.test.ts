@@ -18,7 +18,7 @@ import {
   NOW,
   PERSON,
   STARTED,
-} from '../../../testing/jobBench.ts';
+} from '../../../testing/benches/jobBench.ts';
 import { itIsSetAside, itsMeetingIs } from '../notes/sendingSteps.ts';
 import type { FinishingJobParts } from './finishingJobParts.ts';
 

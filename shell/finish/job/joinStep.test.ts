@@ -2,7 +2,7 @@ import { appendFileSync, readFileSync, rmSync, truncateSync, writeFileSync } fro
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { NOTHING_CHOSEN } from '../../../testing/newNotes.ts';
-import { createJobBench, HOUR } from '../../../testing/jobBench.ts';
+import { createJobBench, HOUR } from '../../../testing/benches/jobBench.ts';
 import { uploadBegunIfStillOf } from '../notes/sendingSteps.ts';
 
 /** Joined, with its stop known and its decision still to come. */

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { recordingFolder } from '../../recordings/recordingsFolder.ts';
-import { createJobBench, DAY, HOUR, NOW } from '../../../testing/jobBench.ts';
+import { createJobBench, DAY, HOUR, NOW } from '../../../testing/benches/jobBench.ts';
 import { itIsSent } from '../notes/sendingSteps.ts';
 
 const AN_IMPORT = 'northby-0-20261014T120000Z';

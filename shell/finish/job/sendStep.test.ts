@@ -9,7 +9,7 @@ import {
   NOW,
   PERSON,
   STARTED,
-} from '../../../testing/jobBench.ts';
+} from '../../../testing/benches/jobBench.ts';
 import { NOTHING_CHOSEN, newNotes } from '../../../testing/newNotes.ts';
 import type { RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
 import { until } from '../../../testing/until.ts';

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Council } from '../../../practice/vorbels/vorbels.ts';
-import { createJobBench, HOUR, NOW, PERSON, STARTED } from '../../../testing/jobBench.ts';
+import { createJobBench, HOUR, NOW, PERSON, STARTED } from '../../../testing/benches/jobBench.ts';
 import { until } from '../../../testing/until.ts';
 import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
 import { decideItIsOver } from '../joining/recordingOver.ts';

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { adtsHeaderFor } from '../../shared/sound/adts.ts';
-import { FFMPEG } from '../../../testing/decodedSound.ts';
+import { FFMPEG } from '../../../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { FfmpegCouldNotStart, NotTheComputersRate } from './joinFailures.ts';
 import { commonestFrame, silentFrameFor } from './silentFrame.ts';

@@ -5,7 +5,7 @@ import type {
   MessageFromTheFinishing,
   WhatTheFinishingIsAsked,
 } from '../../../protocol/finishProtocol.ts';
-import { createJobBench } from '../../../testing/jobBench.ts';
+import { createJobBench } from '../../../testing/benches/jobBench.ts';
 import { MESSAGE_NOT_ANSWERED, startTheFinishingSide } from './finishingSide.ts';
 
 const HAS = {

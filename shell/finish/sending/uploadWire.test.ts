@@ -12,10 +12,10 @@ import { createServer as createTlsServer, setDefaultCACertificates } from 'node:
 import { expect, onTestFinished, test } from 'vitest';
 import { startUploadService } from '../../../practice/uploads/uploadService.ts';
 import { holdTheWays } from '../../shared/ways/waysHeld.ts';
-import { certificateFor } from '../../../testing/certificate.ts';
-import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { certificateFor } from '../../../testing/servers/certificate.ts';
+import { startConnectProxy } from '../../../testing/servers/connectProxy.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { portOf } from '../../../testing/listening.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { until } from '../../../testing/until.ts';
 import { createUploadWire, LARGEST_REQUEST_BYTES } from './uploadWire.ts';

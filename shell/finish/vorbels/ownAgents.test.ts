@@ -2,8 +2,8 @@ import { get } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { createServer, setDefaultCACertificates } from 'node:tls';
 import { expect, test } from 'vitest';
-import { certificateFor } from '../../../testing/certificate.ts';
-import { portOf } from '../../../testing/listening.ts';
+import { certificateFor } from '../../../testing/servers/certificate.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { agentsOfTheirOwn } from './ownAgents.ts';
 
 test('a host is reached at its second address when the first refuses', async () => {

@@ -1,8 +1,8 @@
 import { createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
-import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { startConnectProxy } from '../../../testing/servers/connectProxy.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { portOf } from '../../../testing/listening.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { waysFrom } from './proxyAnswer.ts';
 import {
   ONE_WAY_OPENS_WITHIN_MILLISECONDS,

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { createServer } from 'node:tls';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
-import { certificateFor } from '../../../testing/certificate.ts';
-import { portOf } from '../../../testing/listening.ts';
+import { certificateFor } from '../../../testing/servers/certificate.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 
 /** Run apart, as a process's authorities are its own: it connects before and after trusting. */

@@ -1,10 +1,10 @@
 import { Agent, createServer, get } from 'node:https';
 import { createServer as createTcpServer } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { certificateFor } from '../../../testing/certificate.ts';
-import { startConnectProxy } from '../../../testing/connectProxy.ts';
+import { certificateFor } from '../../../testing/servers/certificate.ts';
+import { startConnectProxy } from '../../../testing/servers/connectProxy.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { portOf } from '../../../testing/listening.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { until } from '../../../testing/until.ts';
 import { wayInWords, waysFrom } from './proxyAnswer.ts';
 import { ONE_WAY_OPENS_WITHIN_MILLISECONDS } from './proxyWays.ts';

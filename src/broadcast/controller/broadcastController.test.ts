@@ -7,7 +7,7 @@ import {
   startBroadcastBench,
   unfinishedRecording,
   type BroadcastBench,
-} from '../../../testing/broadcastBench.ts';
+} from '../../../testing/benches/broadcastBench.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 const LIVE = { action: 'streaming', meetingId: 7 };

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { NOW, unfinishedRecording } from '../../../testing/broadcastBench.ts';
+import { NOW, unfinishedRecording } from '../../../testing/benches/broadcastBench.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { newBroadcastMemory } from '../controller/broadcastMemory.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
-import { unfinishedRecording } from '../../../testing/broadcastBench.ts';
+import { unfinishedRecording } from '../../../testing/benches/broadcastBench.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import { createStore } from '../../kit/state/store.ts';

@@ -25,7 +25,7 @@ import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
 import { hasARecording, MESSAGE_ON_AIR } from './meetingPermissions.ts';
 import { TranscriptTab } from './TranscriptTab.tsx';
 import { AboutMeeting } from './AboutMeeting.tsx';
-import { AgendaTab } from './AgendaTab.tsx';
+import { AgendaTab } from './agenda/AgendaTab.tsx';
 import type { OpenMeetingProps, Playing } from './openMeeting.ts';
 import { PublishingTab } from './PublishingTab.tsx';
 import { watchThePlayerAndTabs } from './stickyHeights.ts';

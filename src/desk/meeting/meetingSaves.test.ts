@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../../practice/council/example.ts';
-import { startScreensVorbels, TOKEN } from '../../../testing/screensVorbels.ts';
+import { startScreensVorbels, TOKEN } from '../../../testing/servers/screensVorbels.ts';
 import { readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import { deleteTheMeeting, publishTheMeeting, saveTheStart } from './meetingSaves.ts';
 

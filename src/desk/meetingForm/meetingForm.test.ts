@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { COUNCIL } from '../../../practice/council/example.ts';
-import { startScreensVorbels, TOKEN } from '../../../testing/screensVorbels.ts';
+import { startScreensVorbels, TOKEN } from '../../../testing/servers/screensVorbels.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { makeMeeting, MESSAGE_MAY_HAVE_BEEN_MADE } from './makeMeeting.ts';

@@ -3,8 +3,8 @@ import {
   COUNCIL,
   MEETING,
   startScreensTranscription,
-} from '../../../testing/screensTranscription.ts';
-import { TOKEN } from '../../../testing/screensVorbels.ts';
+} from '../../../testing/servers/screensTranscription.ts';
+import { TOKEN } from '../../../testing/servers/screensVorbels.ts';
 import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
 import * as transcripts from './transcripts.ts';
 

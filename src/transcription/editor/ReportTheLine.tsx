@@ -1,7 +1,7 @@
 import { type ReactElement, useId } from 'react';
 import { ReportThis, isolated } from '../../kit/index.ts';
 import { lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
-import { lineTime } from './lineTimes.ts';
+import { lineTime } from './playing/lineTimes.ts';
 import type { TranscriptProps } from './openTranscript.ts';
 
 /** Reports the selected line, as the public reads it. */

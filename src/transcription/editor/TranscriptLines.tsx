@@ -15,7 +15,7 @@ import { AskFirstButton, Button, OutcomeSaid, isolated } from '../../kit/index.t
 import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
 import { isLineChanged, lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts';
-import { isCutOut, lineTime } from './lineTimes.ts';
+import { isCutOut, lineTime } from './playing/lineTimes.ts';
 import type { TranscriptProps } from './openTranscript.ts';
 import { selectInPlace } from './selectInPlace.ts';
 import type { TranscriptEditor } from './transcriptEditor.ts';

@@ -5,7 +5,7 @@ import { titleInWords, whenInWords } from '../list/transcriptMeetings.ts';
 import { SummaryEditor } from '../summary/SummaryEditor.tsx';
 import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
 import type { OpenTranscriptProps } from './openTranscript.ts';
-import { useRecording } from './useRecording.tsx';
+import { useRecording } from './playing/useRecording.tsx';
 
 /** The transcript of a meeting that vorbels no longer lists: there is no page of it to stand in. */
 export function TranscriptScreen(

@@ -4,7 +4,7 @@ import {
   COUNCIL,
   MEETING,
   startScreensTranscription,
-} from '../../../testing/screensTranscription.ts';
+} from '../../../testing/servers/screensTranscription.ts';
 import type { Transcript } from '../../../practice/council/store.ts';
 import { linesSaid } from '../../../practice/transcription/spokenLines.ts';
 import * as transcripts from '../client/transcripts.ts';

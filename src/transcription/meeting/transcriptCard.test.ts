@@ -3,7 +3,7 @@ import {
   COUNCIL,
   MEETING,
   startScreensTranscription,
-} from '../../../testing/screensTranscription.ts';
+} from '../../../testing/servers/screensTranscription.ts';
 import type { Transcript } from '../../../practice/council/store.ts';
 import * as transcripts from '../client/transcripts.ts';
 import { createTranscriptCard } from './transcriptCard.ts';

@@ -4,7 +4,7 @@ import {
   COUNCIL,
   MEETING,
   startScreensTranscription,
-} from '../../../testing/screensTranscription.ts';
+} from '../../../testing/servers/screensTranscription.ts';
 import * as transcripts from '../client/transcripts.ts';
 import { createSummaryEditor, isSummaryUnsaved } from './summaryEditor.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { MEETING_DUE_NOW } from '../../../practice/council/example.ts';
 import type { Route } from '../../../practice/http/scriptedServer.ts';
-import { TOKEN, startScreensVorbels } from '../../../testing/screensVorbels.ts';
+import { TOKEN, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import {
   TEAMS_SOUND_NOT_TAKEN_TEXT,
   pauseMeeting,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startScreensVorbels } from '../../../testing/screensVorbels.ts';
+import { startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import type { Vorbels } from '../../../practice/vorbels/vorbels.ts';
 import { VorbelsError } from './vorbelsError.ts';
 import { callVorbels, postToVorbels } from './callVorbels.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { FORUM, MEETING_DUE_NOW } from '../../../practice/council/example.ts';
-import { TOKEN, startScreensVorbels } from '../../../testing/screensVorbels.ts';
+import { TOKEN, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import { askCommitteeSystemRefresh, readAgendaItems } from './agenda.ts';
 import { readTheDownload } from './download.ts';
 import { londonNow } from '../../words/days.ts';

@@ -7,7 +7,7 @@ import type { Random } from '../../../testing/random.ts';
 import {
   createScriptedPrograms,
   type ScriptedPrograms,
-} from '../../../testing/scriptedPrograms.ts';
+} from '../../../testing/benches/scriptedPrograms.ts';
 import type { SimulatedComputer } from './simulatedComputer.ts';
 import type { SimulatedDisk } from './simulatedDisk.ts';
 import type { SimulatedTime } from './simulatedTime.ts';

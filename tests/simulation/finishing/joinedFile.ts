@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { joinArguments } from '../../../shell/finish/joining/recordingJoiner.ts';
-import { FFMPEG } from '../../../testing/decodedSound.ts';
+import { FFMPEG } from '../../../testing/sound/decodedSound.ts';
 import { writeARecording } from '../../../testing/recordingOnDisk.ts';
 
 type JoinedOnce = { readonly joinedFile: string; readonly ffmpegPath: string };

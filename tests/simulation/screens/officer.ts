@@ -2,7 +2,7 @@
 import { changeSoundFrom } from '../../../src/broadcast/page/changeSoundFrom.ts';
 import { whichScreen, type BroadcastScreen } from '../../../src/broadcast/page/whichScreen.ts';
 import { isStreamingOrPaused } from '../../../src/vorbels/broadcasts/ctrlState.ts';
-import { COUNCIL, PLANNING, type BroadcastBench } from '../../../testing/broadcastBench.ts';
+import { COUNCIL, PLANNING, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { OtherSystem } from './otherSystem.ts';
 import type { Promises } from './promises.ts';

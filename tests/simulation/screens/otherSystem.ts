@@ -5,7 +5,7 @@ import {
   type SoundFrom,
 } from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
 import type { StreamHealth } from '../../../src/vorbels/broadcasts/streamHealth.ts';
-import { COUNCIL, type BroadcastBench } from '../../../testing/broadcastBench.ts';
+import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
 const STREAM: StreamHealth = {
   state: 'live',

@@ -3,7 +3,7 @@ import type { AnotherSystemBroadcast } from '../../../src/broadcast/anotherSyste
 import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
 import { MESSAGE_STOPPED_UNASKED } from '../../../src/broadcast/words/capture.ts';
 import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcasts/ctrlState.ts';
-import type { BroadcastBench } from '../../../testing/broadcastBench.ts';
+import type { BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
 export type Promises = {
   /** Gives what to call once it is done, and once the page has the answer. */

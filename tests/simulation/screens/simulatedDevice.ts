@@ -10,7 +10,7 @@ import {
   NOW,
   unfinishedRecording,
   type BroadcastBench,
-} from '../../../testing/broadcastBench.ts';
+} from '../../../testing/benches/broadcastBench.ts';
 import { isLiveFor } from '../../../src/vorbels/broadcasts/ctrlState.ts';
 import type { Random } from '../../../testing/random.ts';
 

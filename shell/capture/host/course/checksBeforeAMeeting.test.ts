@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/hostBench.ts';
+import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/benches/hostBench.ts';
 import {
   MESSAGE_NO_TEST_ADDRESS,
   MESSAGE_STOPPED_BEFORE_IT_BEGAN,

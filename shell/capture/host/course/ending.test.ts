@@ -7,8 +7,8 @@ import {
   MEETING_TO_PREPARE,
   createHostBench,
   type HostBench,
-} from '../../../../testing/hostBench.ts';
-import { createScriptedPublishers } from '../../../../testing/scriptedPublishers.ts';
+} from '../../../../testing/benches/hostBench.ts';
+import { createScriptedPublishers } from '../../../../testing/benches/scriptedPublishers.ts';
 import { until } from '../../../../testing/until.ts';
 
 test('what the capture saw of a meeting that it held whole is kept as evidence', async () => {

@@ -5,7 +5,7 @@ import {
   BENCH_OPENS_AT_CLOCK,
   MEETING_TO_PREPARE,
   createHostBench,
-} from '../../../../testing/hostBench.ts';
+} from '../../../../testing/benches/hostBench.ts';
 import { recordingId } from '../../../recordings/recordingsFolder.ts';
 import {
   MESSAGE_NOT_A_COUNCIL,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHostBench } from '../../../../testing/hostBench.ts';
+import { createHostBench } from '../../../../testing/benches/hostBench.ts';
 
 test('a gap under a working connection is in doubt until the connection has lived through it', async () => {
   const bench = createHostBench();

@@ -7,7 +7,7 @@ import {
   MEETING_TO_PREPARE,
   createHostBench,
   type HostBench,
-} from '../../../../testing/hostBench.ts';
+} from '../../../../testing/benches/hostBench.ts';
 import {
   MESSAGE_ADDRESS_CANNOT_BE_USED,
   MESSAGE_NOT_CARRIED_ON,

@@ -4,8 +4,8 @@ import {
   MEETING_TO_PREPARE,
   createHostBench,
   type HostBench,
-} from '../../../../testing/hostBench.ts';
-import { createScriptedPublishers } from '../../../../testing/scriptedPublishers.ts';
+} from '../../../../testing/benches/hostBench.ts';
+import { createScriptedPublishers } from '../../../../testing/benches/scriptedPublishers.ts';
 import { until } from '../../../../testing/until.ts';
 import type { SourceChoice } from '../captureHostParts.ts';
 import { THE_TONE } from '../../sound/soundSource.ts';

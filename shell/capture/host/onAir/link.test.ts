@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/hostBench.ts';
+import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/benches/hostBench.ts';
 import type { PublishEnding } from '../../rtmp/publishing.ts';
 
 const REFUSED = { how: 'refused', wowzaSaid: 'not you' } as const;

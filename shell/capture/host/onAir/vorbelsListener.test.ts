@@ -3,7 +3,7 @@ import {
   MEETING_TO_PREPARE,
   createHostBench,
   type HostBench,
-} from '../../../../testing/hostBench.ts';
+} from '../../../../testing/benches/hostBench.ts';
 
 /** Live for so long that no allowance for a fresh start or connection is left. */
 async function settledOnAir(): Promise<HostBench> {

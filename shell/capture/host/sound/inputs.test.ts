@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/hostBench.ts';
+import { MEETING_TO_PREPARE, createHostBench } from '../../../../testing/benches/hostBench.ts';
 import {
   INPUT_CHOICE_FILE_NAME,
   MESSAGE_INPUTS_NOT_READ,

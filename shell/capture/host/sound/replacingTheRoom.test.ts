@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHostBench, type HostBench } from '../../../../testing/hostBench.ts';
+import { createHostBench, type HostBench } from '../../../../testing/benches/hostBench.ts';
 import { MESSAGE_NO_ADJOURNMENT_SOUND } from '../answers.ts';
 
 const TAKEN = { ok: true };

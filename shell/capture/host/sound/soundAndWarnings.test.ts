@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ComputerCondition } from '../../../../protocol/captureProtocol.ts';
-import { createHostBench, type HostBench } from '../../../../testing/hostBench.ts';
+import { createHostBench, type HostBench } from '../../../../testing/benches/hostBench.ts';
 
 /** About 74 dB below full scale. */
 const A_WHISPER = 6;

@@ -9,7 +9,7 @@ import {
   type FrameOrigin,
   type SoundFrame,
 } from '../../../shared/sound/soundFormat.ts';
-import { createHandProgram, type HandProgram } from '../../../../testing/handProgram.ts';
+import { createHandProgram, type HandProgram } from '../../../../testing/processes/handProgram.ts';
 import { createHandTimers } from '../../../../testing/handTimers.ts';
 import { createTroubles } from '../troubles.ts';
 import { createEncoderSupervisor } from './encoderSupervisor.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHandProgram, type HandProgram } from '../../../../testing/handProgram.ts';
+import { createHandProgram, type HandProgram } from '../../../../testing/processes/handProgram.ts';
 import { THE_TONE, type SoundSource } from '../soundSource.ts';
 import { createTroubles } from '../troubles.ts';
 import { createReaderSupervisor, type ReaderFailure } from './readerSupervisor.ts';

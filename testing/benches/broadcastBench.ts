@@ -2,25 +2,25 @@
  * The broadcast controller on a bench: a capture and a vorbels that do as they would in a meeting,
  * unless a test says otherwise, on a clock that the test holds. `said` is all that they were asked.
  */
-import { NOT_CAPTURING } from '../protocol/captureProtocol.ts';
-import type { Recording } from '../protocol/finishProtocol.ts';
-import { everyPress } from '../protocol/presses.ts';
+import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
+import { everyPress } from '../../protocol/presses.ts';
 import {
   createBroadcastController,
   type BroadcastController,
-} from '../src/broadcast/controller/broadcastController.ts';
+} from '../../src/broadcast/controller/broadcastController.ts';
 import {
   newBroadcastMemory,
   type BroadcastMemory,
-} from '../src/broadcast/controller/broadcastMemory.ts';
+} from '../../src/broadcast/controller/broadcastMemory.ts';
 import type {
   BroadcastCalls,
   GivenByTheShell,
-} from '../src/broadcast/controller/controllerParts.ts';
-import type { DeviceCapture, DeviceCaptureStatus } from '../src/capture/deviceCapture.ts';
-import type { CtrlState } from '../src/vorbels/broadcasts/ctrlState.ts';
-import type { WindowMeeting } from '../src/vorbels/meetings/windowMeeting.ts';
-import { createHandTimers, type HandTimers } from './handTimers.ts';
+} from '../../src/broadcast/controller/controllerParts.ts';
+import type { DeviceCapture, DeviceCaptureStatus } from '../../src/capture/deviceCapture.ts';
+import type { CtrlState } from '../../src/vorbels/broadcasts/ctrlState.ts';
+import type { WindowMeeting } from '../../src/vorbels/meetings/windowMeeting.ts';
+import { createHandTimers, type HandTimers } from '../handTimers.ts';
 
 export const COUNCIL = 'northwick';
 export const PLANNING: WindowMeeting = {

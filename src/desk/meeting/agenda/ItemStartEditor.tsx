@@ -1,6 +1,6 @@
 import { type FormEvent, type ReactElement, useState } from 'react';
-import { Button, FormMessage, TextField } from '../../kit/index.ts';
-import { hoursMinutesSeconds, readHoursMinutesSeconds } from '../../recording/editingTimes.ts';
+import { Button, FormMessage, TextField } from '../../../kit/index.ts';
+import { hoursMinutesSeconds, readHoursMinutesSeconds } from '../../../recording/editingTimes.ts';
 
 export type ItemStartEditorProps = {
   /** Its place in the agenda, from 1. */

@@ -8,7 +8,7 @@ import type {
   MessageToTheFinishing,
   RunAskedBecause,
   WhatTheFinishingIsAsked,
-} from '../protocol/finishProtocol.ts';
+} from '../../protocol/finishProtocol.ts';
 import { forkAProcess, type ForkedProcess } from './forkedProcess.ts';
 
 type FinishingsLine = {

@@ -1,11 +1,11 @@
 /** A practice transcription service that the screens' modules ask as they would in a window. */
 import { onTestFinished, vi } from 'vitest';
-import { exampleStore } from '../practice/council/example.ts';
-import { type Store, type Transcript, councilIn } from '../practice/council/store.ts';
-import type { ScriptedServer } from '../practice/http/scriptedServer.ts';
-import { linesSaid } from '../practice/transcription/spokenLines.ts';
-import { startTranscription } from '../practice/transcription/transcription.ts';
-import { SETTINGS } from '../protocol/settings.ts';
+import { exampleStore } from '../../practice/council/example.ts';
+import { type Store, type Transcript, councilIn } from '../../practice/council/store.ts';
+import type { ScriptedServer } from '../../practice/http/scriptedServer.ts';
+import { linesSaid } from '../../practice/transcription/spokenLines.ts';
+import { startTranscription } from '../../practice/transcription/transcription.ts';
+import { SETTINGS } from '../../protocol/settings.ts';
 import { TOKEN } from './screensVorbels.ts';
 
 export const COUNCIL = 'ferncombe';

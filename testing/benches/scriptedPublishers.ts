@@ -1,6 +1,9 @@
 /** Attempts to publish whose outcome the test says. A stop is answered at once. */
-import { NOTHING_COUNTED, type MakePublisher } from '../shell/capture/sending/publisherThread.ts';
-import type { PublishCounts, PublisherListener } from '../shell/capture/rtmp/publishing.ts';
+import {
+  NOTHING_COUNTED,
+  type MakePublisher,
+} from '../../shell/capture/sending/publisherThread.ts';
+import type { PublishCounts, PublisherListener } from '../../shell/capture/rtmp/publishing.ts';
 
 export type ScriptedTry = PublisherListener & {
   readonly streamName: string;

@@ -1,7 +1,7 @@
 /** What a listener hears of frames: their samples, decoded by ffmpeg. */
 import { execFileSync } from 'node:child_process';
-import { adtsHeaderFor } from '../shell/shared/sound/adts.ts';
-import type { SoundFrame } from '../shell/shared/sound/soundFormat.ts';
+import { adtsHeaderFor } from '../../shell/shared/sound/adts.ts';
+import type { SoundFrame } from '../../shell/shared/sound/soundFormat.ts';
 
 export const FFMPEG = process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg';
 

@@ -7,23 +7,23 @@ import {
   NOT_CAPTURING,
   type BroadcastToPrepare,
   type CaptureStatus,
-} from '../protocol/captureProtocol.ts';
-import { createCaptureHost } from '../shell/capture/host/captureHost.ts';
-import type { CaptureHost, CaptureHostParts } from '../shell/capture/host/captureHostParts.ts';
+} from '../../protocol/captureProtocol.ts';
+import { createCaptureHost } from '../../shell/capture/host/captureHost.ts';
+import type { CaptureHost, CaptureHostParts } from '../../shell/capture/host/captureHostParts.ts';
 import type {
   VorbelsControlRow,
   VorbelsStreamAnswer,
-} from '../shell/capture/onAir/vorbelsAnswers.ts';
-import type { VorbelsWatchListener } from '../shell/capture/onAir/vorbelsWatch.ts';
-import { readNotes, type NotesOfARecording } from '../shell/recordings/recordingNotes.ts';
-import { recordingFolder } from '../shell/recordings/recordingsFolder.ts';
-import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
-import { createHandTicks } from './handTicks.ts';
-import { createHandTimers } from './handTimers.ts';
+} from '../../shell/capture/onAir/vorbelsAnswers.ts';
+import type { VorbelsWatchListener } from '../../shell/capture/onAir/vorbelsWatch.ts';
+import { readNotes, type NotesOfARecording } from '../../shell/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
+import { THE_TONE } from '../../shell/capture/sound/soundSource.ts';
+import { createHandTicks } from '../handTicks.ts';
+import { createHandTimers } from '../handTimers.ts';
 import { createScriptedPrograms } from './scriptedPrograms.ts';
 import { createScriptedPublishers } from './scriptedPublishers.ts';
-import { temporaryFolder } from './temporaryFolder.ts';
-import { until } from './until.ts';
+import { temporaryFolder } from '../temporaryFolder.ts';
+import { until } from '../until.ts';
 
 /** 14 October 2026, 09:05 UTC. */
 export const BENCH_OPENS_AT_CLOCK = Date.UTC(2026, 9, 14, 9, 5);

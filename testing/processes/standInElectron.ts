@@ -2,7 +2,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { temporaryFolder } from './temporaryFolder.ts';
+import { temporaryFolder } from '../temporaryFolder.ts';
 
 const require = createRequire(import.meta.url);
 const HELPERS = ['', ' (GPU)', ' (Plugin)', ' (Renderer)'].map((of) => `Electron Helper${of}`);

@@ -1,14 +1,14 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
-import { CouldNotRead, FormMessage, type Reading, Status } from '../../kit/index.ts';
-import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
-import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { AGENDA_ITEM_GONE_TEXT } from '../../vorbels/meetings/meetingChanges.ts';
-import { messageOf } from '../../vorbels/client/vorbelsError.ts';
-import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
+import { CouldNotRead, FormMessage, type Reading, Status } from '../../../kit/index.ts';
+import { ChangedByBoth } from '../../../kit/state/changedByMany.ts';
+import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
+import { AGENDA_ITEM_GONE_TEXT } from '../../../vorbels/meetings/meetingChanges.ts';
+import { messageOf } from '../../../vorbels/client/vorbelsError.ts';
+import type { PlayFrom } from '../../editing/screen/RecordingEditor.tsx';
 import { AgendaRow } from './AgendaRow.tsx';
-import { meetingPermissions } from './meetingPermissions.ts';
-import { saveTheStart } from './meetingSaves.ts';
-import type { OpenMeetingProps } from './openMeeting.ts';
+import { meetingPermissions } from '../meetingPermissions.ts';
+import { saveTheStart } from '../meetingSaves.ts';
+import type { OpenMeetingProps } from '../openMeeting.ts';
 
 export type AgendaTabProps = OpenMeetingProps & {
   agenda: { reading: Reading<readonly AgendaItem[]>; readAgain(): void };

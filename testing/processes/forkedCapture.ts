@@ -3,8 +3,8 @@ import type {
   MessageFromTheCapture,
   MessageToTheCapture,
   WhatACallAsks,
-} from '../protocol/captureMessages.ts';
-import type { CaptureAnswer } from '../protocol/captureProtocol.ts';
+} from '../../protocol/captureMessages.ts';
+import type { CaptureAnswer } from '../../protocol/captureProtocol.ts';
 import { forkAProcess } from './forkedProcess.ts';
 
 type CapturesLine = {

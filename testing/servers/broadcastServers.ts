@@ -1,9 +1,12 @@
 /** The two servers that a broadcast needs, and a meeting to broadcast to them. */
-import type { BroadcastToPrepare } from '../protocol/captureProtocol.ts';
-import type { StreamingServer, StreamingServerOptions } from '../practice/streaming/streaming.ts';
-import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
-import { bytesArrivedAt } from '../practice/vorbels/streams.ts';
-import { startVorbels, type Vorbels } from '../practice/vorbels/vorbels.ts';
+import type { BroadcastToPrepare } from '../../protocol/captureProtocol.ts';
+import type {
+  StreamingServer,
+  StreamingServerOptions,
+} from '../../practice/streaming/streaming.ts';
+import { startStreamingServer } from '../../practice/streaming/streamingServer.ts';
+import { bytesArrivedAt } from '../../practice/vorbels/streams.ts';
+import { startVorbels, type Vorbels } from '../../practice/vorbels/vorbels.ts';
 
 export type BroadcastServers = {
   readonly streaming: StreamingServer;

@@ -1,7 +1,7 @@
 /** A practice vorbels that the screens' modules ask as they would in a window. */
 import { onTestFinished, vi } from 'vitest';
-import { exampleStore } from '../practice/council/example.ts';
-import { type Vorbels, startVorbels } from '../practice/vorbels/vorbels.ts';
+import { exampleStore } from '../../practice/council/example.ts';
+import { type Vorbels, startVorbels } from '../../practice/vorbels/vorbels.ts';
 
 /** Signed in to the example council. */
 export const TOKEN = 'token';

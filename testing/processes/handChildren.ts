@@ -1,5 +1,8 @@
 /** Child processes of the main process that start, say and end what a test tells them to. */
-import type { ChildProcess, ChildProcessEvents } from '../shell/desktop/runtime/desktopRuntime.ts';
+import type {
+  ChildProcess,
+  ChildProcessEvents,
+} from '../../shell/desktop/runtime/desktopRuntime.ts';
 
 export type HandChild = ChildProcess & {
   says(message: object): void;

@@ -1,6 +1,6 @@
 /** What an officer does in the window of a whole Ondraval, from the sign-in to the stop. */
 import type { Page } from 'playwright-core';
-import { ADMIN } from '../practice/council/example.ts';
+import { ADMIN } from '../../practice/council/example.ts';
 
 const COUNTDOWN_MILLISECONDS = 5000;
 

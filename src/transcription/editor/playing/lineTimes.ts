@@ -1,11 +1,11 @@
 /** A line's time as the recording is played now, which may lack pieces of the original. */
-import { timeShown } from '../../recording/editingTimes.ts';
+import { timeShown } from '../../../recording/editingTimes.ts';
 import {
   isCutOutOfTheVersion,
   type KeptPieces,
   toVersionTime,
-} from '../../recording/keptPieces.ts';
-import type { TranscriptLine } from '../client/records.ts';
+} from '../../../recording/keptPieces.ts';
+import type { TranscriptLine } from '../../client/records.ts';
 
 export function isCutOut(line: TranscriptLine, kept: KeptPieces): boolean {
   return isCutOutOfTheVersion(startOf(line), kept);

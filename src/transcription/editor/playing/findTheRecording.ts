@@ -1,11 +1,11 @@
 /** Where the recording of a meeting is, for a transcript that stands without its meeting's page. */
-import { createEditingService } from '../../recording/service/editingService.ts';
-import type { KeptPieces } from '../../recording/keptPieces.ts';
-import { archivedFileAddress } from '../../vorbels/addresses.ts';
-import { callVorbels } from '../../vorbels/client/callVorbels.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
-import { readEventList } from '../../vorbels/meetings/meetings.ts';
-import { recordsIn, textOrNull } from '../../vorbels/client/values.ts';
+import { createEditingService } from '../../../recording/service/editingService.ts';
+import type { KeptPieces } from '../../../recording/keptPieces.ts';
+import { archivedFileAddress } from '../../../vorbels/addresses.ts';
+import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
+import { currentSessionToken } from '../../../vorbels/client/currentSessionToken.ts';
+import { readEventList } from '../../../vorbels/meetings/meetings.ts';
+import { recordsIn, textOrNull } from '../../../vorbels/client/values.ts';
 
 export type RecordingFound = {
   address: string;

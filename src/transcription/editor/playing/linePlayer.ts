@@ -1,5 +1,5 @@
 /** Plays a meeting's recording from its lines, where no other player of it is shown. */
-import { createStore, type Readable } from '../../kit/state/store.ts';
+import { createStore, type Readable } from '../../../kit/state/store.ts';
 
 export type LinePlayer = Readable<{ hasFailed: boolean }> & {
   /** To be put below the selected line, and moved to the next: it plays on meanwhile. */

@@ -20,14 +20,14 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Browser, type Page } from 'playwright-core';
-import type { OndravalDesktop } from '../protocol/bridge.ts';
+import type { OndravalDesktop } from '../../protocol/bridge.ts';
 import type {
   ChromiumRuntime,
   SeenFromOutside,
-} from '../shell/desktop/runtime/chromium/chromiumRuntime.ts';
-import { until } from './until.ts';
+} from '../../shell/desktop/runtime/chromium/chromiumRuntime.ts';
+import { until } from '../until.ts';
 
-const BUILT = join(import.meta.dirname, '..', 'out');
+const BUILT = join(import.meta.dirname, '..', '..', 'out');
 
 /** The screens', and the one that says that they have stopped. */
 const WINDOWS_ADDRESSES = /^(https:\/\/ondraval\.app\.invalid\/|data:)/;

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
-import { Button, Reserved, isolated } from '../../kit/index.ts';
-import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { hoursMinutesSeconds } from '../../recording/editingTimes.ts';
-import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
+import { Button, Reserved, isolated } from '../../../kit/index.ts';
+import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
+import { hoursMinutesSeconds } from '../../../recording/editingTimes.ts';
+import type { PlayFrom } from '../../editing/screen/RecordingEditor.tsx';
 import { ItemStartEditor, type ItemStartEditorProps } from './ItemStartEditor.tsx';
 
 export type AgendaRowProps = {

@@ -6,8 +6,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { applicationForTheCouncil } from '../practice/council/builtCopy.ts';
-import { startPracticeCouncil, type PracticeCouncil } from '../practice/council/council.ts';
+import { applicationForTheCouncil } from '../../practice/council/builtCopy.ts';
+import { startPracticeCouncil, type PracticeCouncil } from '../../practice/council/council.ts';
 import { startOndraval, type Ondraval, type OndravalSettings } from './ondraval.ts';
 
 export type OndravalInACouncil = Ondraval & {

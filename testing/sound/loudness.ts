@@ -1,5 +1,5 @@
 /** How loud the sound is that a streaming server took. */
-import type { PublishedFrame } from '../practice/streaming/streaming.ts';
+import type { PublishedFrame } from '../../practice/streaming/streaming.ts';
 import { decodedSound } from './decodedSound.ts';
 
 /** Of the 32768 that a sample can reach. */

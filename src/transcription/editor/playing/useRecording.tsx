@@ -1,10 +1,10 @@
 import { type ReactElement, useLayoutEffect, useRef } from 'react';
-import { useController, useReading, useStore } from '../../kit/index.ts';
-import { useReadingAgain } from '../useReadingAgain.ts';
+import { useController, useReading, useStore } from '../../../kit/index.ts';
+import { useReadingAgain } from '../../useReadingAgain.ts';
 import { findTheRecording } from './findTheRecording.ts';
 import { createLinePlayer, type LinePlayer } from './linePlayer.ts';
 import { lineStartInTheVersion } from './lineTimes.ts';
-import type { OpenTranscriptProps, Playing } from './openTranscript.ts';
+import type { OpenTranscriptProps, Playing } from '../openTranscript.ts';
 
 const NO_PLAYER = { hasFailed: false };
 const NOT_MADE_YET = { state: () => NO_PLAYER, subscribe: () => () => {} };

@@ -4,26 +4,26 @@
  */
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { startUploadService } from '../practice/uploads/uploadService.ts';
-import { startVorbels } from '../practice/vorbels/vorbels.ts';
-import { createFinishingJob } from '../shell/finish/job/finishingJob.ts';
-import type { FinishingJobParts, FinishingRun } from '../shell/finish/job/finishingJobParts.ts';
-import { readSendingNotes } from '../shell/finish/notes/sendingNotes.ts';
+import { startUploadService } from '../../practice/uploads/uploadService.ts';
+import { startVorbels } from '../../practice/vorbels/vorbels.ts';
+import { createFinishingJob } from '../../shell/finish/job/finishingJob.ts';
+import type { FinishingJobParts, FinishingRun } from '../../shell/finish/job/finishingJobParts.ts';
+import { readSendingNotes } from '../../shell/finish/notes/sendingNotes.ts';
 import {
   createJoinsWantingDiskSpace,
   createSendingNow,
   rememberedSinceTheAppStarted,
-} from '../shell/finish/rules/sinceTheAppStarted.ts';
-import { createUploadWire } from '../shell/finish/sending/uploadWire.ts';
-import { createFinishingVorbels } from '../shell/finish/vorbels/finishingVorbels.ts';
-import { FFMPEG } from './decodedSound.ts';
+} from '../../shell/finish/rules/sinceTheAppStarted.ts';
+import { createUploadWire } from '../../shell/finish/sending/uploadWire.ts';
+import { createFinishingVorbels } from '../../shell/finish/vorbels/finishingVorbels.ts';
+import { FFMPEG } from '../sound/decodedSound.ts';
 import {
   SECONDS_RECORDED,
   writeARecording,
   writeTheSilentFrame,
   type RecordingMadeHere,
-} from './recordingOnDisk.ts';
-import { temporaryFolder } from './temporaryFolder.ts';
+} from '../recordingOnDisk.ts';
+import { temporaryFolder } from '../temporaryFolder.ts';
 
 export const NOW = Date.UTC(2026, 9, 14, 20);
 export const MINUTE = 60_000;
