@@ -1,6 +1,6 @@
-/** What kind of page this is. */
+/** What kind of page this is, and where it may lead. */
 import { desktopBridge } from './desktop.ts';
-import { isTabletApp } from './tablet.ts';
+import { isTabletApp, tabletBridge } from './tablet.ts';
 
 export const TEAMS_VIEW = 'teams';
 
@@ -20,4 +20,11 @@ export function isAppPageWithoutBridge(): boolean {
 
 export function reloadThePage(): void {
   window.location.reload();
+}
+
+/** Outside the application. A browser may refuse, so the page offers a link to the same address too. */
+export function openInBrowser(address: string): void {
+  const tablet = tabletBridge();
+  if (tablet) tablet.openBrowser(address).catch(() => {});
+  else window.open(address, '_blank', 'noopener');
 }

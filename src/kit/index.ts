@@ -14,6 +14,8 @@
  * - **A style sheet** is imported by the component that needs it, in the layer of its area
  *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
  * - **Nothing moves because something is said**: its room is kept, or it stands in the screen's foot.
+ * - **A question** stands in the place of what led to it: an `AskFirstButton`, or a `Question` with buttons
+ *   of the screen's own.
  * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
  *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
  * - **A name or a title that people type** goes into a sentence, a label or a line as `isolated(name)`.
@@ -45,11 +47,10 @@ export { ReportThis } from './report/ReportThis.tsx';
 export { createStore, type Readable, type Store } from './state/store.ts';
 export { useAction } from './state/useAction.ts';
 export { useAsking, useFocusBack } from './state/useAsking.ts';
-export { useController } from './state/useController.ts';
+export { useController, useStore } from './state/useController.ts';
 export { useNarrowScreen } from './state/useNarrowScreen.ts';
 export { useReading, type Reading } from './state/useReading.ts';
 export { settlingClass, useSettling, useSettlingAtFirst } from './state/useSettling.ts';
-export { useStore } from './state/useStore.ts';
 export { Tabs } from './tabs/Tabs.tsx';
 export { CouldNotRead } from './telling/CouldNotRead.tsx';
 export { Facts } from './telling/Facts.tsx';

@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { ConsoleHeadings } from '../broadcast/console/headings.ts';
+import { ConsoleHeadings } from '../broadcast/console/Panel.tsx';
 import { AppShell, Button, Notice, Screen, Status } from '../kit/index.ts';
 import { UpdateReadyNotice } from '../session/updates/UpdateNotices.tsx';
 import './teams.css';

@@ -2,7 +2,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import { loudest, SILENT_AT_MOST } from '../../testing/sound/loudness.ts';
+import { loudest, SILENT_AT_MOST } from '../../testing/sound/decodedSound.ts';
 import {
   getTheMeetingReady,
   goLive,

@@ -1,7 +1,7 @@
 /** A vorbels that is gone when the officer needs it, with every process and server there is. */
 import { expect, onTestFinished, test } from 'vitest';
 import type { Page } from 'playwright-core';
-import { loudest, SILENT_AT_MOST } from '../../testing/sound/loudness.ts';
+import { loudest, SILENT_AT_MOST } from '../../testing/sound/decodedSound.ts';
 import {
   getTheMeetingReady,
   goLive,

@@ -1,7 +1,12 @@
-import { type ReactElement, type ReactNode, useContext } from 'react';
+import { createContext, type ReactElement, type ReactNode, useContext } from 'react';
 import { MoreBelow, settlingClass } from '../../kit/index.ts';
-import { ConsoleHeadings } from './headings.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
+
+/** What the headings are below a meeting's name, which in Teams is the page's own heading. */
+export const ConsoleHeadings = createContext<{ part: 'h2' | 'h3'; within: 'h2' | 'h4' }>({
+  part: 'h3',
+  within: 'h4',
+});
 
 export type PanelProps = {
   heading: string;

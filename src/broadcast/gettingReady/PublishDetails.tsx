@@ -1,7 +1,7 @@
 import { type ReactElement, useContext, useState } from 'react';
 import { Button } from '../../kit/index.ts';
 import type { PublishDetails as Details } from '../anotherSystem/publishDetails.ts';
-import { ConsoleHeadings } from '../console/headings.ts';
+import { ConsoleHeadings } from '../console/Panel.tsx';
 import {
   LABEL_PASSWORD,
   LABEL_USER,

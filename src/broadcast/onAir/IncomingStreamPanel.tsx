@@ -1,7 +1,7 @@
 import { type ReactElement, useContext, useId } from 'react';
 import { Facts } from '../../kit/index.ts';
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
-import { ConsoleHeadings } from '../console/headings.ts';
+import { ConsoleHeadings } from '../console/Panel.tsx';
 import { INCOMING_STREAM_WORDS as WORDS } from '../words/onAir.ts';
 import { twoDigits } from '../../words/times.ts';
 

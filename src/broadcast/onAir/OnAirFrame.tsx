@@ -1,4 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
+import { captureForThisDevice } from '../../capture/nativeCapture.ts';
+import { reloadThePage } from '../../device/view.ts';
 import { LiveAgendaPanel } from '../agenda/LiveAgendaPanel.tsx';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { Console, type Lamp } from '../console/Console.tsx';
@@ -12,7 +14,6 @@ import { meetingName } from '../../words/names.ts';
 import { OnAirPanels } from './OnAirPanels.tsx';
 import { isAnAlarm } from './onAirLines.ts';
 import { aReloadHelps } from './lamps.ts';
-import { reloadToCarryOn } from './reloadToCarryOn.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
 import { PinnedStop } from './PinnedStop.tsx';
 
@@ -115,4 +116,10 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
       )}
     </Console>
   );
+}
+
+/** The browser's broadcast is taken up again by the page that comes after this one. */
+function reloadToCarryOn(): void {
+  captureForThisDevice()?.letAReloadThrough?.();
+  reloadThePage();
 }

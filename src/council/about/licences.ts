@@ -1,4 +1,15 @@
-import type { Licences } from './licenceData.ts';
+/** The open-source packages that ship, with their licences. */
+export type Licences = {
+  packages: readonly {
+    name: string;
+    version: string;
+    /** As SPDX names it. */
+    licence: string;
+    /** Which of the texts is its own; null for a package that ships none. */
+    text: number | null;
+  }[];
+  texts: readonly string[];
+};
 
 /** The build writes the list here, as JSON, once it knows which packages the screens really hold. */
 const PUT_IN_BY_THE_BUILD = '%OPEN_SOURCE_LICENCES%';

@@ -1,6 +1,6 @@
 import { type ReactElement, useId } from 'react';
 import { PRIVACY_POLICY_LINK } from '../../council/links.tsx';
-import { openInBrowser } from '../../device/openInBrowser.ts';
+import { openInBrowser } from '../../device/view.ts';
 import { realTimers } from '../../../protocol/timers.ts';
 import {
   AskFirstButton,

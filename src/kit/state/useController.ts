@@ -1,4 +1,5 @@
-import { useEffectEvent, useLayoutEffect, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import type { Readable } from './store.ts';
 
 /**
  * A controller that lives as long as the component, or until `madeFor` changes: then it is ended and
@@ -20,4 +21,9 @@ export function useController<Controller extends { end(): void }>(
     };
   }, [madeFor]);
   return controller;
+}
+
+/** Draws the component again with each change of a controller's or a store's state. */
+export function useStore<State>({ subscribe, state }: Readable<State>): State {
+  return useSyncExternalStore(subscribe, state);
 }

@@ -6,7 +6,7 @@ import { useEffect } from 'react';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { isWebPage } from '../../device/view.ts';
 import { createStore, type Readable } from '../state/store.ts';
-import { useStore } from '../state/useStore.ts';
+import { useStore } from '../state/useController.ts';
 
 type PageUpdate = { isReady: boolean; holds: number };
 
