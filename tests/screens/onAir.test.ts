@@ -161,6 +161,8 @@ test.each([
   await staysWhile('Back on air at');
   await tellTheStandIn(page, 'answer', 'pause', { ok: false, message: 'It would not.' });
   await press(page, 'Pause');
+  // A click that has to be tried again scrolls the page first, which nobody's hand does.
+  await page.evaluate('scrollTo(0, 0)');
   await staysWhile('It would not.');
   await tellTheStandIn(page, 'recordings', RECORDINGS);
   await staysWhile('MB sent so far.');
