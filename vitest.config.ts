@@ -34,7 +34,7 @@ export default defineConfig({
     maxWorkers: CORES,
     // Only the pictures are tried side by side in one file, each in a browser. Those beside them wait as
     // much as they work, so that about one process is busy for each core.
-    maxConcurrency: Math.ceil(CORES / 2),
+    maxConcurrency: Math.ceil((CORES * 3) / 4),
     projects: [
       {
         extends: true,

@@ -12,6 +12,8 @@ const A_REFUSAL = /^error: Failed to load resource: the server responded with a 
 const READS_WITHIN = 2000;
 /** What is in view is found at once, unless the computer has more to do. */
 const SHOWN_WITHIN = 10_000;
+/** A page that is zoomed while it is open has drawn itself again by then. */
+const ZOOMED_WITHIN = 500;
 /** They are tried side by side, on a computer that may have more to do. */
 const TRIED_WITHIN = 180_000;
 
@@ -59,23 +61,31 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
     const page = await openIn(WINDOW);
     const faults = await screens.faultsOf(page);
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
-    if (picture.inView) faults.push(...(await outOfView(page, picture.inView)));
+    const { inView = [] } = picture;
+    faults.push(...(await outOfView(page, inView)));
+    await page.setViewportSize(ZOOMED);
+    const mayBeFurtherDown = (await outOfView(page, inView, ZOOMED_WITHIN)).length > 0;
     await page.setViewportSize(SMALLEST);
     await until('it to fit', () => page.evaluate(FITS), SHOWN_WITHIN).catch(() =>
       faults.push('It scrolls sideways'),
     );
     await page.close();
-    if (picture.inView) faults.push(...(await outOfView(await openIn(ZOOMED), picture.inView)));
+    // Where the page was scrolled before the zoom, only one that opens so can tell.
+    if (mayBeFurtherDown) faults.push(...(await outOfView(await openIn(ZOOMED), inView)));
     expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
   } finally {
     await screens.close();
   }
 }
 
-async function outOfView(page: Page, texts: readonly string[]): Promise<string[]> {
+async function outOfView(
+  page: Page,
+  texts: readonly string[],
+  within = SHOWN_WITHIN,
+): Promise<string[]> {
   const faults = [];
   for (const text of texts) {
-    if (await isInView(page, text)) continue;
+    if (await isInView(page, text, within)) continue;
     faults.push(`Out of view at ${page.viewportSize()?.width}: ${text}`);
   }
   return faults;
@@ -103,12 +113,12 @@ function isWhole(element: Shown): boolean {
   return edges.every(([x, y]) => element.contains(element.ownerDocument.elementFromPoint(x, y)));
 }
 
-async function isInView(page: Page, text: string): Promise<boolean> {
+async function isInView(page: Page, text: string, within: number): Promise<boolean> {
   const shown = page
     .getByRole('button', { name: text, exact: true })
     .or(page.getByText(text, { exact: true }))
     .filter({ visible: true });
-  const deadline = Date.now() + SHOWN_WITHIN;
+  const deadline = Date.now() + within;
   while (Date.now() < deadline) {
     // A dialog's button can have the name of one that lies under it.
     for (const each of await shown.all()) {
