@@ -19,7 +19,7 @@
  * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
  *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
  * - **A name or a title that people type** goes into a sentence, a label or a line as `isolated(name)`.
- * - **A picture** of it is described in testing/pictures/ for each state, taken at three sizes by
+ * - **A picture** of it is described in testing/pictures/ for each state, taken at four sizes by
  *   `npm run pictures`, and held beside its neighbours before it is called done. The tests then try
  *   each state for axe, for the console and in the smallest window. "kit" shows the pieces below.
  */
@@ -32,7 +32,7 @@ export { Question } from './buttons/Question.tsx';
 export { ModalDialog } from './dialog/ModalDialog.tsx';
 export { Choices } from './fields/Choices.tsx';
 export { Form } from './fields/Form.tsx';
-export { SelectField, type Choice } from './fields/SelectField.tsx';
+export { SelectField } from './fields/SelectField.tsx';
 export { Switch } from './fields/Switch.tsx';
 export { TextField } from './fields/TextField.tsx';
 export { TickBox } from './fields/TickBox.tsx';
@@ -44,7 +44,7 @@ export { Reserved } from './frame/Reserved.tsx';
 export { Screen } from './frame/Screen.tsx';
 export { isolated } from '../words/names.ts';
 export { ReportThis } from './report/ReportThis.tsx';
-export { createStore, type Readable, type Store } from './state/store.ts';
+export { createStore } from './state/store.ts';
 export { useAction } from './state/useAction.ts';
 export { useAsking, useFocusBack } from './state/useAsking.ts';
 export { useController, useStore } from './state/useController.ts';
@@ -54,16 +54,11 @@ export { settlingClass, useSettling, useSettlingAtFirst } from './state/useSettl
 export { Tabs } from './tabs/Tabs.tsx';
 export { CouldNotRead } from './telling/CouldNotRead.tsx';
 export { Facts } from './telling/Facts.tsx';
-export { type Figure, Figures } from './telling/Figures.tsx';
+export { Figures } from './telling/Figures.tsx';
 export { FormMessage } from './telling/FormMessage.tsx';
 export { Mark } from './telling/Mark.tsx';
 export { Notice } from './telling/Notice.tsx';
-export { OutcomeSaid, type Outcome } from './telling/OutcomeSaid.tsx';
+export { OutcomeSaid } from './telling/OutcomeSaid.tsx';
 export { Photo } from './telling/Photo.tsx';
 export { Status } from './telling/Status.tsx';
-export {
-  holdTheUpdate,
-  useHoldTheUpdate,
-  useUnsavedWork,
-  useWorkUnsaved,
-} from './updates/holdTheUpdate.ts';
+export { useHoldTheUpdate, useUnsavedWork, useWorkUnsaved } from './updates/holdTheUpdate.ts';

@@ -18,7 +18,6 @@ export type ReportThisProps = {
   /** A sentence that says what is reported; null for a person, whose name is asked for. */
   shown: string | null;
   report: (name: string) => Reported;
-  isDisabled?: boolean;
   /** Told of every failure. */
   onSessionProblem: (failure: unknown) => void;
 };
@@ -33,7 +32,7 @@ const MESSAGE_KEPT = `Your report is kept, but its email to Ondraval support did
 
 /** Reports something to the maker's support. */
 export function ReportThis(props: ReportThisProps): ReactElement {
-  const { ask, shown, isDisabled = false } = props;
+  const { ask, shown } = props;
   const [isOpen, setOpen] = useState(false);
   const [name, setName] = useState('');
   const [note, setNote] = useState('');
@@ -115,7 +114,6 @@ export function ReportThis(props: ReportThisProps): ReactElement {
         <div>
           <Button
             ref={askButton}
-            isDisabled={isDisabled}
             onPress={() => {
               setNotice(null);
               setFailure(null);

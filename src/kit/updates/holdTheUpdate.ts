@@ -15,7 +15,7 @@ export const pageUpdate: Readable<PageUpdate> = update;
 const unsaved = createStore(0);
 
 /** Gives the release, which counts once. */
-export function holdTheUpdate(): () => void {
+function holdTheUpdate(): () => void {
   change({ holds: update.state().holds + 1 });
   let isHeld = true;
   return () => {
