@@ -40,11 +40,17 @@ export const ANSWER_WANTED_BECAUSE = [
 ] as const;
 export type AnswerWantedBecause = (typeof ANSWER_WANTED_BECAUSE)[number];
 
-export const TEST_STAGES = ['connecting', 'sending', 'over'] as const;
-export type TestStage = (typeof TEST_STAGES)[number];
+export const TRIAL_STAGES = ['connecting', 'sending', 'over'] as const;
+export type TrialStage = (typeof TRIAL_STAGES)[number];
 
-export const TEST_ENDED = ['done', 'endedByTheScreens', 'refused', 'notConnected', 'lost'] as const;
-export type TestEnded = (typeof TEST_ENDED)[number];
+export const TRIAL_ENDED = [
+  'done',
+  'endedByTheScreens',
+  'refused',
+  'notConnected',
+  'lost',
+] as const;
+export type TrialEnded = (typeof TRIAL_ENDED)[number];
 
 /** In the order in which they run. */
 export const NETWORK_CHECK_STEPS = ['vorbels', 'upload', 'ingest', 'publish'] as const;
@@ -110,9 +116,9 @@ export type AnswerWanted = {
 };
 
 export type TrialBroadcast = {
-  stage: TestStage;
+  stage: TrialStage;
   sendingForSeconds: number;
-  ended: TestEnded | null;
+  ended: TrialEnded | null;
 };
 
 /** Calendar times are in milliseconds since 1970, and 0 stands for no time. */

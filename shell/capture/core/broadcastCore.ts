@@ -244,7 +244,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
       sound: held.soundPath.counts(),
       recording: held.recorder.counts(),
       sending: held.link.counts(),
-      testFrames: held.test.frames(),
+      trialFrames: held.test.frames(),
       ending: ended
         ? held.link.describe(ended)
         : 'no try was under way at the stop, or it never said it had ended',

@@ -21,7 +21,7 @@ import {
 } from './recorderBegunAtGoLive.ts';
 import { createSendingTroubles, type SendingTroubles } from '../sending/sendingTroubles.ts';
 import { soundAgainstTheClock, startSoundClock, type SoundClock } from './soundClock.ts';
-import { createTestOfABroadcast, type SendTo, type TestOfABroadcast } from './trialBroadcast.ts';
+import { createTrialOfABroadcast, type SendTo, type TrialOfABroadcast } from './trialBroadcast.ts';
 import { createWowzaLink, type LinkState, type WowzaLink } from '../sending/wowzaLink.ts';
 
 export type OneBroadcast = {
@@ -31,7 +31,7 @@ export type OneBroadcast = {
   readonly recorderBegunAtGoLive: RecorderBegunAtGoLive | null;
   readonly link: WowzaLink;
   readonly sendTo: SendTo;
-  readonly test: TestOfABroadcast;
+  readonly test: TrialOfABroadcast;
   readonly sendingTroubles: SendingTroubles;
   /** The words in force, in the order in which they began. */
   readonly troubles: Set<string>;
@@ -141,7 +141,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     },
   );
 
-  const test = createTestOfABroadcast({
+  const test = createTrialOfABroadcast({
     link,
     soundPath,
     sendTo,

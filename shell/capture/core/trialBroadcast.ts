@@ -7,13 +7,13 @@ import type {
   PublishAddress,
   PublishCredential,
   TrialBroadcast,
-  TestEnded,
-  TestStage,
+  TrialEnded,
+  TrialStage,
 } from '../../../protocol/captureProtocol.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { SoundPath } from '../sound/soundPath.ts';
 import { describeAddress } from '../sending/publishTo.ts';
-import type { TestFrames } from './figures.ts';
+import type { TrialFrames } from './figures.ts';
 import { whatIsWrongWith } from '../sending/publishAddressRules.ts';
 import type { LinkState, WowzaLink } from '../sending/wowzaLink.ts';
 
@@ -33,7 +33,7 @@ export type TrialBroadcastParts = {
   readonly log: (line: string) => void;
 };
 
-export type TestOfABroadcast = {
+export type TrialOfABroadcast = {
   /** True when taken, also when it is ended before its try is made. */
   send(address: PublishAddress, meeting: PublishAddress, seconds: number): Promise<boolean>;
   endByTheScreens(): void;
@@ -41,7 +41,7 @@ export type TestOfABroadcast = {
   /** False when the change is one of the meeting's own connection. */
   takeTheLinksChange(state: LinkState): boolean;
   takeARoomFrame(frame: SoundFrame): void;
-  frames(): TestFrames;
+  frames(): TrialFrames;
   holdsTheLink(): boolean;
   /** Null before the first test and once forgotten. */
   told(): TrialBroadcast | null;
@@ -49,9 +49,9 @@ export type TestOfABroadcast = {
 };
 
 type Test = {
-  stage: TestStage;
+  stage: TrialStage;
   sendingForSeconds: number;
-  ended: TestEnded | null;
+  ended: TrialEnded | null;
   readonly seconds: number;
   ticksConnecting: number;
   /** The link's changes are the test's only from then on. */
@@ -60,13 +60,13 @@ type Test = {
   readonly meeting: PublishAddress;
 };
 
-export function createTestOfABroadcast(parts: TrialBroadcastParts): TestOfABroadcast {
+export function createTrialOfABroadcast(parts: TrialBroadcastParts): TrialOfABroadcast {
   const { link, soundPath, sendTo, isStillPrepared, tell, log } = parts;
   let test: Test | null = null;
   let holdsTheLink = false;
   const frames = { sent: 0, heldBack: 0 };
 
-  function end(ended: TestEnded): void {
+  function end(ended: TrialEnded): void {
     if (test === null || test.stage === 'over') return;
     test.stage = 'over';
     test.ended = ended;
@@ -190,8 +190,8 @@ export function createTestOfABroadcast(parts: TrialBroadcastParts): TestOfABroad
   };
 }
 
-function endedInWords(ended: TestEnded, sendingForSeconds: number): string {
-  const words: Record<TestEnded, string> = {
+function endedInWords(ended: TrialEnded, sendingForSeconds: number): string {
+  const words: Record<TrialEnded, string> = {
     done: `it sent for ${sendingForSeconds} s, as asked`,
     endedByTheScreens: `the screens ended it after ${sendingForSeconds} s of sending`,
     refused: 'Wowza refused it',

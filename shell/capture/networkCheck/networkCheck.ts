@@ -31,7 +31,7 @@ import {
   tryAStep,
 } from './step.ts';
 import { publishTheTrial } from './trialPublish.ts';
-import { TEST_STREAM_ENDING, whereTheTrialPublishes } from './whereTheTrialPublishes.ts';
+import { NETWORK_CHECK_STREAM_ENDING, whereTheTrialPublishes } from './whereTheTrialPublishes.ts';
 
 export type NetworkCheckParts = StepParts & {
   makePublisher: MakePublisher;
@@ -71,7 +71,11 @@ export async function checkTheNetwork(
     ask(whereUploadsAreTaken(asked), reaching, found),
   );
 
-  const test = whereTheTrialPublishes(asked.publishAddress, asked.council, TEST_STREAM_ENDING);
+  const test = whereTheTrialPublishes(
+    asked.publishAddress,
+    asked.council,
+    NETWORK_CHECK_STREAM_ENDING,
+  );
   if (test === null) {
     return [vorbels, upload, notTried('ingest', parts), notTried('publish', parts)];
   }

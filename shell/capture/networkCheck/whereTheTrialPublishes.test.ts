@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import {
-  BROADCAST_TEST_STREAM_ENDING,
-  TEST_STREAM_ENDING,
+  TRIAL_BROADCAST_STREAM_ENDING,
+  NETWORK_CHECK_STREAM_ENDING,
   whereTheTrialPublishes,
 } from './whereTheTrialPublishes.ts';
 
@@ -15,7 +15,7 @@ test.each([
   ['1.2.3.4a.b./a/b', '1.2.3.4a.b.', 443, '1.2.3.4a.b./a/abc-networktest'],
   ['7/a/\u{1F3DB}', '7', 443, '7/a/abc-networktest'],
 ])('from rtmps://%s', (given, host, port, address) => {
-  expect(whereTheTrialPublishes(`rtmps://${given}`, 'abc', TEST_STREAM_ENDING)).toEqual({
+  expect(whereTheTrialPublishes(`rtmps://${given}`, 'abc', NETWORK_CHECK_STREAM_ENDING)).toEqual({
     host,
     port,
     address: `rtmps://${address}`,
@@ -52,22 +52,22 @@ test.each([
   'rtmps://h/a/b\u0085',
   'rtmps://h/a/abc-networktest',
 ])('not from "%s"', (given) => {
-  expect(whereTheTrialPublishes(given, 'abc', TEST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(given, 'abc', NETWORK_CHECK_STREAM_ENDING)).toBeNull();
 });
 
 test('only for a council by its short name, and each test to its own stream', () => {
   const address = 'rtmps://h/a/abc-networktest';
-  expect(whereTheTrialPublishes(address, 'ABC', BROADCAST_TEST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTrialPublishes(address, null, BROADCAST_TEST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTrialPublishes(null, 'abc', BROADCAST_TEST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTrialPublishes(address, 'abc', BROADCAST_TEST_STREAM_ENDING)?.address).toBe(
+  expect(whereTheTrialPublishes(address, 'ABC', TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(address, null, TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(null, 'abc', TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTrialPublishes(address, 'abc', TRIAL_BROADCAST_STREAM_ENDING)?.address).toBe(
     'rtmps://h/a/abc-test',
   );
 });
 
 test('a long address that fails late fails fast', () => {
   const began = performance.now();
-  whereTheTrialPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', TEST_STREAM_ENDING);
-  whereTheTrialPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', TEST_STREAM_ENDING);
+  whereTheTrialPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', NETWORK_CHECK_STREAM_ENDING);
+  whereTheTrialPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', NETWORK_CHECK_STREAM_ENDING);
   expect(performance.now() - began).toBeLessThan(1000);
 });

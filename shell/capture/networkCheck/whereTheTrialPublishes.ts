@@ -5,7 +5,7 @@
  */
 import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 
-export type TestsAddress = {
+type TrialAddress = {
   host: string;
   port: number;
   /** Of the test's own stream. */
@@ -13,8 +13,8 @@ export type TestsAddress = {
 };
 
 /** Both follow the council's name in the name of the stream. */
-export const TEST_STREAM_ENDING = '-networktest';
-export const BROADCAST_TEST_STREAM_ENDING = '-test';
+export const NETWORK_CHECK_STREAM_ENDING = '-networktest';
+export const TRIAL_BROADCAST_STREAM_ENDING = '-test';
 
 const PORT_WHEN_NONE_IS_GIVEN = 443;
 const LARGEST_PORT_TAKEN = 2 ** 31 - 1;
@@ -39,7 +39,7 @@ export function whereTheTrialPublishes(
   publishAddress: string | null,
   council: string | null,
   ending: string,
-): TestsAddress | null {
+): TrialAddress | null {
   if (publishAddress === null || council === null || !isACouncilName(council)) return null;
   const { application, host, port, streamName } =
     PUBLISH_ADDRESS.exec(publishAddress)?.groups ?? {};

@@ -4,8 +4,8 @@
  */
 import {
   NOT_CAPTURING,
-  TEST_ENDED,
-  TEST_STAGES,
+  TRIAL_ENDED,
+  TRIAL_STAGES,
   type TrialBroadcast,
 } from '../../../protocol/captureProtocol.ts';
 import {
@@ -97,8 +97,8 @@ function readTabletInput(given: unknown): DeviceCaptureStatus['inputs'][number] 
 
 function readTabletTest(given: unknown): TrialBroadcast | null {
   const { stage, sendingForSeconds, ended } = recordOrEmpty(given);
-  if (!isOneOf(TEST_STAGES, stage)) return null;
-  const endedWith = stage === 'over' && isOneOf(TEST_ENDED, ended) ? ended : null;
+  if (!isOneOf(TRIAL_STAGES, stage)) return null;
+  const endedWith = stage === 'over' && isOneOf(TRIAL_ENDED, ended) ? ended : null;
   if (stage === 'over' && endedWith === null) return null;
   return { stage, sendingForSeconds: finiteOrZero(sendingForSeconds), ended: endedWith };
 }

@@ -5,7 +5,7 @@ import {
   MESSAGE_NETWORK_NOT_TESTED,
 } from '../../networkCheck/networkCheck.ts';
 import {
-  BROADCAST_TEST_STREAM_ENDING,
+  TRIAL_BROADCAST_STREAM_ENDING,
   whereTheTrialPublishes,
 } from '../../networkCheck/whereTheTrialPublishes.ts';
 import { publishAddressFrom } from '../../sending/publishTo.ts';
@@ -43,7 +43,7 @@ export async function sendATest(
   const test = whereTheTrialPublishes(
     broadcast.meeting.publishAddressGiven,
     broadcast.meeting.council,
-    BROADCAST_TEST_STREAM_ENDING,
+    TRIAL_BROADCAST_STREAM_ENDING,
   );
   const address = test && publishAddressFrom(test.address);
   if (address === null) {
