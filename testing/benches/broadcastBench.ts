@@ -21,6 +21,7 @@ import type { DeviceCapture, DeviceCaptureStatus } from '../../src/capture/devic
 import type { CtrlState } from '../../src/vorbels/broadcasts/ctrlState.ts';
 import type { WindowMeeting } from '../../src/vorbels/meetings/windowMeeting.ts';
 import { createHandTimers, type HandTimers } from '../handTimers.ts';
+import { listedRecording } from '../listedRecording.ts';
 
 export const COUNCIL = 'northwick';
 export const PLANNING: WindowMeeting = {
@@ -285,35 +286,18 @@ export async function startBroadcastBench(
 
 /** A broadcast's recording that was cut short a minute ago. */
 export function unfinishedRecording(change: Partial<Recording> = {}): Recording {
-  return {
+  return listedRecording({
     id: `${COUNCIL}-7-20261102T180000Z`,
     council: COUNCIL,
     meetingId: 7,
     meetingTitle: 'Planning',
     over: false,
     joined: false,
-    joining: false,
-    joinFailed: false,
     lastSoundAt: NOW - 60_000,
     lastRecordedAt: NOW - 60_000,
-    sending: 'undecided',
-    waitingFor: null,
-    sentBytes: 0,
-    totalBytes: 0,
-    made: 'broadcast',
     beganAt: NOW - 1_800_000,
-    lengthSeconds: null,
-    heldBecause: null,
-    dueBecause: [],
-    silenceFilledSeconds: null,
-    released: false,
-    setAside: false,
-    sentAt: 0,
-    sentLineShown: false,
-    refusedBecause: null,
-    answerWanted: null,
     ...change,
-  };
+  });
 }
 
 function listen<Listener>(to: Set<Listener>): (listener: Listener) => Promise<() => void> {

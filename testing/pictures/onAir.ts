@@ -9,6 +9,7 @@ import { MESSAGE_STILL_PAUSED } from '../../src/broadcast/words/pausing.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../src/broadcast/words/stopping.ts';
 import { warningInWords } from '../../src/broadcast/words/warnings.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
+import { listedRecording } from '../listedRecording.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
 import { type Picture, type Pictures, press } from './picture.ts';
 
@@ -80,34 +81,17 @@ function live(
   };
 }
 
-const RECORDING: Recording = {
+const RECORDING = listedRecording({
   id: 'r1',
   council: COUNCIL,
   meetingId: MEETING_DUE_NOW,
   meetingTitle: 'Full Council',
-  over: true,
-  joined: true,
-  joining: false,
-  joinFailed: false,
   lastSoundAt: NOW,
   lastRecordedAt: NOW,
   sending: 'notNeeded',
-  waitingFor: null,
-  sentBytes: 0,
-  totalBytes: 0,
-  made: 'broadcast',
   beganAt: NOW - 134 * MINUTE,
   lengthSeconds: 134 * 60,
-  heldBecause: null,
-  dueBecause: [],
-  silenceFilledSeconds: null,
-  released: false,
-  setAside: false,
-  sentAt: 0,
-  sentLineShown: false,
-  refusedBecause: null,
-  answerWanted: null,
-};
+});
 export const RECORDINGS: Recording[] = [
   RECORDING,
   {

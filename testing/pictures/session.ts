@@ -1,39 +1,26 @@
 import type { Page } from 'playwright-core';
 import { COUNCIL } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import type { Recording } from '../../protocol/finishProtocol.ts';
+import { listedRecording } from '../listedRecording.ts';
 import { meetOnline } from './beforeGoingLive.ts';
 import { LIVE, onAir } from './onAir.ts';
 import { type Pictures, press } from './picture.ts';
 
-const BEING_SENT: Recording = {
+const BEING_SENT = listedRecording({
   id: 'ferncombe-48213-20261224T183000Z',
   council: COUNCIL,
   meetingId: 48_213,
   meetingTitle: 'Cabinet',
-  over: true,
-  joined: true,
-  joining: false,
-  joinFailed: false,
   lastSoundAt: Date.now() - 3_600_000,
   lastRecordedAt: Date.now() - 3_600_000,
   sending: 'going',
-  waitingFor: null,
   sentBytes: 212_000_000,
   totalBytes: 640_000_000,
-  made: 'broadcast',
   beganAt: Date.now() - 9_600_000,
   lengthSeconds: 6000,
-  heldBecause: null,
   dueBecause: ['framesDropped'],
   silenceFilledSeconds: 0,
-  released: false,
-  setAside: false,
-  sentAt: 0,
-  sentLineShown: false,
-  refusedBecause: null,
-  answerWanted: null,
-};
+});
 const ONE_DAY = 86_400_000;
 const IN_MARCH = '2027-03-20T12:00:00Z';
 

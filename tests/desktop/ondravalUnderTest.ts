@@ -6,6 +6,8 @@ import {
   type Ondraval,
   type OndravalSettings,
 } from '../../testing/application/ondraval.ts';
+import { getTheMeetingReady, signIn } from '../../testing/application/officer.ts';
+import { startOndravalInACouncil } from '../../testing/application/ondravalInACouncil.ts';
 import { until } from '../../testing/until.ts';
 import { startServers } from '../capture/captureUnderTest.ts';
 
@@ -13,6 +15,16 @@ export async function startUnderTest(settings: OndravalSettings): Promise<Ondrav
   const ondraval = await startOndraval(settings);
   onTestFinished(ondraval.end);
   return ondraval;
+}
+
+/** By an officer, in a whole council. */
+export async function getAMeetingReady() {
+  const ondraval = await startOndravalInACouncil();
+  onTestFinished(ondraval.end);
+  const page = await ondraval.page();
+  await signIn(page);
+  await getTheMeetingReady(page);
+  return { ondraval, page, ...ondraval.council };
 }
 
 export async function startOnAir() {

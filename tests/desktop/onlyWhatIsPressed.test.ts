@@ -1,27 +1,11 @@
 /** What is on air, or off it, is what the officer pressed last: with every process and server there is. */
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import { loudest, SILENT_AT_MOST } from '../../testing/sound/decodedSound.ts';
-import {
-  getTheMeetingReady,
-  goLive,
-  lampSays,
-  signIn,
-  stop,
-} from '../../testing/application/officer.ts';
-import { startOndravalInACouncil } from '../../testing/application/ondravalInACouncil.ts';
+import { goLive, lampSays, stop } from '../../testing/application/officer.ts';
 import { until } from '../../testing/until.ts';
-import { captureIn } from './ondravalUnderTest.ts';
-
-async function getAMeetingReady() {
-  const ondraval = await startOndravalInACouncil();
-  onTestFinished(ondraval.end);
-  const page = await ondraval.page();
-  await signIn(page);
-  await getTheMeetingReady(page);
-  return { ondraval, page, ...ondraval.council };
-}
+import { captureIn, getAMeetingReady } from './ondravalUnderTest.ts';
 
 test('a page that is loaded again puts no room on air for a meeting that another device took live', async () => {
   const { page, store, vorbels, streaming } = await getAMeetingReady();

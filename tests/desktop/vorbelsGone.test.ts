@@ -1,32 +1,12 @@
 /** A vorbels that is gone when the officer needs it, with every process and server there is. */
-import { expect, onTestFinished, test } from 'vitest';
-import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
 import { loudest, SILENT_AT_MOST } from '../../testing/sound/decodedSound.ts';
-import {
-  getTheMeetingReady,
-  goLive,
-  lampSays,
-  signIn,
-  stop,
-} from '../../testing/application/officer.ts';
-import {
-  type OndravalInACouncil,
-  startOndravalInACouncil,
-} from '../../testing/application/ondravalInACouncil.ts';
+import { goLive, lampSays, stop } from '../../testing/application/officer.ts';
 import { until } from '../../testing/until.ts';
-
-async function getAMeetingReady(): Promise<{ ondraval: OndravalInACouncil; page: Page }> {
-  const ondraval = await startOndravalInACouncil();
-  onTestFinished(ondraval.end);
-  const page = await ondraval.page();
-  await signIn(page);
-  await getTheMeetingReady(page);
-  return { ondraval, page };
-}
+import { getAMeetingReady } from './ondravalUnderTest.ts';
 
 test('vorbels is killed once it has prepared the meeting: the room stays unheard, and that is said', async () => {
-  const { ondraval, page } = await getAMeetingReady();
-  const { vorbels, streaming } = ondraval.council;
+  const { page, vorbels, streaming } = await getAMeetingReady();
   await vorbels.close();
   await goLive(page);
   await page
@@ -38,8 +18,7 @@ test('vorbels is killed once it has prepared the meeting: the room stays unheard
 });
 
 test('vorbels is killed once it has started the meeting: the room is sent and recorded, and nothing more is claimed', async () => {
-  const { ondraval, page } = await getAMeetingReady();
-  const { vorbels, streaming } = ondraval.council;
+  const { page, vorbels, streaming } = await getAMeetingReady();
   await goLive(page);
   await until('the start', () => vorbels.asked.some(({ path }) => path === '/ctrl/start'));
   await vorbels.close();

@@ -1,0 +1,32 @@
+import type { Recording } from '../protocol/finishProtocol.ts';
+
+type Told = Pick<
+  Recording,
+  'id' | 'council' | 'meetingId' | 'meetingTitle' | 'beganAt' | 'lastSoundAt' | 'lastRecordedAt'
+>;
+
+/** As the finishing lists a broadcast's recording that is joined, and has yet to be decided on. */
+export function listedRecording(told: Told & Partial<Recording>): Recording {
+  return {
+    over: true,
+    joined: true,
+    joining: false,
+    joinFailed: false,
+    sending: 'undecided',
+    waitingFor: null,
+    sentBytes: 0,
+    totalBytes: 0,
+    made: 'broadcast',
+    lengthSeconds: null,
+    heldBecause: null,
+    dueBecause: [],
+    silenceFilledSeconds: null,
+    released: false,
+    setAside: false,
+    sentAt: 0,
+    sentLineShown: false,
+    refusedBecause: null,
+    answerWanted: null,
+    ...told,
+  };
+}
