@@ -80,7 +80,6 @@ export function whenSaid(atClock: number, now: number): string {
     : ` on ${londonDay(atClock)} at ${londonClock(atClock)}`;
 }
 
-/** For a sentence too: nothing in a title turns it round. */
 function lengthIn(seconds: number): { hours: number; minutes: number; seconds: number } {
   const whole = Math.max(0, Math.trunc(seconds));
   return {

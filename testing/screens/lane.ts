@@ -145,6 +145,7 @@ function builtScreens(root: string, forDevelopment: boolean): Promise<string> {
   builds.set(root + mode, built);
   return built;
 }
+
 /**
  * For development, React takes a stack trace of every element, which costs as much as all else that it
  * does. It stops by itself after some thousands a second: here it has had them from the start. What it
