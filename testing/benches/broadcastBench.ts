@@ -2,6 +2,7 @@
  * The broadcast controller on a bench: a capture and a vorbels that do as they would in a meeting,
  * unless a test says otherwise, on a clock that the test holds. `said` is all that they were asked.
  */
+import { setImmediate as settled } from 'node:timers/promises';
 import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
 import { everyPress } from '../../protocol/presses.ts';
@@ -305,9 +306,4 @@ function listen<Listener>(to: Set<Listener>): (listener: Listener) => Promise<()
     to.add(listener);
     return Promise.resolve(() => void to.delete(listener));
   };
-}
-
-async function settled(): Promise<void> {
-  // Steps wait for several answers in a row, each of which comes at once.
-  for (let turn = 0; turn < 60; turn += 1) await Promise.resolve();
 }

@@ -38,6 +38,7 @@ function meeting(
     },
   };
 }
+
 type MeetingShown = Pick<Picture, 'council' | 'inView'> & {
   title?: string;
   list?: 'Upcoming' | 'Past';

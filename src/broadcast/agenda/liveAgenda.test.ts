@@ -1,3 +1,4 @@
+import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
@@ -27,10 +28,6 @@ function item(id: number, started: Partial<AgendaItem> = {}): AgendaItem {
     writtenAtMs: null,
     ...started,
   };
-}
-
-async function settle(): Promise<void> {
-  for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
 }
 
 async function openTheAgenda() {

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
@@ -86,7 +87,7 @@ async function startAnother(soundFrom: SoundFrom, row: Partial<CtrlState> = {}) 
   onTestFinished(() => broadcast.end());
   async function pass(milliseconds: number): Promise<void> {
     for (let left = milliseconds; left >= 0; left -= 1000) {
-      for (let turn = 0; turn < 30; turn += 1) await Promise.resolve();
+      await settled();
       if (left === 0) return;
       now += 1000;
       timers.pass(1000);

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { viewerTrendIn } from '../../vorbels/broadcasts/monitor.ts';
@@ -73,7 +74,7 @@ test('a signal without a picture shows none, and a picture grows old', async () 
   const pass = async (milliseconds: number) => {
     now += milliseconds;
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
+    await settled();
   };
   await pass(0);
   expect(picture.state().shows).toBe('nothing');

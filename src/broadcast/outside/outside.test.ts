@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
@@ -39,7 +40,7 @@ async function startOutside({ session, token = 'token', recordings }: Outside) {
   resume.sessionIs(session);
   async function pass(milliseconds: number): Promise<void> {
     for (let left = milliseconds; left >= 0; left -= 1000) {
-      for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+      await settled();
       if (left === 0) return;
       now += 1000;
       timers.pass(1000);

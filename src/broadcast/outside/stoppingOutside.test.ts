@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { unfinishedRecording } from '../../../testing/benches/broadcastBench.ts';
@@ -24,7 +25,7 @@ async function startWorking() {
   });
   async function pass(milliseconds: number): Promise<void> {
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    await settled();
   }
   const goIdle = (ended: 'stopped' | null = null) =>
     now.set({ status: { ...NOT_CAPTURING, ended }, stopAsked: false });

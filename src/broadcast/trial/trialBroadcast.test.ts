@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { NOT_CAPTURING, type TrialBroadcast } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
@@ -50,7 +51,7 @@ function startATest(check: () => Promise<TrialCheck> = () => Promise.resolve(ALL
       isInAStep: false,
       captureNotAnswering: false,
     });
-    for (let turn = 0; turn < 5; turn += 1) await Promise.resolve();
+    await settled();
   }
   return { broadcast, asked, timers, capturesTest };
 }

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type {
@@ -62,7 +63,7 @@ function bench(options: YouTubeLiveOptions & { hadNone?: boolean } = {}) {
   onTestFinished(controller.end);
   const pass = async (milliseconds = 0) => {
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    await settled();
   };
   return { controller, vorbels, sent, pass };
 }

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createQuietTexts } from '../../device/storage/quietTexts.ts';
@@ -130,7 +131,7 @@ function openBrowser() {
   async function pass(milliseconds: number): Promise<void> {
     time += milliseconds;
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    await settled();
   }
   return { loadPage, pass, room, relay, otherTab, did, tab, preferences };
 }

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { type ListedDevice, microphoneInUse, offeredMicrophones } from './microphones.ts';
@@ -79,7 +80,7 @@ test('sound that the browser halts is tried every second until it runs, and sile
   async function pass(milliseconds: number): Promise<string[]> {
     tried.length = 0;
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
+    await settled();
     return [...tried];
   }
   await sound.open(null);

@@ -1,3 +1,4 @@
+import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createChangeRunner } from './changeRunner.ts';
@@ -5,10 +6,6 @@ import { createChangeRunner } from './changeRunner.ts';
 function newRunner(tokenOrNotAccepted = () => Promise.resolve('token')) {
   const checkSession = vi.fn();
   return { checkSession, runner: createChangeRunner({ tokenOrNotAccepted, checkSession }) };
-}
-
-async function settle(): Promise<void> {
-  for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
 }
 
 test('one change at a time, and each that is made is counted before what follows it', async () => {

@@ -1,3 +1,4 @@
+import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import {
@@ -49,10 +50,6 @@ async function openCouncillors() {
   });
   await settle();
   return { vorbels, checkSession, controller };
-}
-
-async function settle(): Promise<void> {
-  for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
 }
 
 const loaded = <Value>(state: { read: string; value?: Value }) => state.value as Value;

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
@@ -31,7 +32,7 @@ async function openSettings() {
   async function pass(milliseconds: number): Promise<void> {
     now += milliseconds;
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    await settled();
   }
   async function connect(): Promise<void> {
     settings.connect();

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
@@ -41,7 +42,7 @@ async function openTheSection(first: Partial<MeetingOnYouTube> = {}) {
   async function pass(milliseconds: number): Promise<void> {
     now += milliseconds;
     timers.pass(milliseconds);
-    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    await settled();
   }
   await pass(0);
   return { section, meeting, vorbels, pass };

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { TeamsRelay } from '../../vorbels/broadcasts/broadcastOrders.ts';
@@ -103,7 +104,7 @@ async function openTheTab(row: CtrlState | null = OFFLINE, storage = keptInThePa
   onTestFinished(() => broadcast.end());
   async function pass(milliseconds = 0): Promise<void> {
     for (let left = milliseconds; left >= 0; left -= 1000) {
-      for (let turn = 0; turn < 40; turn += 1) await Promise.resolve();
+      await settled();
       if (left === 0) return;
       now += 1000;
       timers.pass(1000);

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
@@ -52,7 +53,7 @@ async function startSignIn(...answers: unknown[]) {
     monotonicNow: () => now,
   });
   const settle = async () => {
-    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+    await settled();
     return signIn.state();
   };
   signIn.begin();

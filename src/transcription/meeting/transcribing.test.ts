@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
@@ -30,7 +31,7 @@ function open(transcribable: boolean, job: TranscriptionJob | null) {
   });
   onTestFinished(transcribing.end);
   const settle = async () => {
-    for (let turn = 0; turn < 10; turn += 1) await Promise.resolve();
+    await settled();
     return transcribing.state().job;
   };
   const fiveSecondsLater = () => {

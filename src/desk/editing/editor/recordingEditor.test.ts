@@ -1,3 +1,4 @@
+import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../../testing/handTimers.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
@@ -139,10 +140,6 @@ async function open(
     }
   }
   return { ...told, editor, pass, player, sentence, service, state: editor.state, vorbels };
-}
-
-async function settle(): Promise<void> {
-  for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
 }
 
 function headRead(editor: RecordingEditor): void {
