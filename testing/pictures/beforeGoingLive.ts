@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
@@ -126,6 +126,22 @@ export const pictures: Pictures = {
     await openTheTab(page, /Sound/);
     await page.getByText('What to type into the other system').waitFor();
   }),
+  // Somebody has prepared another meeting in its place.
+  'getting-ready-again': {
+    inView: ['Carry on here', 'Leave it'],
+    signedInAs: 1,
+    desktop: {},
+    async goThere(page, { store }) {
+      councilIn(store, COUNCIL).eventId = MEETING_DUE_NOW;
+      await page.evaluate('localStorage.setItem("sound-from", "anotherSystem")');
+      await page.reload();
+      await openTheBroadcast(page);
+      await page.getByRole('heading', { name: /^Before going live/ }).waitFor();
+      councilIn(store, COUNCIL).eventId = FORUM;
+      await openTheTab(page, /Checks/);
+      await press(page, 'Prepare again');
+    },
+  },
 
   preparing: choosing(
     async (page) => {

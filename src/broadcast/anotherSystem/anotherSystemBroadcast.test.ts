@@ -175,6 +175,17 @@ test('what vorbels had before a meeting was got ready again does not undo it', a
   expect(broadcast.state()).toMatchObject({ phase: 'prepared', noLongerPrepared: false });
 });
 
+test('whether to take the place of another meeting is asked only while this one is in hand', async () => {
+  const { broadcast, vorbels, pass } = await startAnother('anotherSystem', { meetingId: 7 });
+  vorbels.row = { ...OFFLINE, meetingId: 8 };
+  broadcast.actions.prepareAgain();
+  await pass(0);
+  expect(broadcast.state()).toMatchObject({ phase: 'prepared', askingAbout: { id: 7 } });
+  broadcast.actions.cancel();
+  await pass(0);
+  expect(broadcast.state()).toMatchObject({ phase: 'idle', askingAbout: null });
+});
+
 test('a vorbels that is slower than it is asked is heard all the same', async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);

@@ -137,6 +137,7 @@ const IDLE: MeetingInHand = { phase: 'idle', meetingId: 0, meetingTitle: null };
 const NOTHING_YET = {
   inHand: IDLE,
   problem: null,
+  askingAbout: null,
   publishDetails: null,
   noDetailsBecause: null,
   stream: null,
@@ -159,7 +160,6 @@ export function createStreamedMeeting<State>(
     isStartChecked: false,
     step: null,
     stepsEnded: 0,
-    askingAbout: null,
     wentLiveAt: 0,
   };
   const listeners = new Set<() => void>();

@@ -293,6 +293,9 @@ test('a capture that ends by itself says why; one that was stopped does not', as
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   await bench.status({ phase: 'idle', ended: 'refused', recording: null });
   expect(bench.controller.state().problem).toMatch(/^Ondraval refused this device's broadcast/);
+  // It says nothing of a meeting whose sound then comes from another system.
+  bench.controller.actions.anotherSystem.holds(true);
+  expect(bench.controller.state().problem).toBeNull();
 });
 
 test('a silent capture is told after 3 s, and may be started again after 30', async () => {

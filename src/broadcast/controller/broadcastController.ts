@@ -350,6 +350,8 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       showTheStopFromAnotherSystem: (stopped) => showTheStopFromAnotherSystem(controller, stopped),
       holds(isSo) {
         anotherSystem.holds = isSo;
+        // What is told from now on is of its meeting.
+        if (isSo) showTheProblem(controller, null);
         // What could be carried on before may be too old by now.
         decideAgain(controller);
         changed();

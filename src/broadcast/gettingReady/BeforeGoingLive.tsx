@@ -161,7 +161,7 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
           <GoLiveButtons
             ready={ready}
             goingLive={goingLive}
-            problem={state.problem ?? elsewhereNow.problem}
+            problem={elsewhere?.problem ?? state.problem}
             isNothingArriving={
               elsewhere !== null && !elsewhere.arriving && !elsewhere.noLongerPrepared
             }

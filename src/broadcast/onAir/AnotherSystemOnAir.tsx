@@ -42,7 +42,8 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
           {ON_AIR_WORDS.listenersCannotHear}
         </Notice>
       )}
-      <FormMessage message={problem ?? agenda.problem?.message ?? null} />
+      <FormMessage message={problem} />
+      <FormMessage message={agenda.problem?.message ?? null} />
     </>
   );
   return (

@@ -3,7 +3,6 @@ import { Button, Status } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { nowLine } from '../words/agenda.ts';
 import { backOnAirLine, recordingAgainSentence, sleptAndBackLine } from '../words/capture.ts';
-import { forDuration } from '../words/afterALoss.ts';
 import { startedAgoLine } from '../words/onAir.ts';
 import { LABEL_PAUSE } from '../words/pausing.ts';
 import { AdjournmentSoundSwitch } from './AdjournmentSoundSwitch.tsx';
@@ -11,7 +10,7 @@ import { HoldToMute } from './HoldToMute.tsx';
 import { liveLamp } from './lamps.ts';
 import { OnAirFigures } from './OnAirFigures.tsx';
 import { type OnAirFormProps, OnAirFrame } from './OnAirFrame.tsx';
-import { needsALook, pauseUnderWay, warningsBelowTheHead } from './onAirLines.ts';
+import { needsALook, notHeardForLine, pauseUnderWay, warningsBelowTheHead } from './onAirLines.ts';
 import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
 
 export type LiveFormProps = OnAirFormProps & { isResuming: boolean };
@@ -115,12 +114,9 @@ export function LiveForm(props: LiveFormProps): ReactElement {
   );
 }
 
-/** How long it has not been as it should. */
 function AgeLine({ state }: Pick<OnAirFormProps, 'state'>): ReactElement | null {
-  const { onAir, muted, forSeconds } = state.capture;
-  const isAsItShould = onAir === null || onAir === 'starting' || onAir === 'onAir';
-  if (state.captureNotAnswering || muted || isAsItShould) return null;
-  return <p>{forDuration(forSeconds)}</p>;
+  const age = notHeardForLine(state);
+  return age === null ? null : <p>{age}</p>;
 }
 
 function WhenLines({ state }: Pick<OnAirFormProps, 'state'>): ReactElement {

@@ -68,7 +68,9 @@ export function OnAirFrame(props: OnAirFrameProps): ReactElement {
           {state.pauseLine}
         </Notice>
       )}
-      <FormMessage message={state.problem ?? props.problem ?? agenda.problem?.message ?? null} />
+      <FormMessage message={state.problem} />
+      <FormMessage message={props.problem ?? null} />
+      <FormMessage message={agenda.problem?.message ?? null} />
     </>
   );
   return (

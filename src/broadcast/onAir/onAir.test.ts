@@ -6,6 +6,7 @@ import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { soundInWords } from './IncomingStreamPanel.tsx';
 import { createHolding } from './holding.ts';
 import { connectionIsLost, liveLamp } from './lamps.ts';
+import { notHeardForLine } from './onAirLines.ts';
 
 const NOW = 100_000;
 
@@ -27,6 +28,15 @@ test.each([
   const lamp = liveLamp(broadcast(capture, notAnswering), false);
   expect(lamp.says).toMatch(says);
   expect(lamp.tally).toBe(tally);
+});
+
+test.each([
+  [{ onAir: 'notReaching' }, 'Not reaching listeners for 20 seconds'],
+  [{ onAir: 'notConfirmed' }, 'Not confirmed for 20 seconds'],
+  [{ onAir: 'notReaching', muted: true }, null],
+  [{ onAir: 'onAir' }, null],
+] as const)('the age of %o is told with what it is the age of: %s', (capture, line) => {
+  expect(notHeardForLine(broadcast({ ...capture, forSeconds: 20 }))).toBe(line);
 });
 
 test('a connection is lost once it was for five seconds, and never while paused', () => {

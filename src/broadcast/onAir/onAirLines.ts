@@ -2,10 +2,25 @@
 import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
 import { warningsInWords } from '../checks/CaptureWarnings.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { forDuration } from '../words/afterALoss.ts';
+import { listenersHearingLine } from '../words/capture.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
+import { WITNESS_WORDS } from '../words/stopping.ts';
 
 export function pauseUnderWay({ busy }: BroadcastControllerState): string | null {
   return busy === 'pausing' || busy === 'endingThePause' ? BROADCAST_STEPS_IN_WORDS[busy] : null;
+}
+
+/** How long it has not been as it should: an age alone would say nothing. */
+export function notHeardForLine({
+  capture: { onAir, muted, forSeconds },
+  captureNotAnswering,
+}: Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>): string | null {
+  const isAsItShould = onAir === null || onAir === 'starting' || onAir === 'onAir';
+  if (captureNotAnswering || muted || isAsItShould) return null;
+  const isUnheard = onAir === 'notReaching' || onAir === 'notReachingListeners';
+  const says = isUnheard ? listenersHearingLine(onAir, null) : WITNESS_WORDS.notConfirmed;
+  return `${says} ${forDuration(forSeconds)}`;
 }
 
 /** Nothing is heard: it is said in the head. */

@@ -70,7 +70,6 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       <BrowserBroadcastBanner />
     </div>
   );
-  const problem = SAY_THEIR_PROBLEMS.includes(screen) ? null : (state.problem ?? elsewhere.problem);
   const passing = (
     <>
       <SendingNotices
@@ -78,7 +77,12 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
         toLookAt={toLookAt}
         onLookAt={() => thisDevice.actions.showTheRecordings(null)}
       />
-      <FormMessage message={problem} />
+      {!SAY_THEIR_PROBLEMS.includes(screen) && (
+        <>
+          <FormMessage message={state.problem} />
+          <FormMessage message={elsewhere.problem} />
+        </>
+      )}
     </>
   );
   const hasAConsole = !PLAIN_SCREENS.includes(screen);
@@ -140,11 +144,13 @@ function keyOf(
   elsewhere: AnotherSystemBroadcastState,
 ): string {
   const { capture, lostMeeting, question, after } = state;
+  const askingAbout = state.askingAbout ?? elsewhere.askingAbout;
   return [
     capture.phase,
     capture.phase === 'idle' && elsewhere.phase,
     lostMeeting?.id,
     question && 'question',
+    askingAbout?.id,
     screen === 'live' && capture.paused && 'paused',
     screen === 'live' && connectionIsLost(state, Date.now()) && 'lost',
     capture.phase === 'idle' && after?.shows,

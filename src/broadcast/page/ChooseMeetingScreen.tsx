@@ -1,19 +1,16 @@
-import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
-import { Button, Question, useStore } from '../../kit/index.ts';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { useStore } from '../../kit/index.ts';
 import type { CouncilFeatures } from '../../vorbels/councilFacts.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { TodaysMeetings } from '../meetings/TodaysMeetings.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 import { CaptureQuestion } from '../afterALoss/CaptureQuestion.tsx';
 import { StillGoingOn } from '../afterALoss/StillGoingOn.tsx';
-import {
-  lostMeetingQuestion,
-  PREPARED_ELSEWHERE_WORDS,
-  preparedElsewhereQuestion,
-} from '../words/page.ts';
+import { lostMeetingQuestion } from '../words/page.ts';
 import { BroadcastingElsewhere } from './BroadcastingElsewhere.tsx';
 import { BrowserBroadcastWarning } from './BrowserBroadcast.tsx';
 import { NetworkCheckSection } from './NetworkCheckSection.tsx';
+import { PreparedElsewhere } from './PreparedElsewhere.tsx';
 
 export type ChooseMeetingScreenProps = {
   council: string;
@@ -98,19 +95,5 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
         />
       )}
     </div>
-  );
-}
-
-type PreparedElsewhereProps = { meeting: WindowMeeting; carryOn(): void; leaveIt(): void };
-
-/** A meeting is prepared at vorbels: perhaps by another device that is about to broadcast it. */
-function PreparedElsewhere({ meeting, carryOn, leaveIt }: PreparedElsewhereProps): ReactElement {
-  return (
-    <Question asks={preparedElsewhereQuestion(meeting.title)}>
-      <Button variant="primary" onPress={carryOn}>
-        {PREPARED_ELSEWHERE_WORDS.carryOnHere}
-      </Button>
-      <Button onPress={leaveIt}>{PREPARED_ELSEWHERE_WORDS.leaveIt}</Button>
-    </Question>
   );
 }

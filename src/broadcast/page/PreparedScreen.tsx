@@ -5,14 +5,16 @@ import { BeforeGoingLive, type BeforeGoingLiveProps } from '../gettingReady/Befo
 import { CANCEL_WORDS } from '../words/countdown.ts';
 import { meetingName } from '../../words/names.ts';
 import { changeSoundFrom } from './changeSoundFrom.ts';
+import { PreparedElsewhere } from './PreparedElsewhere.tsx';
 
 export type PreparedScreenProps = Omit<BeforeGoingLiveProps, 'onChooseSoundFrom'>;
 
-/** A meeting is prepared. A cancel asked outside the page comes before everything else. */
+/** A meeting is prepared. What is asked comes before everything else: a cancel outside the page, too. */
 export function PreparedScreen(props: PreparedScreenProps): ReactElement {
   const { broadcast, soundFrom } = props;
   const { actions } = broadcast.thisDevice;
   const { cancelAsked, busy, capture, problem } = useStore(broadcast.thisDevice);
+  const elsewhere = useStore(broadcast.anotherSystem);
   const isCancelling = busy === 'cancelling';
   if (soundFrom === 'thisDevice' && cancelAsked && busy !== 'starting' && busy !== 'stopping') {
     return (
@@ -29,6 +31,17 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
               {CANCEL_WORDS.no}
             </Button>
           </Question>
+          <MoreBelow />
+        </div>
+      </Console>
+    );
+  }
+  // Another meeting was prepared in the place of this one, which is to be prepared again.
+  if (soundFrom === 'anotherSystem' && elsewhere.askingAbout !== null) {
+    return (
+      <Console heading={meetingName(elsewhere.meetingTitle, elsewhere.meetingId)}>
+        <div className="scroll">
+          <PreparedElsewhere meeting={elsewhere.askingAbout} {...broadcast.anotherSystem.actions} />
           <MoreBelow />
         </div>
       </Console>
