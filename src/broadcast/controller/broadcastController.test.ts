@@ -507,6 +507,21 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
   expect(bench.controller.state().pauseLine).toMatch(/^Ondraval started the meeting again/);
 });
 
+test.each([
+  ['resumed', null],
+  ['startedAgain', expect.stringMatching(/^Ondraval started the meeting again/)],
+] as const)('a Resume that the capture obeys late has worked: %s', async (said, line) => {
+  const status = { ...ON_AIR, paused: true };
+  const bench = await startBroadcastBench({ status, row: { ...LIVE, action: 'paused' } });
+  bench.capture.endThePause = () => Promise.reject(new Error('No answer.'));
+  bench.vorbels.resumeMeeting = async () => ({ said, reachesListeners: true });
+  bench.controller.actions.endThePause();
+  await bench.settled();
+  expect(bench.controller.state().pauseLine).toBe('No answer.');
+  await bench.status({ paused: false });
+  expect(bench.controller.state().pauseLine).toEqual(line);
+});
+
 test('a Resume pressed after a Stop takes nothing back', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { controller, vorbels } = bench;

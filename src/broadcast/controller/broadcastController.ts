@@ -43,6 +43,7 @@ import {
   tellOfThePauseAfterAll,
   tellThatItWentLivePaused,
   tellVorbelsOfThePause,
+  thePauseEndedAfterAll,
 } from './steps/pausing.ts';
 import {
   cancelAfterASleep,
@@ -483,6 +484,10 @@ function watchesOf(controller: Controller): Watch[] {
     {
       key: () => betweenSteps(held.pause.notSeen && isPausedHere()),
       begin: () => tellOfThePauseAfterAll(controller),
+    },
+    {
+      key: () => betweenSteps(held.pause.onceEnded !== null && !held.status.paused),
+      begin: () => thePauseEndedAfterAll(controller),
     },
     {
       key: () => betweenSteps(held.pause.wentLivePaused !== null),

@@ -230,6 +230,8 @@ export type HeldPause = {
   /** vorbels has not been told of the pause yet. */
   toTell: boolean;
   notSeen: boolean;
+  /** What is to be told should a pause end that the capture would not end. */
+  onceEnded: { line: string | null } | null;
   /** The meeting of a capture that went live already paused. */
   wentLivePaused: number | null;
 };
@@ -341,6 +343,7 @@ export function newHeld(given: GivenByTheShell): Held {
       resumeOffered: true,
       toTell: false,
       notSeen: false,
+      onceEnded: null,
       wentLivePaused: null,
     },
     lost: { carryOnAgain: false, checkTheQuestionAgain: false },

@@ -31,6 +31,10 @@ export function AdjournmentSoundSwitch(props: AdjournmentSoundSwitchProps): Reac
     return () => clearTimeout(timer);
   }, [isWaiting]);
 
+  // Slow to obey, it may change after all.
+  const forgetTheProblem = useEffectEvent(() => onProblem(null));
+  useEffect(() => forgetTheProblem(), [isOn]);
+
   async function change(on: boolean): Promise<void> {
     onProblem(null);
     setWanted(on);

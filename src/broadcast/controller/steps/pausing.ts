@@ -101,7 +101,18 @@ export function needNotTellOfThePause(controller: Controller): void {
 }
 
 export function forgetThePause(controller: Controller): void {
-  note(controller, { line: null, resumeOffered: true, toTell: false, notSeen: false });
+  note(controller, {
+    line: null,
+    resumeOffered: true,
+    toTell: false,
+    notSeen: false,
+    onceEnded: null,
+  });
+}
+
+/** The capture refused to end it, or was slow, and ended it after all. */
+export function thePauseEndedAfterAll(controller: Controller): void {
+  note(controller, { ...controller.held.pause.onceEnded, onceEnded: null });
 }
 
 export function endThePause(controller: Controller): Promise<void> {
@@ -203,11 +214,13 @@ async function theCaptureEndsThePause(
 ): Promise<void> {
   const { parts } = controller;
   if (step.interrupted) return;
+  const ended = { line: startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null };
   try {
     await parts.capture?.endThePause(startedAgain);
-    note(controller, { line: startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null });
+    note(controller, { ...ended, onceEnded: null });
   } catch (failure) {
-    note(controller, { line: refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT) });
+    const line = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
+    note(controller, { line, onceEnded: ended });
   }
 }
 
