@@ -117,3 +117,22 @@ test('the meter falls slowly, and stands still for those who ask for less motion
   expect(await barAfter(-6)).toBe(90);
   expect(await barAfter(-60)).toBe(0);
 });
+
+test('a list of meetings that changes by itself takes no press meant for another meeting', async () => {
+  const { meetings } = councilIn(screens.council.store, COUNCIL);
+  const dueNow = meetings.get(MEETING_DUE_NOW);
+  if (!dueNow) throw new Error('no meeting is due');
+  const page = await screens.open({ signedInAs: 1, desktop: {} });
+  await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
+  await page.getByRole('heading', { name: dueNow.title }).waitFor();
+  await page.locator('.settling').first().waitFor({ state: 'detached' });
+  const isSettling = page.evaluate(`new Promise((tell) => {
+    const list = document.querySelector('.rows');
+    const changed = () => tell(list.closest('.settling') !== null);
+    new MutationObserver(changed).observe(list, { childList: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  })`);
+  meetings.delete(MEETING_DUE_NOW);
+  expect(await isSettling).toBe(true);
+  meetings.set(MEETING_DUE_NOW, dueNow);
+});

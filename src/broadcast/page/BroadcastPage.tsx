@@ -9,6 +9,7 @@ import {
 } from '../../kit/index.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { ConsoleNotices } from '../console/Console.tsx';
+import { isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { connectionIsLost } from '../onAir/lamps.ts';
 import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';
@@ -53,6 +54,7 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       stopping.isQuestionOpen,
       // A phone says them above what is set for the meeting.
       screen === 'prepared' && state.capture.warnings.join(),
+      screen === 'chooseMeeting' && whatPlacesTheMeetings(state, elsewhere),
     ].join('|'),
   );
 
@@ -155,6 +157,16 @@ function keyOf(
     screen === 'live' && connectionIsLost(state, Date.now()) && 'lost',
     capture.phase === 'idle' && after?.shows,
   ].join();
+}
+
+/** They are read again by themselves, and another one's button may come to lie under the hand. */
+function whatPlacesTheMeetings(
+  { meetings, row, problem }: BroadcastControllerState,
+  elsewhere: AnotherSystemBroadcastState,
+): string {
+  const listed = meetings.read === 'loaded' && meetings.meetings.map(({ id }) => id);
+  const isAnotherOnAir = row !== null && isStreamingOrPaused(row);
+  return [listed, isAnotherOnAir, problem, elsewhere.problem].join();
 }
 
 function useFocusWith(key: string, focus: () => void): void {
