@@ -112,12 +112,18 @@ export async function startScreensIn(lane: Lane): Promise<Screens> {
     },
     async faultsOf(page) {
       await page.addScriptTag({ url: AXE_SERVED_AS });
+      await page.evaluate(ALL_HAS_APPEARED);
       const found = await page.evaluate<string[]>(AXE_FINDINGS);
       return [...found, ...(said.get(page) ?? [])];
     },
     close: lane.clear,
   };
 }
+
+/** What is only just appearing is paler for a moment than it stays. */
+const ALL_HAS_APPEARED = `Promise.allSettled(document.getAnimations()
+  .filter(({ effect }) => Number.isFinite(effect.getComputedTiming().endTime))
+  .map(({ finished }) => finished)).then(() => {})`;
 
 /**
  * Small findings count too: none is allowed to stay. What the controls have read out is drawn nowhere,
