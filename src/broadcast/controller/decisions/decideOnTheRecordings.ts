@@ -94,7 +94,7 @@ function decideOnTheLatestBroadcast(
 }
 
 /** Its last sound is recent; a time to come is that of a clock which was moved. */
-export function mayStillBeCarriedOn({ lastRecordedAt }: Recording, now: number): boolean {
+function mayStillBeCarriedOn({ lastRecordedAt }: Recording, now: number): boolean {
   const ago = now - lastRecordedAt;
   return ago >= 0 && ago < CARRIED_ON_WITHIN_MILLISECONDS;
 }
