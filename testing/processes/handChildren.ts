@@ -45,6 +45,7 @@ function createHandChild(processId: number): HandChild {
     exit: [],
   };
   const told: Record<string, unknown>[] = [];
+  let isSpawned = false;
   const tell = (event: keyof ChildProcessEvents, ...details: unknown[]) => {
     for (const listener of listeners[event]) listener(...details);
   };
@@ -58,7 +59,11 @@ function createHandChild(processId: number): HandChild {
     end() {
       this.hasBeenAskedToEnd = true;
     },
-    says: (message) => tell('message', message),
+    says(message) {
+      if (!isSpawned) tell('spawned');
+      isSpawned = true;
+      tell('message', message);
+    },
     exits: (code = 1) => tell('exit', code),
     told: () => told.splice(0),
     isGoing: false,

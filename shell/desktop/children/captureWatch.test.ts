@@ -83,6 +83,21 @@ test('a process that ends before it is ready is awaited longer each time, any ot
   expect(children.all).toHaveLength(11);
 });
 
+test('a process that the system never started, and said nothing of, is started again', async () => {
+  const { watch, children, passes } = aBench();
+  watch.start();
+  await passes(60_000);
+  await passes(1000);
+  expect(children.all).toHaveLength(2);
+  // It comes after all, when another does its work.
+  const [first, second] = children.all;
+  first?.says(READY);
+  expect(first?.hasBeenAskedToEnd).toBe(true);
+  second?.says(READY);
+  await passes(120_000);
+  expect(children.all).toHaveLength(2);
+});
+
 test('a ready process hears first of the power, then of the condition and the ways, and then any call', async () => {
   const { watch, children, statuses, lines } = aBench();
   for (let number = 1; number <= 70; number += 1) watch.power('suspend', 1000, number);

@@ -50,6 +50,8 @@ export type SupervisedChild<Line extends OverTheLine> = {
 export type Outcome<Answer> = { answer: Answer } | { noAnswer: NoAnswerBecause };
 export type NoAnswerBecause = 'notReady' | 'notAnswering' | 'ended';
 
+/** A system short of memory may start none, and then nothing more is heard of it, not even an exit. */
+const STARTED_WITHIN_MILLISECONDS = 60_000;
 const FIRST_RESTART_DELAY_MILLISECONDS = 1000;
 const LONGEST_RESTART_DELAY_MILLISECONDS = 60_000;
 const RESTART_DELAY_GROWS_BY = 2;
@@ -83,11 +85,21 @@ export function createSupervisedChild<Line extends OverTheLine>(
     }
     current = child;
     isReady = false;
-    child.on('spawned', () => log(`${name} is started: process ${child.processId()}`));
+    const stopWaitingForIt = timers.after(STARTED_WITHIN_MILLISECONDS, () => {
+      log(`${name} has not started within ${STARTED_WITHIN_MILLISECONDS} ms`);
+      // Two at once would work on the same recordings.
+      child.on('spawned', () => child.end());
+      hasEnded(null);
+    });
+    child.on('spawned', () => {
+      stopWaitingForIt();
+      log(`${name} is started: process ${child.processId()}`);
+    });
     child.on('message', (message) => {
       if (child === current && isARecord(message)) take(message);
     });
     child.on('exit', (code) => {
+      stopWaitingForIt();
       if (child === current) hasEnded(code);
     });
   }

@@ -265,7 +265,7 @@ export type ChildProcess = {
 export type ChildProcessEvents = {
   spawned: [];
   message: [unknown];
-  /** Comes also for one that could not be started. */
+  /** For one that could not be started, it may never come. */
   exit: [code: number | null];
 };
 
