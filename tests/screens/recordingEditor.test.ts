@@ -20,10 +20,14 @@ async function openTheEditor(
   const screens = await startScreens();
   onTestFinished(() => screens.close());
   prepare(screens.council);
-  const page = await screens.open({ signedInAs: 1 });
-  await openAMeeting(page, 'Past', title, 'Edit the recording');
-  await page.clock.install();
-  return { council: screens.council, page, faults };
+  const page = await openFor(1);
+  return { council: screens.council, page, openFor, faults };
+  async function openFor(person: number): Promise<Page> {
+    const opened = await screens.open({ signedInAs: person });
+    await openAMeeting(opened, 'Past', title, 'Edit the recording');
+    await opened.clock.install();
+    return opened;
+  }
   /** But those of the answers that this test is about. */
   async function faults(): Promise<string[]> {
     const found = await screens.faultsOf(page);
@@ -124,6 +128,42 @@ test(
     await isSaidInTime('The second part is in Planning Committee (part 2).');
     await expect.poll(length, WITHIN).toBe(120);
     expect(await faults()).toEqual([]);
+  },
+);
+
+test(
+  'cuts stay while a colleague saves a version, and while their own is made',
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const { page, openFor } = await openTheEditor(WITH_A_PICTURE);
+    const { press, fill, isSaid, isSaidInTime, length } = onThe(page);
+    await isSaid('Ends 0:04:00');
+    const cut = async (from: string, to: string) => {
+      await fill('From', from);
+      await fill('To', to);
+      await press('Add');
+    };
+    await cut('0:01:00', '0:01:30');
+
+    const colleague = onThe(await openFor(2));
+    await colleague.isSaid('Ends 0:04:00');
+    await colleague.fill('Starts at', '0:00:20');
+    await colleague.press('Save as a new version');
+    await colleague.isSaidInTime('The new version is in use.');
+
+    await press('Save as a new version');
+    await isSaid('The recording has changed since this page read it. Read it again.');
+    await isSaid('From 0:00:40 to 0:01:10');
+    await isSaid('Ends 0:03:40');
+    await press('Save as a new version');
+    await isSaid('Making the new version.');
+    await cut('0:02:00', '0:02:20');
+    await press('Home');
+    await press('Stay here');
+    await isSaidInTime('The new version is in use.');
+    await isSaid('From 0:01:30 to 0:01:50');
+    await expect.poll(length, WITHIN).toBe(190);
+    expect(await page.getByRole('button', { name: /^Remove the cut/ }).count()).toBe(1);
   },
 );
 

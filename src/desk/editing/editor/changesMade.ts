@@ -2,15 +2,25 @@
  * What the officer has changed and not yet saved: where the new version starts and ends, the pieces to
  * cut out and the pauses ticked. All in the time of the version in use, but the pauses.
  */
-import { checkTheMarks, inOrder, whatIsWrongWithTheCuts, type Refusal } from '../model/cutRules.ts';
+import {
+  checkTheMarks,
+  inOrder,
+  SHORTEST_MILLISECONDS,
+  whatIsWrongWithTheCuts,
+  type Refusal,
+} from '../model/cutRules.ts';
 import { markAt, markTyped, millisecondsOf, type Mark } from '../../../recording/editingTimes.ts';
 import {
   joinTouching,
+  keptPiecesBetween,
+  leadIn,
+  toOriginalTime,
   toVersionTime,
+  versionLength,
   type KeptPieces,
   type Stretch,
 } from '../../../recording/keptPieces.ts';
-import { whatThePauseRunsInto } from '../model/pauses.ts';
+import { pausesInTheVersion, whatThePauseRunsInto } from '../model/pauses.ts';
 import { movedNote, type Moved } from '../model/planTheVersion.ts';
 
 export type CutToMake = Stretch & {
@@ -142,11 +152,45 @@ export function takeWhatMoved(changes: ChangesMade, { marks, cuts, pauses }: Mov
   };
 }
 
+/**
+ * Another version is in use: the same changes, in its time. What it has cut out already, whoever saved
+ * it, is no change any more. vorbels may have made it a frame longer or shorter than it was asked to, so
+ * what is left of a change counts only where it could be saved.
+ */
+export function carriedOver(
+  changes: ChangesMade,
+  before: ChangedVersion,
+  kept: KeptPieces,
+): ChangesMade {
+  const begins = (time: number) => toVersionTime(toOriginalTime(time, before.kept), kept);
+  const ends = (time: number) =>
+    toVersionTime(keptPiecesBetween(0, time, before.kept).at(-1)?.to ?? 0, kept);
+  const length = kept === null ? Infinity : versionLength(kept);
+  const startMs = millisecondsOf(changes.startsAt);
+  const isStartLeft =
+    startMs === null || (startMs > 0 && canBeCut({ from: leadIn(kept), to: begins(startMs) }));
+  const endMs = millisecondsOf(changes.endsAt);
+  const isEndLeft =
+    endMs === null || (endMs !== before.lengthMs && canBeCut({ from: ends(endMs), to: length }));
+  const cuts = changes.cuts
+    .flatMap(({ from, to }) => keptPiecesBetween(from, to, before.kept))
+    .map((piece) => inVersionTime(piece, kept))
+    .filter(canBeCut);
+  return {
+    ...NO_CHANGES,
+    startsAt: isStartLeft ? markMoved(changes.startsAt, begins) : NO_CHANGES.startsAt,
+    endsAt: isEndLeft ? markMoved(changes.endsAt, ends) : NO_CHANGES.endsAt,
+    cuts: joinTouching(cuts.toSorted(inOrder)).map(withoutANote),
+    cutFrom: markMoved(changes.cutFrom, begins),
+    cutTo: markMoved(changes.cutTo, ends),
+    pausesTicked: pausesInTheVersion(changes.pausesTicked, kept),
+  };
+}
+
 export function hasUnsavedChanges(changes: ChangesMade, lengthMs: number | null): boolean {
   const { startsAt, endsAt, cuts, pausesTicked } = changes;
   const endMs = millisecondsOf(endsAt);
-  const endIsChanged =
-    endMs === null ? endsAt.text.trim() !== '' : lengthMs !== null && endMs !== lengthMs;
+  const endIsChanged = endMs === null ? endsAt.text.trim() !== '' : endMs !== lengthMs;
   return (
     millisecondsOf(startsAt) !== 0 || endIsChanged || cuts.length > 0 || pausesTicked.length > 0
   );
@@ -182,6 +226,16 @@ function cutsWithin(
     (pause) => whatThePauseRunsInto(pause, kept, startMs, endMs) === null,
   );
   return [...cuts, ...pauses.map((pause) => inVersionTime(pause, kept))];
+}
+
+function canBeCut({ from, to }: Stretch): boolean {
+  return to - from >= SHORTEST_MILLISECONDS;
+}
+
+/** A text that is no time yet stays as it was typed. */
+function markMoved(mark: Mark, move: (time: number) => number): Mark {
+  const time = millisecondsOf(mark);
+  return time === null ? mark : markAt(move(time));
 }
 
 function withoutMovedNotes(changes: ChangesMade): ChangesMade {

@@ -25,7 +25,7 @@ export type RecordingEditorState = {
   /** That of what is played is being had, or made. */
   isReadingTheWaveform: boolean;
   changes: ChangesMade;
-  /** vorbels has just made the version with these changes, which is yet to be read. */
+  /** vorbels makes the version with these changes, or has made it and it is yet to be read. */
   changesAreSaved: boolean;
   /** Null until they were looked for; in the original's time. */
   pausesFound: readonly Stretch[] | null;
@@ -57,8 +57,8 @@ export function versionChanged(state: RecordingEditorState): ChangedVersion {
 }
 
 export function holdsUnsavedChanges(state: RecordingEditorState): boolean {
-  const { changes, changesAreSaved, isMaking, versionLengthMs } = state;
-  return !isMaking && !changesAreSaved && hasUnsavedChanges(changes, versionLengthMs);
+  const { changes, changesAreSaved, versionLengthMs } = state;
+  return !changesAreSaved && hasUnsavedChanges(changes, versionLengthMs);
 }
 
 /** Only that of what is played, and only where it fits: the playhead would tell a wrong place. */

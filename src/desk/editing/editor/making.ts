@@ -14,7 +14,7 @@ import {
   type VersionWanted,
 } from '../model/planTheVersion.ts';
 import { findTheKeyFrames } from '../../../recording/service/jobs.ts';
-import { takeWhatMoved } from './changesMade.ts';
+import { carriedOver, hasUnsavedChanges, takeWhatMoved } from './changesMade.ts';
 import {
   inWholeMilliseconds,
   recordingOrRefuse,
@@ -22,7 +22,7 @@ import {
   refuseEditingWhileOnAir,
   type Editor,
 } from './editor.ts';
-import { recordingIn } from './editorState.ts';
+import { recordingIn, versionChanged } from './editorState.ts';
 import { readyTheSentence, startThePreview } from './previewing.ts';
 import { meetingsForTheSecondPart, type SplitToMake } from './splitting.ts';
 import { askForAVersion } from './versions.ts';
@@ -45,12 +45,16 @@ export function saveTheNewVersion(editor: Editor): void {
     const { plan, assetId } = await planIt(editor, token);
     const { ranges, pauses } = plan;
     const [only, ...others] = ranges;
-    await askForAVersion(
+    const { changes } = editor.state();
+    const version = versionChanged(editor.state());
+    const isAnswered = await askForAVersion(
       editor,
       only !== undefined && others.length === 0
         ? service.trimTheRecording(token, assetId, only)
         : service.keepThePieces(token, assetId, ranges, pauses),
+      ({ current }) => !hasUnsavedChanges(carriedOver(changes, version, current.kept), null),
     );
+    editor.set({ changesAreSaved: isAnswered && editor.state().changes === changes });
   });
 }
 
@@ -91,6 +95,8 @@ export function splitTheMeeting(editor: Editor): void {
     await askForAVersion(
       editor,
       editor.parts.service.splitTheRecording(token, current.assetId, split),
+      ({ current: inUse, versions }) =>
+        versions.some(({ assetId, split: isSplit }) => isSplit && assetId === inUse.assetId),
     );
     setTheSplit(editor, { checked: null });
     editor.set({ dialog: null });

@@ -192,6 +192,45 @@ test('a save keeps the milliseconds of the end, and is followed through fourteen
   expect(recordingChanged).toHaveBeenCalledOnce();
 });
 
+test('changes outlive the version that they were made in, whoever makes the next', async () => {
+  const { editor, pass, service, state } = await open(undefined, {
+    readTheEdit: () => Promise.resolve({ ...EDIT, state: 'done' }),
+  });
+  const cut = (from: string, to: string) => {
+    editor.actions.typeTime('cutFrom', from);
+    editor.actions.typeTime('cutTo', to);
+  };
+  editor.actions.typeTime('startsAt', '0:10:00');
+  editor.actions.save();
+  await settle();
+  cut('0:20:00', '0:21:00');
+  editor.actions.addTheCut();
+  cut('0:30:00', '0:3');
+  expect(holdsUnsavedChanges(state())).toBe(true);
+  service.readTheVersions.mockResolvedValue(versions(ORIGINAL, SECOND));
+  await pass(2000);
+  expect(state().changes).toMatchObject({
+    startsAt: { text: '0:00:00' },
+    endsAt: { text: '' },
+    cuts: [{ from: 10 * MINUTE, to: 11 * MINUTE }],
+    cutFrom: { text: '0:20:00' },
+    cutTo: { text: '0:3' },
+  });
+
+  headRead(editor);
+  editor.actions.typeTime('endsAt', '0:40:00');
+  const lost = new VorbelsError(null, 'Ondraval cannot be reached.');
+  service.keepThePieces.mockRejectedValue(lost);
+  service.readTheVersions.mockResolvedValue(versions(SECOND, ORIGINAL));
+  editor.actions.save();
+  await settle();
+  expect(state()).toMatchObject({
+    versionsRun: { refusal: { message: lost.message } },
+    changes: { endsAt: { text: '0:50:00' }, cuts: [{ from: 20 * MINUTE, to: 21 * MINUTE }] },
+  });
+  expect(holdsUnsavedChanges(state())).toBe(true);
+});
+
 test('a session lost while an edit is followed is checked once', async () => {
   const busy = { editId: 5, kind: 'trim', state: 'running' };
   const { checkSession, editor, pass, service, state } = await open(

@@ -7,18 +7,19 @@ import { versionName } from '../model/versionWords.ts';
 import { RECORDING_HAS_CHANGED_TEXT } from '../../../recording/service/editingService.ts';
 import { followTheEdit } from '../../../recording/service/jobs.ts';
 import type {
+  AvailableRecording,
   EditRecord,
   RecordingVersion,
   VersionsRecord,
 } from '../../../recording/service/records.ts';
-import { fillInTheEnd, NO_CHANGES } from './changesMade.ts';
+import { carriedOver, fillInTheEnd, NO_CHANGES } from './changesMade.ts';
 import {
   inWholeMilliseconds,
   recordingOrRefuse,
   refuseEditingWhileOnAir,
   type Editor,
 } from './editor.ts';
-import { recordingIn, type RecordingEditorState } from './editorState.ts';
+import { recordingIn, versionChanged, type RecordingEditorState } from './editorState.ts';
 import { forgetThePreview, stopThePreview } from './previewing.ts';
 import { NO_SPLIT } from './splitting.ts';
 
@@ -52,11 +53,20 @@ export async function readTheVersionsAgain(editor: Editor): Promise<void> {
   }
 }
 
-/** Asks vorbels for a new version, and watches what it makes. */
-export async function askForAVersion(editor: Editor, asked: Promise<EditRecord>): Promise<void> {
-  const inUse = () => recordingIn(editor.state())?.current.assetId;
-  const before = inUse();
-  const isMadeAlready = () => inUse() !== before;
+/**
+ * Asks vorbels for a new version, and watches what it makes. Another version can also be a colleague's:
+ * `isItMade` tells, where the answer was lost. Gives whether vorbels answered.
+ */
+export async function askForAVersion(
+  editor: Editor,
+  asked: Promise<EditRecord>,
+  isItMade: (inUse: AvailableRecording) => boolean,
+): Promise<boolean> {
+  const before = recordingIn(editor.state())?.current.assetId;
+  const isMadeAlready = () => {
+    const recording = recordingIn(editor.state());
+    return recording !== null && recording.current.assetId !== before && isItMade(recording);
+  };
   const edit = await askedOfTheVersions(
     editor,
     asked,
@@ -64,6 +74,7 @@ export async function askForAVersion(editor: Editor, asked: Promise<EditRecord>)
   );
   editor.set({ successNote: null, outcome: isMadeAlready() ? NEW_VERSION_IN_USE : null });
   if (edit !== null) void watchTheEdit(editor, edit.id);
+  return edit !== null;
 }
 
 /** Gives what vorbels answers to a change of the versions; null where they tell that it was done. */
@@ -91,7 +102,7 @@ async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
   const isOver = () => lifetime.isOver() || memory.editWatched !== editId;
   const end = (outcome: Outcome, isSaved: boolean) => {
     memory.editWatched = null;
-    editor.set({ isMaking: false, outcome, ...(isSaved && { changesAreSaved: true }) });
+    editor.set({ isMaking: false, outcome, ...(!isSaved && { changesAreSaved: false }) });
   };
 
   let edit: EditRecord;
@@ -156,11 +167,18 @@ function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
   }
   const isAnother = !versions.available || versions.current.assetId !== before?.current.assetId;
   if (isAnother) forgetThePreview(editor);
+  const { changes, changesAreSaved, isMaking } = editor.state();
   editor.set({
     versions: { read: 'read', versions },
     readAgainProblem: null,
-    changesAreSaved: false,
-    ...(isAnother && { changes: NO_CHANGES, split: NO_SPLIT, versionLengthMs: null }),
+    changesAreSaved: changesAreSaved && isMaking && !isAnother,
+    ...(isAnother && {
+      changes: versions.available
+        ? carriedOver(changes, versionChanged(editor.state()), versions.current.kept)
+        : NO_CHANGES,
+      split: NO_SPLIT,
+      versionLengthMs: null,
+    }),
     // It told to look whether there is another version, and here it is.
     ...(isAnother && outcome?.text === MESSAGE_NO_LONGER_WATCHED && { outcome: null }),
   });

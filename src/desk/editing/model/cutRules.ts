@@ -12,7 +12,8 @@ import {
 
 export type Refusal = { refusal: string };
 
-const SHORTEST_MILLISECONDS = 1000;
+/** For a version, each piece that it keeps, and each that is cut out of it. */
+export const SHORTEST_MILLISECONDS = 1000;
 /** A player can read a version as a little longer than its pieces are. */
 const END_PAST_THE_LENGTH_MILLISECONDS = 2000;
 
