@@ -1,4 +1,4 @@
-import { chmodSync, writeFileSync } from 'node:fs';
+import { chmodSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { SILENCE_DECIBELS } from '../../protocol/captureProtocol.ts';
@@ -14,7 +14,7 @@ import { until } from '../../testing/until.ts';
 /** Lists what the file of inputs holds, reads any of them as a tone, and is else the real one. */
 const FFMPEG_OF_A_MAC = `#!/bin/sh
 case "$*" in
-  *list_devices*) cat "$0.inputs" >&2; exit 1 ;;
+  *list_devices*) cat "$0.inputs" >&2; [ -e "$0.crashes" ] && kill -SEGV $$; exit 1 ;;
   *avfoundation*) exec "${FFMPEG}" -loglevel error -re -f lavfi -i sine -ac 1 -ar 48000 -f s16le pipe:1 ;;
   *) exec "${FFMPEG}" "$@" ;;
 esac
@@ -78,8 +78,17 @@ test('on a Mac the officer chooses among the inputs that ffmpeg lists, and chang
   choose('Webcam');
   await ticksOfSound(5);
   expect(host.status()).toMatchObject({ inputInUse: 2, inputChosen: 2, warnings: [] });
-  plugged('Mixer');
+
+  // A crash of the program that lists them says nothing of the microphone in use.
+  const linesBefore = lines.length;
+  writeFileSync(`${ffmpeg}.crashes`, '');
+  plugged();
   await ticksOfSound(INPUTS_LISTED_EVERY_TICKS - 13);
+  await until('the listing that crashed', () => lines.length > linesBefore);
+  expect(host.status()).toMatchObject({ inputInUse: 2, warnings: [] });
+  rmSync(`${ffmpeg}.crashes`);
+  plugged('Mixer');
+  await ticksOfSound(INPUTS_LISTED_EVERY_TICKS);
   await until('the next listing', () => host.status().inputInUse === 0);
   expect(host.status().warnings).toEqual(['inputUnplugged']);
 

@@ -47,9 +47,20 @@ export function listSoundInputs(
       ffmpeg.kill('SIGKILL');
       fail(`ffmpeg wrote more than ${LONGEST_LISTING_BYTES} bytes`);
     });
-    // The exit code says nothing: a listing always ends as a failure to open its input.
-    ffmpeg.on('close', () => resolve(readSoundInputs(platform, Buffer.concat(written).toString())));
+    ffmpeg.on('close', (code, signal) => {
+      const listing = Buffer.concat(written).toString();
+      // What a crash left out would be taken for unplugged, and a microphone in use for silent.
+      if (signal !== null || isACrashOnWindows(code) || !listing.endsWith('\n')) {
+        fail('ffmpeg ended before it had listed them');
+      } else resolve(readSoundInputs(platform, listing));
+    });
   });
+}
+
+/** Windows has no signals: it ends a program that crashed with its word for the fault, as 0xC0000005. */
+function isACrashOnWindows(code: number | null): boolean {
+  // Any other code says nothing: a listing always ends as a failure to open its input.
+  return code !== null && code >= 0xc0000000 && code < 0xd0000000;
 }
 
 export function readSoundInputs(platform: SystemWithInputs, listing: string): InputsRead {
