@@ -77,19 +77,22 @@ test('a listing that hangs is killed, and the one before it stays in force', asy
 test.each([
   { how: 'killed between two names', ends: 'kill -KILL $$' },
   { how: 'ended within a name', ends: 'printf "[AVFoundation @ 0x1] [1] De" >&2; exit 1' },
-])('a listing that is $how is none: the microphone in use is not taken for unplugged', async ({ ends }) => {
-  const { lister } = begin('darwin');
-  const begun = `
+])(
+  'a listing that is $how is none: the microphone in use is not taken for unplugged',
+  async ({ ends }) => {
+    const { lister } = begin('darwin');
+    const begun = `
     echo '[AVFoundation @ 0x1] AVFoundation audio devices:' >&2
     echo '[AVFoundation @ 0x1] [0] Room' >&2`;
-  const { inputs } = await lister.list(standInFfmpeg(begun));
-  expect(inputs).toHaveLength(1);
-  for (const cutOff of [standInFfmpeg(begun, ends), standInFfmpeg('exit 1')]) {
-    const why = 'the inputs could not be listed: ffmpeg ended before it had listed them';
-    expect(await lister.list(cutOff)).toEqual({ inputs: null, why });
-  }
-  expect(lister.newestGood()).toEqual(inputs);
-});
+    const { inputs } = await lister.list(standInFfmpeg(begun));
+    expect(inputs).toHaveLength(1);
+    for (const cutOff of [standInFfmpeg(begun, ends), standInFfmpeg('exit 1')]) {
+      const why = 'the inputs could not be listed: ffmpeg ended before it had listed them';
+      expect(await lister.list(cutOff)).toEqual({ inputs: null, why });
+    }
+    expect(lister.newestGood()).toEqual(inputs);
+  },
+);
 
 test('no ffmpeg, a flood of text and a system without inputs are failures in words', async () => {
   const missing = await begin('darwin').lister.list('/no/such/ffmpeg');

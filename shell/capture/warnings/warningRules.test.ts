@@ -41,6 +41,7 @@ test.each<[Partial<WarningFacts>, string]>([
   [{ ...low, ...notWritten, phase: 'prepared' }, ''],
   [{ ...low, phase: 'recordingOnly', roomFramesLeftOutInTheLastTick: true }, 'notRecording'],
   [{ ...notWritten, recordingTheRoom: false }, ''],
+  [{ troubles: ['encoderNotWorking'] }, 'notRecording'],
 ])('%o', (facts, warnings) => {
   expect(inForce({ ...ALL_WELL, ...facts }).join(' ')).toBe(warnings);
 });

@@ -46,7 +46,8 @@ export const A_LISTING_IS_ON_TIME_WITHIN_TICKS =
 const STORAGE_LOW_BELOW_BYTES = 500 * 1024 * 1024;
 const BATTERY_LOW_BELOW_PERCENT = 20;
 const NO_SOUND_TROUBLES = ['inputCannotBeRead', 'noSoundFromTheInput'];
-const RECORDING_TROUBLE = 'recordingCannotBeWritten';
+/** An encoder that can't run leaves nothing to write, which fails no write. */
+const NOT_RECORDING_TROUBLES = ['recordingCannotBeWritten', 'encoderNotWorking'];
 const HOT_THERMAL_STATES: readonly (ThermalState | null)[] = ['serious', 'critical'];
 
 /** In the order in which they are shown. */
@@ -54,11 +55,13 @@ export function inForce(facts: WarningFacts): CaptureWarning[] {
   if (facts.phase === 'idle') return [];
   const { input, freeBytes, batteryPercent } = facts;
   const isRead = input === 'read';
+  const isOneInForce = (troubles: readonly string[]) =>
+    troubles.some((trouble) => facts.troubles.includes(trouble));
   const isSilenced =
     input === 'nothingOffered' ||
     input === 'notListed' ||
     facts.zeroRuleHolds ||
-    NO_SOUND_TROUBLES.some((trouble) => facts.troubles.includes(trouble));
+    isOneInForce(NO_SOUND_TROUBLES);
 
   // Of the first four, only the first that applies is told.
   const nothingToRead = input === 'noInputChosen' || input === 'inputUnplugged';
@@ -77,7 +80,7 @@ export function inForce(facts: WarningFacts): CaptureWarning[] {
       facts.phase !== 'prepared' &&
       facts.recordingTheRoom &&
       isRead &&
-      (facts.troubles.includes(RECORDING_TROUBLE) || facts.roomFramesLeftOutInTheLastTick),
+      (isOneInForce(NOT_RECORDING_TROUBLES) || facts.roomFramesLeftOutInTheLastTick),
     storageLow: freeBytes !== null && freeBytes < STORAGE_LOW_BELOW_BYTES,
     batteryLow:
       facts.onBattery === true &&
