@@ -1,4 +1,5 @@
-import type { Page } from 'playwright-core';
+import { setTimeout } from 'node:timers/promises';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
@@ -8,6 +9,7 @@ import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 const TEST_TAKES_AT_MOST_MILLISECONDS = 180_000;
 const WITHIN = { timeout: 30_000 };
 const ONE_MINUTE_MILLISECONDS = 60_000;
+const NETWORK_DELAY_MILLISECONDS = 40;
 
 let screens: Screens;
 beforeAll(async () => {
@@ -115,6 +117,30 @@ test(
     expect(await faultsOf(page)).toEqual([]);
   },
 );
+
+test('lines are corrected one after the other by mouse', async () => {
+  const page = await open();
+  await openAMeeting(page, 'Past', 'Town centre forum', 'Transcript');
+  await page.route('**', async (route) => {
+    await setTimeout(NETWORK_DELAY_MILLISECONDS);
+    await route.continue();
+  });
+  // Where it stands now, as a hand does: a locator's click would wait until it is taken.
+  const click = async (what: Locator) => {
+    const { x = 0, y = 0 } = (await what.boundingBox()) ?? {};
+    await page.mouse.click(x + 8, y + 8);
+  };
+  await lineAt(page, '0:10:00').click();
+  for (const time of ['0:10:00', '0:10:12', '0:10:24']) {
+    const line = lineAt(page, time);
+    await click(line);
+    await page.keyboard.press('Home');
+    await page.keyboard.type('So: ');
+    expect(await line.inputValue()).toMatch(/^So: /);
+    await click(page.getByRole('button', { name: `Save the line at ${time}` }));
+    await page.getByText(`Saved the line at ${time}.`).first().waitFor();
+  }
+});
 
 test(
   'a summary that a colleague has put right is not published in its old text',

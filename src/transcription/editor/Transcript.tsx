@@ -26,7 +26,8 @@ export function Transcript(props: TranscriptProps & { summary?: ReactNode }): Re
   const { state, loaded, summary } = props;
   const { outcome } = state;
   useUnsavedWork(isUnsaved(loaded));
-  const isSettling = useSettling(outcome);
+  // Whoever has saved goes on with the next line at once: nothing has taken its place.
+  const isSettling = useSettling(outcome?.isRefusal ? outcome : null);
   const isSaidBelow =
     outcome?.about === 'names' ||
     (typeof outcome?.about === 'number' && loaded.transcript.lines.length > 0);
