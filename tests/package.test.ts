@@ -192,6 +192,7 @@ test('installed copies take the installer that is made, and its shortcuts may no
   expect(defines).toMatchObject({
     APP_ID: windowsAppIdToSet('win32', false),
     PRODUCT_FILENAME: 'Ondraval',
+    COMPANY_NAME: SETTINGS.publisher,
   });
 
   const installer = JSON.parse(commands.OutFile);

@@ -62,10 +62,13 @@ export function layoutFor(system: System, options: LayoutOptions): Configuration
       resetAdHocDarwinSignature: system === 'mac' && !isRelease && process.platform === 'darwin',
     },
     files: ['out/**', '!out/mainOverChromium.js', '!**/*.map'],
-    extraMetadata:
-      system === 'windows'
+    extraMetadata: {
+      // Windows names it among the installed applications.
+      author: { name: settings.publisher },
+      ...(system === 'windows'
         ? { windowsUpdates: { feed, build: buildNumber } }
-        : { macUpdates: { feed } },
+        : { macUpdates: { feed } }),
+    },
     extraResources: [{ from: join(PROJECT, 'sounds'), to: 'sounds' }],
     // A trial can do without.
     extraFiles: existsSync(ffmpeg) ? [{ from: ffmpeg, to: besideTheApplication(system) }] : [],

@@ -1,7 +1,7 @@
 /**
  * Lays out the installed copies in run/packages/, to be looked at or run:
  *
- *     npm run package                        for Windows and macOS
+ *     npm run package                        for Windows and macOS; on Windows, for itself alone
  *     npm run package -- mac                 for one of them
  *     npm run package -- windows --release   with its installer, once everything is filled in
  *
@@ -30,11 +30,14 @@ const { values, positionals } = parseArgs({
     output: { type: 'string' },
   },
 });
+const { env: environment, platform } = process;
 const all = Object.keys(PLATFORMS) as System[];
-const systems = all.filter((system) => positionals.length === 0 || positionals.includes(system));
+// A Mac's copy can't be laid out on Windows, for the links in it.
+const usual = platform === 'win32' ? ['windows'] : all;
+const wanted = positionals.length > 0 ? positionals : usual;
+const systems = all.filter((system) => wanted.includes(system));
 
 const settings = settingsOfTheBuild();
-const { env: environment, platform } = process;
 const { ffmpeg: ffmpegFolder, output } = values;
 const missing = missingFromTheRelease({ settings, systems, environment, platform, ffmpegFolder });
 if (values.release && missing.length > 0) {
