@@ -19,9 +19,11 @@ test.each([
   expect(appFileFor('/screens', address)).toBe(file);
 });
 
-test('only its own pages may write to the clipboard, and do nothing else', () => {
-  expect(screensMayHave('clipboard-sanitized-write', 'app://ondraval/')).toBe(true);
-  expect(screensMayHave('clipboard-sanitized-write', 'https://ondraval.example/')).toBe(false);
+test('only its own pages may write to the clipboard and reach private addresses, and do nothing else', () => {
+  for (const permission of ['clipboard-sanitized-write', 'local-network']) {
+    expect(screensMayHave(permission, 'app://ondraval/')).toBe(true);
+    expect(screensMayHave(permission, 'https://ondraval.example/')).toBe(false);
+  }
   expect(screensMayHave('media', 'app://ondraval/')).toBe(false);
   expect(isAppAddress(null)).toBe(false);
 });

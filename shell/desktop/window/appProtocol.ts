@@ -9,8 +9,16 @@ export const APP_SCHEME = 'app';
 const APP_HOST = 'ondraval';
 export const APP_START_ADDRESS = `${APP_SCHEME}://${APP_HOST}/index.html`;
 
-/** The web engine's word; the screens' Copy buttons need it. */
-const CLIPBOARD_WRITE = 'clipboard-sanitized-write';
+/** In the web engine's words. */
+const PERMITTED = [
+  // The screens' Copy buttons need it.
+  'clipboard-sanitized-write',
+  // A council's network may reach our servers at an address of its own. Which servers the screens may
+  // connect to, their content security policy says.
+  'local-network-access',
+  'local-network',
+  'loopback-network',
+];
 
 export function isAppAddress(address: string | null): boolean {
   const url = address === null ? null : URL.parse(address);
@@ -36,7 +44,7 @@ function decoded(path: string): string | null {
 }
 
 export function screensMayHave(permission: string, address: string): boolean {
-  return permission === CLIPBOARD_WRITE && isAppAddress(address);
+  return PERMITTED.includes(permission) && isAppAddress(address);
 }
 
 export function contentSecurityPolicy(vorbelsUrl: string): string {

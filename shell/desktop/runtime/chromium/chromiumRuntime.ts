@@ -83,9 +83,10 @@ const PERMISSIONS = {
   geolocation: 'geolocation',
   notifications: 'notifications',
   media: 'audioCapture',
+  'local-network-access': 'localNetworkAccess',
+  'local-network': 'localNetwork',
+  'loopback-network': 'loopbackNetwork',
 };
-/** Without them the page reaches no server on this computer, which Electron lets it do. */
-const ALWAYS_PERMITTED = ['localNetworkAccess', 'localNetwork', 'loopbackNetwork'];
 
 export function createChromiumRuntime(settings: ChromiumRuntimeSettings): ChromiumRuntime {
   const { platform, changed } = settings;
@@ -138,7 +139,7 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
 
   function permissionsOf(address: string): string[] {
     const asked = Object.entries(PERMISSIONS).filter(([word]) => mayHave?.(word, address));
-    return [...ALWAYS_PERMITTED, ...asked.map(([, permission]) => permission)];
+    return asked.map(([, permission]) => permission);
   }
 
   function closeTheWindow(): void {

@@ -44,9 +44,6 @@ import type {
 export function createElectronRuntime(programsFolder: string): DesktopRuntime {
   const windows = new Map<AppWindow, BrowserWindow>();
 
-  // Pages may reach servers on this computer only by a permission that the screens never get.
-  if (!app.isPackaged) app.commandLine.appendSwitch('disable-features', 'LocalNetworkAccessChecks');
-
   function openWindow(settings: WindowSettings): AppWindow {
     const window = new BrowserWindow({
       ...settings.size,
