@@ -40,9 +40,27 @@ import type {
   WindowSettings,
 } from '../desktopRuntime.ts';
 
+/**
+ * With these of Chromium's arguments, any program on a Mac could run its own code as Ondraval, with its
+ * microphone and its sign-in, and no fuse takes them away.
+ */
+const NOT_FOR_AN_INSTALLED_COPY = [
+  'remote-debugging-port',
+  'remote-debugging-pipe',
+  'browser-subprocess-path',
+  'gpu-launcher',
+  'renderer-cmd-prefix',
+  'utility-cmd-prefix',
+];
+
 /** `programsFolder` holds the bridge's script. */
 export function createElectronRuntime(programsFolder: string): DesktopRuntime {
   const windows = new Map<AppWindow, BrowserWindow>();
+
+  // Chromium reads them only after this.
+  if (app.isPackaged) {
+    for (const name of NOT_FOR_AN_INSTALLED_COPY) app.commandLine.removeSwitch(name);
+  }
 
   function openWindow(settings: WindowSettings): AppWindow {
     const window = new BrowserWindow({
