@@ -285,6 +285,9 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       };
     },
     showATray({ png, scale, isATemplate }) {
+      // A Mac asks the person as notifications are first looked at, and drops any sent before the answer:
+      // the first one tells that a closed window has ended no broadcast.
+      Notification.isSupported();
       const image = nativeImage.createFromBuffer(Buffer.from(png), { scaleFactor: scale });
       image.setTemplateImage(isATemplate);
       const tray = new Tray(image);
