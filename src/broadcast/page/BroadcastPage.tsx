@@ -63,7 +63,7 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
     if (state.canCapture) refresh();
   }, [state.canCapture, refresh]);
   useEffect(() => () => test.pageLeft(), [test]);
-  useDropWhatWasAskedFor(props, state, elsewhere);
+  useMakeWayForWhatWasAskedFor(props, state, elsewhere);
 
   const isBroadcastByTheBrowser =
     state.fromABrowser && state.capture.phase !== 'idle' && state.capture.council === council.uid;
@@ -185,9 +185,12 @@ function showItsBeginning(area: HTMLElement): void {
   if (area.getBoundingClientRect().top < visibleFrom) area.scrollIntoView();
 }
 
-/** While something else is in hand, a meeting asked for elsewhere is not kept for later. */
-function useDropWhatWasAskedFor(
-  { askedFor, onAskedForDone }: BroadcastPageProps,
+/**
+ * While something else is in hand, a meeting asked for elsewhere is not kept for later. What became of
+ * the last one makes way for it.
+ */
+function useMakeWayForWhatWasAskedFor(
+  { askedFor, onAskedForDone, broadcast }: BroadcastPageProps,
   state: BroadcastControllerState,
   elsewhere: AnotherSystemBroadcastState,
 ): void {
@@ -195,9 +198,11 @@ function useDropWhatWasAskedFor(
   const isBusy =
     capture.phase !== 'idle' ||
     elsewhere.phase !== 'idle' ||
-    [question, lostMeeting, askingAbout, elsewhere.askingAbout, after].some(Boolean);
+    [question, lostMeeting, askingAbout, elsewhere.askingAbout].some(Boolean);
   const drop = useEffectEvent(onAskedForDone);
+  const { backToTheMeetings } = broadcast.thisDevice.actions;
   useEffect(() => {
     if (askedFor && isBusy) drop();
-  }, [askedFor, isBusy]);
+    else if (askedFor && after) backToTheMeetings();
+  }, [askedFor, isBusy, after, backToTheMeetings]);
 }
