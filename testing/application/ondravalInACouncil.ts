@@ -13,7 +13,7 @@ import { startOndraval, type Ondraval, type OndravalSettings } from './ondraval.
 export type OndravalInACouncil = Ondraval & {
   readonly council: PracticeCouncil;
   /** As after a power cut. Only what this gives is then of use. */
-  startAgain(): Promise<Ondraval>;
+  startAgain(meanwhile?: () => void): Promise<Ondraval>;
 };
 
 export async function startOndravalInACouncil({
@@ -43,8 +43,9 @@ export async function startOndravalInACouncil({
   return {
     ...running,
     council,
-    async startAgain() {
+    async startAgain(meanwhile) {
       await running.end();
+      meanwhile?.();
       running = await start();
       return running;
     },

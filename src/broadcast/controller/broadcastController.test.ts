@@ -368,6 +368,33 @@ test.each([
 
 const ANSWER_WANTED = { because: 'slept', lostAtClock: NOW, backAtClock: NOW } as const;
 
+test.each([
+  ['not asked the same by the capture', true, ['capture carryOnAfterTheQuestion'], null],
+  [
+    'asked again if vorbels does not answer',
+    false,
+    [],
+    expect.stringMatching(/^Ondraval is not answering.*Press Carry on broadcasting again/),
+  ],
+])('whoever says that a lost meeting goes on is %s', async (_, answers, said, problem) => {
+  const lost = unfinishedRecording({ lastRecordedAt: NOW - 660_000 });
+  const bench = await startBroadcastBench({ recordings: [lost], row: LIVE });
+  bench.capture.resume = (recording) => {
+    if (!answers) bench.vorbels.readCtrlState = noAnswer;
+    return bench.status({
+      ...ON_AIR,
+      phase: 'resuming',
+      onAir: null,
+      recording,
+      answerWanted: ANSWER_WANTED,
+    });
+  };
+  bench.controller.actions.carryOnLost();
+  await bench.pass(10_000);
+  expect(bench.said).toEqual(said);
+  expect(bench.controller.state().problem).toEqual(problem);
+});
+
 test('nothing is published while the question waits, and its answers do as they say', async () => {
   const status = {
     ...ON_AIR,

@@ -291,7 +291,12 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     carryOnLost() {
       const step = held.steps.now;
       if (step?.name === 'carryingOn' && step.quiet) showTheStep(controller);
-      else pressed('carryingOn', () => carryOnTheBroadcast(controller, lostMeeting(), false));
+      else {
+        pressed('carryingOn', () => {
+          const lost = lostMeeting();
+          return carryOnTheBroadcast(controller, lost, { isAnswered: lost !== null });
+        });
+      }
     },
     lostMeetingIsOver: () =>
       pressed('endingLost', () => lostMeetingIsOver(controller, lostMeeting())),
@@ -431,7 +436,7 @@ function watchesOf(controller: Controller): Watch[] {
         ),
       begin: later(
         TRIED_AGAIN_AFTER_MILLISECONDS,
-        () => void carryOnTheBroadcast(controller, null, true),
+        () => void carryOnTheBroadcast(controller, null, { quiet: true }),
       ),
     },
     {

@@ -68,7 +68,10 @@ export function createOfficer(
     stopElsewhere() {
       if (elsewhere().phase === 'idle') actions().stopElsewhere();
     },
-    tryAgain: () => actions().carryOnLost(),
+    tryAgain() {
+      if (state().lostMeeting !== null) promises.questionAnswered();
+      actions().carryOnLost();
+    },
     lostMeetingIsOver: () => actions().lostMeetingIsOver(),
     stillGoingOn() {
       promises.questionAnswered();

@@ -115,7 +115,8 @@ export function createPromises(
       if (isToAct && stopsAsked === before) broken('a Stop ends the sound at once');
     },
     questionAnswered() {
-      answered = bench.controller.state().question?.recording ?? null;
+      const { question, lostMeeting } = bench.controller.state();
+      answered = question?.recording ?? lostMeeting?.id ?? null;
     },
     captureSaysThatItStopped(say) {
       // It may still be said of an earlier loss.

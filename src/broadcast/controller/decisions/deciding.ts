@@ -61,7 +61,7 @@ export function actOnTheDecision(controller: Controller): void {
     case 'carryOn':
       if (recording?.made === 'recordedWithoutOndraval')
         resumeQuietly(controller, recording, false);
-      else void carryOnTheBroadcast(controller, recording, false);
+      else void carryOnTheBroadcast(controller, recording);
       break;
     case 'waitForTheAnswer':
       if (recording === null) void checkTheLostMeetingIsLive(controller);

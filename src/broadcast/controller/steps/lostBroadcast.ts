@@ -1,6 +1,8 @@
 /** Carrying a lost broadcast on, or ending it: what the decisions and the officer's answers ask for. */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
+import type { DeviceCapture, DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { isLiveFor } from '../../../vorbels/broadcasts/ctrlState.ts';
+import type { WhereToPublish } from '../../../vorbels/broadcasts/whereToPublish.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import {
   MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING,
@@ -42,11 +44,17 @@ import {
 import { endQuietly, inStep, isAStepOver, runStep, showTheProblem } from './steps.ts';
 import { becomesIdle, expectItsEnd, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 
+export type HowToCarryOn = {
+  quiet?: boolean;
+  /** The officer has just said that the meeting goes on. */
+  isAnswered?: boolean;
+};
+
 /** Null for the recording that the capture already resumes. */
 export function carryOnTheBroadcast(
   controller: Controller,
   recording: Recording | null,
-  quiet: boolean,
+  { quiet = false, isAnswered = false }: HowToCarryOn = {},
 ): Promise<void> {
   const { held, parts } = controller;
   const { capture, council, vorbels, memory } = parts;
@@ -60,9 +68,11 @@ export function carryOnTheBroadcast(
       const { meetingId, meetingTitle, recording: resumed } = held.status;
       if (!isOursAnd(controller, held.status, 'resuming')) return;
       noteTheCarryOn(controller, resumed);
+      // What the capture asks as it takes the recording up is what was answered; a later question is not.
+      const hasItsAnswer = isAnswered && held.status.answerWanted !== null;
       /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
       const mayGoOn = () =>
-        isStillResumed(controller, resumed) && held.status.answerWanted === null;
+        isStillResumed(controller, resumed) && (hasItsAnswer || held.status.answerWanted === null);
       if (!mayGoOn()) return;
       const stillResumed = async <Value>(work: Promise<Value>): Promise<Value> => {
         try {
@@ -76,7 +86,7 @@ export function carryOnTheBroadcast(
         const row = await stillResumed(readTheRow(controller));
         if (isLiveFor(row, meetingId)) {
           const where = await stillResumed(vorbels.readWhereToPublish(token, council));
-          await stillResumed(refusedInWords(capture.connect(publishTo(controller, where))));
+          await stillResumed(goOnSending(controller, capture, where));
           return;
         }
       } catch (failure) {
@@ -89,11 +99,7 @@ export function carryOnTheBroadcast(
           }
           memory.sessionCheckedFor.add(resumed);
         } else if (isTroubleAtVorbels(failure)) {
-          throw new OfficerRefusal(
-            held.status.paused
-              ? MESSAGE_NOT_CARRIED_ON_PAUSED
-              : MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING,
-          );
+          throw new OfficerRefusal(notCarriedOnYetText(held.status));
         }
         throw failure;
       }
@@ -180,13 +186,29 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
     }
     if (held.status.phase === 'idle') await resumeTheRecording(controller, step, lost);
     if (!isResumed()) return;
-    const to = publishTo(controller, where);
-    const answer =
-      held.status.answerWanted !== null && capture.carryOnAfterTheQuestion
-        ? capture.carryOnAfterTheQuestion(to)
-        : capture.connect(to);
-    await inStep(controller, step, refusedInWords(answer));
+    await inStep(controller, step, goOnSending(controller, capture, where));
   });
+}
+
+/** A question that still waits gets its answer with it. */
+function goOnSending(
+  controller: Controller,
+  capture: DeviceCapture,
+  where: WhereToPublish,
+): Promise<void> {
+  const to = publishTo(controller, where);
+  const isAsking = controller.held.status.answerWanted !== null;
+  return refusedInWords(
+    isAsking && capture.carryOnAfterTheQuestion
+      ? capture.carryOnAfterTheQuestion(to)
+      : capture.connect(to),
+  );
+}
+
+function notCarriedOnYetText({ answerWanted, paused }: DeviceCaptureStatus): string {
+  // The capture asks the officer once more, and until then nothing goes on by itself.
+  if (answerWanted !== null) return MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING;
+  return paused ? MESSAGE_NOT_CARRIED_ON_PAUSED : MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING;
 }
 
 /** The officer says that it had ended. */
