@@ -3,7 +3,9 @@
  * out has a value all the same, and a word that this page doesn't know is none.
  */
 import {
+  CAPTURE_PHASES,
   NOT_CAPTURING,
+  ON_AIR_JUDGEMENTS,
   TRIAL_ENDED,
   TRIAL_STAGES,
   type TrialBroadcast,
@@ -25,7 +27,9 @@ export function readTabletStatus(given: unknown): DeviceCaptureStatus {
   const { inputs, warnings, test }: Record<string, unknown> = status;
   return {
     ...status,
-    onAir: status.onAir ?? null,
+    // Whatever a newer app is doing with the room, the officer must be able to stop it.
+    phase: isOneOf(CAPTURE_PHASES, status.phase) ? status.phase : 'live',
+    onAir: isOneOf(ON_AIR_JUDGEMENTS, status.onAir) ? status.onAir : null,
     council: status.council ?? null,
     meetingTitle: status.meetingTitle ?? null,
     ended: status.ended ?? null,

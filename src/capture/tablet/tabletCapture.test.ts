@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { CapturePlugin } from '../../device/capturePlugin.ts';
 import { createTabletCapture } from './tabletCapture.ts';
 import { readTabletImport, readTabletLevel, readTabletRecording } from './tabletAnswers.ts';
@@ -17,6 +18,8 @@ test('what an app says in words of its own is read for what it can be', async ()
     inputs: [],
     meetingTitle: null,
   });
+  const unknown = { phase: 'handingOver', onAir: 'almost' };
+  expect(await read(unknown)).toMatchObject({ phase: 'live', onAir: null });
   const inputs = [{ id: 1, maxChannels: 2 }, { id: 2, maxChannels: '2' }, { id: 3 }];
   const { inputs: read1 } = await read({ inputs });
   expect(read1.map(({ maxChannels }) => maxChannels)).toEqual([2, 1, 1]);
@@ -60,4 +63,12 @@ test('what an app says in words of its own is read for what it can be', async ()
 test('a recordings answer without its list fails, rather than say that there are none', async () => {
   const plugin = { recordings: async () => ({}) } as unknown as CapturePlugin;
   await expect(createTabletCapture(plugin).recordings()).rejects.toThrow();
+});
+
+test('a Stop that the app never answers fails, so that it can be pressed again', async () => {
+  const plugin = { stop: () => new Promise(() => {}) } as unknown as CapturePlugin;
+  const timers = createHandTimers();
+  const stopped = createTabletCapture(plugin, {}, timers).stop();
+  timers.pass(30_000);
+  await expect(stopped).rejects.toThrow('no answer to stop');
 });
