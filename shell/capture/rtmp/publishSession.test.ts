@@ -142,6 +142,20 @@ function frame(number: number): SoundFrame {
   return { number, sound: Uint8Array.of(number), from: 'room' };
 }
 
+test('a server that talks without end is left, and one that acknowledges every frame is not', () => {
+  const { session, publish, control, endings } = startSession();
+  publish();
+  const acknowledgement = control(3, unsigned32(0));
+  for (let number = 0; number < 20_000; number += 1) {
+    session.send({ ...frame(number), sound: new Uint8Array(340) });
+    session.bytesReceived(acknowledgement);
+  }
+  expect(endings).toEqual([]);
+  const aThousand = Buffer.concat(Array(1000).fill(acknowledgement));
+  for (let thousands = 0; thousands < 11; thousands += 1) session.bytesReceived(aThousand);
+  expect(endings).toEqual([{ how: 'lost', why: expect.stringContaining('without end') }]);
+});
+
 test('a publish goes through its stages in order, however the bytes arrive', () => {
   const whole = startSession();
   whole.publish();

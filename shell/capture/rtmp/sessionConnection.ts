@@ -70,6 +70,14 @@ const CONNECTION_MESSAGE_STREAM = 0;
 /** Wowza acknowledges about twice a second. */
 const ACKNOWLEDGEMENTS_BETWEEN_LOG_LINES = 30;
 
+/**
+ * Each message costs the process that records the room some work, so a server that talks without end
+ * would leave it time for nothing else. Wowza answers, and acknowledges what it was sent: the more that
+ * is, the more it may say.
+ */
+const MESSAGES_TAKEN_AT_ONCE = 10_000;
+const BYTES_SENT_FOR_ONE_MORE = 200;
+
 export function createSessionConnection(
   writeBytes: (bytes: Uint8Array) => void,
   log: (line: string) => void,
@@ -82,6 +90,8 @@ export function createSessionConnection(
   let randomPartSent: Uint8Array = new Uint8Array(0);
   let serverHandshakeSoFar: Uint8Array = new Uint8Array(0);
   let bytesSent = 0;
+  let bytesSentAtTheLastRead = 0;
+  let messagesToTake = MESSAGES_TAKEN_AT_ONCE;
   let nextTransaction = 1;
   let figuresThatWentBack = 0;
   let moreAcknowledgedThanSentWasLogged = false;
@@ -156,7 +166,15 @@ export function createSessionConnection(
       log(`sent ${name}, transaction ${transactionId}`);
     },
 
-    read: (bytes) => reader.read(bytes),
+    read(bytes) {
+      const reading = reader.read(bytes);
+      const earned = (bytesSent - bytesSentAtTheLastRead) / BYTES_SENT_FOR_ONE_MORE;
+      bytesSentAtTheLastRead = bytesSent;
+      messagesToTake = Math.min(messagesToTake + earned, MESSAGES_TAKEN_AT_ONCE);
+      messagesToTake -= reading.messages.length;
+      if (messagesToTake >= 0) return reading;
+      return { messages: [], fault: 'it sends messages without end' };
+    },
     acknowledge(bytesRead) {
       const figure = received.received(bytesRead);
       if (figure !== null) write(acknowledgementMessage(figure));
