@@ -8,7 +8,8 @@ import { until } from '../testing/until.ts';
 
 const START = join(import.meta.dirname, '..', 'scripts', 'start', 'main.ts');
 
-test('without a display, a whole broadcast is told in the terminal, and Ctrl-C ends it in order', async () => {
+/** Gives what it said by the time that it says this. */
+async function startWithoutADisplay(wanted: RegExp) {
   const started = spawn(process.execPath, [START, temporaryFolder()], {
     stdio: ['ignore', 'pipe', 'inherit'],
     env: { ...process.env, DISPLAY: '', WAYLAND_DISPLAY: '' },
@@ -16,12 +17,20 @@ test('without a display, a whole broadcast is told in the terminal, and Ctrl-C e
   onTestFinished(() => void started.kill('SIGKILL'));
   let said = '';
   started.stdout.on('data', (words: Buffer) => void (said += words.toString()));
-  await until(
-    'two seconds of recording',
-    () => /^Live, on air .* recorded [2-9]/m.test(said),
-    90_000,
-  );
-  const [, address = ''] = /same screens at (\S+)$/m.exec(said) ?? [];
+  await until(String(wanted), () => wanted.test(said), 90_000);
+  return { started, said: () => said };
+}
+
+test('without a display, Ctrl-C during the sign-in puts nothing on air', async () => {
+  const { started, said } = await startWithoutADisplay(/an officer is played/);
+  started.kill('SIGINT');
+  expect(await once(started, 'close')).toEqual([0, null]);
+  expect(said()).not.toContain('on air');
+});
+
+test('without a display, a whole broadcast is told in the terminal, and Ctrl-C ends it in order', async () => {
+  const { started, said } = await startWithoutADisplay(/^Live, on air .* recorded [2-9]/m);
+  const [, address = ''] = /same screens at (\S+)$/m.exec(said()) ?? [];
   expect(await (await fetch(address)).text()).toContain('<title>Ondraval');
 
   started.kill('SIGINT');
@@ -30,7 +39,7 @@ test('without a display, a whole broadcast is told in the terminal, and Ctrl-C e
     "This device's recording was joined",
     "The archive has the streaming server's",
   ]) {
-    const [, path = ''] = new RegExp(`^${whose}: (.*)$`, 'm').exec(said) ?? [];
+    const [, path = ''] = new RegExp(`^${whose}: (.*)$`, 'm').exec(said()) ?? [];
     expect(statSync(path).size).toBeGreaterThan(10_000);
   }
 });

@@ -38,30 +38,33 @@ export async function broadcastInTheTerminal(folder: string): Promise<void> {
   const ondraval = await startOndravalInACouncil({ folder, browsersBelieveIt: false });
   const end = await showTheCouncil(ondraval.council, folder);
   try {
-    await broadcastUntil(stopAsked.promise, ondraval);
-    await tellOfTheRecordings(ondraval);
-    ondraval.act({ do: 'quit' });
-    await ondraval.ended;
+    if (await broadcastUntil(stopAsked.promise, ondraval)) {
+      await tellOfTheRecordings(ondraval);
+      ondraval.act({ do: 'quit' });
+      await ondraval.ended;
+    }
   } finally {
     await end();
     await ondraval.end();
   }
 }
 
+/** False when it was no longer wanted before it was on air. */
 async function broadcastUntil(
   stopAsked: Promise<void>,
   ondraval: OndravalInACouncil,
-): Promise<void> {
+): Promise<boolean> {
+  let isWanted = true;
+  void stopAsked.then(() => (isWanted = false));
   const page = await ondraval.page();
   console.log('There is no display here, so an officer is played: signing in and going live.');
-  await signIn(page);
-  await getTheMeetingReady(page);
-  await goLive(page);
+  for (const takeTheStep of [signIn, getTheMeetingReady, goLive]) {
+    if (!isWanted) return false;
+    await takeTheStep(page);
+  }
   await lampSays(page, 'On air');
   console.log('A test tone is on air. Ctrl-C stops the broadcast.');
 
-  let isWanted = true;
-  void stopAsked.then(() => (isWanted = false));
   while (isWanted) {
     show(await ondraval.ask(asItIsNow).then(({ status, level }) => statusLine(status, level)));
     await Promise.race([stopAsked, setTimeout(LOOKED_AT_EVERY_MILLISECONDS)]);
@@ -70,6 +73,7 @@ async function broadcastUntil(
   await stop(page);
   await page.getByText('The recording on this device is saved').waitFor();
   console.log('The broadcast has stopped, and its recording is saved.');
+  return true;
 }
 
 /** It runs in the page. */
