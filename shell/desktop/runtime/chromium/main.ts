@@ -12,13 +12,15 @@ import { dirname, join } from 'node:path';
 import packageFile from '../../../../package.json' with { type: 'json' };
 import { startTheApplication } from '../../application.ts';
 import { createChromiumRuntime, type ChromiumRuntime } from './chromiumRuntime.ts';
-import { workFromTheTerminal } from './terminal.ts';
+import { createQuestionTeller, workFromTheTerminal } from './terminal.ts';
 
 const PROGRAMS = import.meta.dirname;
 /** What the computer is to be taken for, in the system's own word. */
 const SYSTEM_ARGUMENT = '--system=';
 const SYSTEM = process.argv.find((argument) => argument.startsWith(SYSTEM_ARGUMENT));
 const HAS_A_DISPLAY = Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY);
+
+const tellTheQuestions = createQuestionTeller();
 
 const runtime = createChromiumRuntime({
   platform: SYSTEM?.slice(SYSTEM_ARGUMENT.length) ?? process.platform,
@@ -27,7 +29,10 @@ const runtime = createChromiumRuntime({
   bridgeScriptFile: join(PROGRAMS, 'bridge.cjs'),
   version: packageFile.version,
   isAttended: process.send !== undefined || process.stdin.isTTY,
-  changed: () => process.send?.(runtime.seen()),
+  changed() {
+    if (process.send) process.send(runtime.seen());
+    else tellTheQuestions(runtime.seen().questions);
+  },
   exit: () => process.exit(),
 });
 

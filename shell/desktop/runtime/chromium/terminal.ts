@@ -1,6 +1,6 @@
 /** Lets a person at the terminal work the computer around the application. */
 import { createInterface } from 'node:readline';
-import type { ChromiumRuntime, Deed } from './chromiumRuntime.ts';
+import type { ChromiumRuntime, Deed, SeenFromOutside } from './chromiumRuntime.ts';
 
 const DEEDS: Readonly<Record<string, Deed>> = {
   close: 'closeTheWindow',
@@ -11,6 +11,20 @@ const DEEDS: Readonly<Record<string, Deed>> = {
   'log off': 'logOff',
 };
 
+/**
+ * Gives what tells each question once, however often it is called with all that are open. One that nobody
+ * sees would hold a Ctrl-C up for ever.
+ */
+export function createQuestionTeller(): (open: SeenFromOutside['questions']) => void {
+  let told: SeenFromOutside['questions'] = [];
+  return (open) => {
+    for (const { message, buttons } of open.filter((question) => !told.includes(question))) {
+      console.log(`${message}\nType ${buttons.map((button) => `"${button}"`).join(' or ')}.`);
+    }
+    told = open;
+  };
+}
+
 export function workFromTheTerminal(runtime: ChromiumRuntime): void {
   if (!process.stdin.isTTY) return;
   console.log(
@@ -20,7 +34,7 @@ export function workFromTheTerminal(runtime: ChromiumRuntime): void {
     const typed = line.trim();
     if (typed === '') return;
     try {
-      if (typed === '?') console.log(runtime.seen());
+      if (typed === '?') console.dir(runtime.seen(), { depth: null });
       else work(runtime, typed);
     } catch (error) {
       console.log(String(error));
