@@ -92,6 +92,7 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     join(programsFolder, 'mainOverChromium.js'),
     [
       '--headless',
+      '--remote-debugging-port=0',
       ...browserArguments,
       `--data-folder=${dataFolder}`,
       ...(system === undefined ? [] : [`--system=${system}`]),

@@ -4,14 +4,16 @@
  */
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { CDPSession } from 'playwright-core';
 
 export type DevToolsSession = Pick<CDPSession, 'send' | 'on'>;
 
 export type Browser = DevToolsSession & {
-  /** Where others reach it. */
-  readonly address: string;
+  /** Where others reach it; null when the arguments ask for no port. */
+  readonly address: string | null;
   readonly processId: number | null;
   readonly attachTo: (targetId: string) => Promise<DevToolsSession>;
   /** An empty one, without tabs and an address where it can be seen. Gives its page's id. */
@@ -33,6 +35,8 @@ const CHROMIUM = 'chromium';
 /** It takes none for an application's but an address that pages could lead to. */
 const EMPTY_PAGE = 'data:text/html,';
 const LISTENING_AT = /^DevTools listening on (ws:\S+)$/m;
+/** For tests alone: whoever else works on the computer reaches this person's files through it. */
+const PORT_ARGUMENT = '--remote-debugging-port=';
 const WROTE_AT_MOST_CHARACTERS = 10_000;
 
 /** The folder is for what pages store. */
@@ -40,13 +44,14 @@ export async function startABrowser(
   folder: string,
   browserArguments: readonly string[],
 ): Promise<Browser> {
+  withoutItsPasswords(folder);
   const child = spawn(CHROMIUM, [...argumentsFor(folder), ...browserArguments], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A terminal's Ctrl-C is this process's to answer.
     detached: true,
   });
   const [, , errors, toIt, fromIt] = child.stdio as [null, null, Readable, Writable, Readable];
-  const address = Promise.withResolvers<string>();
+  const address = Promise.withResolvers<string | null>();
   const ended = new Promise<void>((resolve) => {
     child.once('error', (error) => {
       address.reject(new Error(`Chromium could not be started: ${error.message}`));
@@ -123,6 +128,9 @@ export async function startABrowser(
     return targetId;
   }
 
+  if (!browserArguments.some((argument) => argument.startsWith(PORT_ARGUMENT))) {
+    void whole.send('Browser.getVersion').then(() => address.resolve(null));
+  }
   return {
     ...whole,
     address: await address.promise,
@@ -141,11 +149,17 @@ export async function startABrowser(
   };
 }
 
+/** It would ask about each sign-in, over the screens. */
+function withoutItsPasswords(folder: string): void {
+  const preferences = join(folder, 'Default', 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(join(folder, 'Default'), { recursive: true });
+  writeFileSync(preferences, JSON.stringify({ credentials_enable_service: false }));
+}
+
 function argumentsFor(folder: string): string[] {
   return [
     '--remote-debugging-pipe',
-    // Any free one, unless another is asked for after it.
-    '--remote-debugging-port=0',
     `--user-data-dir=${folder}`,
     '--no-startup-window',
     '--no-first-run',

@@ -30,7 +30,7 @@ async function startRuntime() {
   const runtime = createChromiumRuntime({
     platform: 'linux',
     applicationFolder: folder,
-    browserArguments: ['--headless'],
+    browserArguments: ['--headless', '--remote-debugging-port=0'],
     bridgeScriptFile: join(folder, 'bridge.cjs'),
     version: '1.0.0',
     isAttended: false,

@@ -53,7 +53,7 @@ export type ChromiumRuntime = DesktopRuntime & {
   readonly act: (act: Act | { readonly do: Deed }) => void;
 };
 export type SeenFromOutside = Seen & {
-  /** Where others reach the window's browser; null before there is one. */
+  /** Where others reach the window's browser; null before there is one, and for one without a port. */
   readonly browser: string | null;
   /** Each leads a group with the programs that it started. */
   readonly processes: readonly { readonly name: string; readonly processId: number | null }[];
@@ -122,7 +122,9 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
 
   async function makeReady(): Promise<void> {
     browser = await startABrowser(join(dataFolder, 'browser'), settings.browserArguments);
-    console.log(`${new Date().toISOString()} the window's browser listens at ${browser.address}`);
+    if (browser.address !== null) {
+      console.log(`${new Date().toISOString()} the window's browser listens at ${browser.address}`);
+    }
     void browser.ended.then(() => {
       if (isEnding) return;
       console.error('The browser has ended, and the application with it.');
