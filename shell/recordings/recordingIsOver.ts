@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { recordFromJson } from '../../protocol/records.ts';
 import { isLive } from './noteOperations.ts';
 import type { NotesOfARecording } from './recordingNotes.ts';
-import { stopMarkerIn } from './stopMarkers.ts';
+import { stopMarkerIn } from './markers.ts';
 
 /** The finishing process's own notes beside a recording's. */
 export const FINISHING_FILE_NAME = 'finishing.json';

@@ -14,7 +14,7 @@ import {
   recordingId,
   stampedAtClock,
 } from './recordingsFolder.ts';
-import { markTheStop } from './stopMarkers.ts';
+import { markTheStop } from './markers.ts';
 
 const ID = 'abc-1234-20261014T090507Z';
 

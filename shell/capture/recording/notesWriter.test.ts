@@ -8,7 +8,7 @@ import { notePowerEventsTakenIn } from '../../recordings/noteOperations.ts';
 import { areOfOneBoot, bootedAtClock } from '../../recordings/notesClocks.ts';
 import { createNotesWriter } from './notesWriter.ts';
 import { readNotes, type NotesClocks } from '../../recordings/recordingNotes.ts';
-import { markTheStop, stopMarkerIn } from '../../recordings/stopMarkers.ts';
+import { markTheStop, stopMarkerIn } from '../../recordings/markers.ts';
 
 test('asks made during a write share the next one, and a run of failures is told once', async () => {
   const folder = temporaryFolder();

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { isMarkedThatSoundIsMissing } from '../../recordings/markers.ts';
 import { readAdtsFrames } from '../../shared/sound/adts.ts';
 import type { FrameOrigin, SoundFrame } from '../../shared/sound/soundFormat.ts';
 import { createHandTicks } from '../../../testing/handTicks.ts';
@@ -136,55 +137,59 @@ test('nothing is recorded while a stray cannot be moved, and it is tried again a
   expect(log.filter((line) => line.includes('could not be moved aside'))).toHaveLength(1);
 });
 
-test('a full disk costs only the frames until there is room again', async () => {
-  const folder = temporaryFolder();
-  let room = 500;
-  const { recorder, ticks, told } = recorderIn(folder, {
-    fileSystem: {
-      async createNew(path) {
-        const file = await realFileSystem.createNew(path);
-        return {
-          ...file,
-          async append(bytes) {
-            // As a disk does: what fits is written, and the rest fails.
-            await file.append(bytes.subarray(0, room));
-            room -= bytes.length;
-            if (room < 0) throw new Error('ENOSPC: no space left on device, write');
-          },
-        };
+test.each([true, false])(
+  'a full disk costs only the frames until there is room again, and it is marked that Wowza got them: %s',
+  async (sentToWowza) => {
+    const folder = temporaryFolder();
+    let room = 500;
+    const { recorder, ticks, told } = recorderIn(folder, {
+      fileSystem: {
+        async createNew(path) {
+          const file = await realFileSystem.createNew(path);
+          return {
+            ...file,
+            async append(bytes) {
+              // As a disk does: what fits is written, and the rest fails.
+              await file.append(bytes.subarray(0, room));
+              room -= bytes.length;
+              if (room < 0) throw new Error('ENOSPC: no space left on device, write');
+            },
+          };
+        },
       },
-    },
-  });
-  const isFailed = (part: number) => () => recorder.counts().parts[part]?.failed === true;
-  recorder.frame(frame(1));
-  recorder.frame(frame(2));
-  recorder.frame(frame(3));
-  await until('the disk to be full', isFailed(0));
-  recorder.frame(frame(4));
-  room = 0;
-  ticks.tick(TICKS_BETWEEN_SYNCS);
-  recorder.frame(frame(5));
-  await until('the disk to be full still', isFailed(1));
-  recorder.frame(frame(6));
-  room = 100_000;
-  ticks.tick(TICKS_BETWEEN_SYNCS);
-  recorder.frame(frame(7));
-  await until('the recording to go on', () => told.at(-1)?.startsWith('mended') === true);
-  await recorder.stop();
+    });
+    const isFailed = (part: number) => () => recorder.counts().parts[part]?.failed === true;
+    recorder.frame(frame(1), sentToWowza);
+    recorder.frame(frame(2), sentToWowza);
+    recorder.frame(frame(3), sentToWowza);
+    await until('the disk to be full', isFailed(0));
+    recorder.frame(frame(4), sentToWowza);
+    room = 0;
+    ticks.tick(TICKS_BETWEEN_SYNCS);
+    recorder.frame(frame(5), sentToWowza);
+    await until('the disk to be full still', isFailed(1));
+    recorder.frame(frame(6), sentToWowza);
+    room = 100_000;
+    ticks.tick(TICKS_BETWEEN_SYNCS);
+    recorder.frame(frame(7), sentToWowza);
+    await until('the recording to go on', () => told.at(-1)?.startsWith('mended') === true);
+    await recorder.stop();
 
-  const { parts, framesNotRecorded } = recorder.counts();
-  expect(parts.map(({ frames, failed }) => ({ frames, failed }))).toEqual([
-    { frames: 0, failed: true },
-    { frames: 0, failed: true },
-    { frames: 1, failed: false },
-  ]);
-  expect(framesNotRecorded).toBe(6);
-  expect(framesIn(folder, 'part-3.aac')).toEqual([7]);
-  expect(told.filter((line) => !line.startsWith('part'))).toEqual([
-    'trouble: recordingCannotBeWritten',
-    'mended: recordingCannotBeWritten',
-  ]);
-});
+    const { parts, framesNotRecorded } = recorder.counts();
+    expect(parts.map(({ frames, failed }) => ({ frames, failed }))).toEqual([
+      { frames: 0, failed: true },
+      { frames: 0, failed: true },
+      { frames: 1, failed: false },
+    ]);
+    expect(framesNotRecorded).toBe(6);
+    expect(await isMarkedThatSoundIsMissing(folder)).toBe(sentToWowza);
+    expect(framesIn(folder, 'part-3.aac')).toEqual([7]);
+    expect(told.filter((line) => !line.startsWith('part'))).toEqual([
+      'trouble: recordingCannotBeWritten',
+      'mended: recordingCannotBeWritten',
+    ]);
+  },
+);
 
 test('a disk that falls behind loses nothing', async () => {
   const folder = temporaryFolder();

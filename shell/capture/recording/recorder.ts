@@ -15,6 +15,7 @@ import {
   type PartFile,
   type RecorderFileSystem,
 } from './partFile.ts';
+import { markThatSoundIsMissing } from '../../recordings/markers.ts';
 import { partName } from '../../recordings/recordingNotes.ts';
 import { moveStraysAside } from './strayParts.ts';
 
@@ -92,6 +93,8 @@ export function createRecorder(
   let framesNotRecorded = 0;
   /** Without the wait, a full disk would collect an empty part file for every frame. */
   let waitingToTryAgain = false;
+  /** Of sound that Wowza got live and no part holds. The notes may be lost to the same full disk. */
+  let missingSound: 'none' | 'notYetMarked' | 'marked' = 'none';
   let ticksSinceTheSync = 0;
   let stopping: Promise<void> | null = null;
 
@@ -127,7 +130,7 @@ export function createRecorder(
     lastFrame = frame;
     if (frame.from !== 'room') return;
     if (waitingToTryAgain || folderState === 'straysInTheWay') {
-      framesNotRecorded += 1;
+      soundIsLost(1, sentToWowza);
       return;
     }
     const part =
@@ -172,12 +175,29 @@ export function createRecorder(
     part.counts.failed = true;
     // The officer is told how much is recorded by these.
     part.counts.frames -= framesLost;
-    framesNotRecorded += framesLost;
+    soundIsLost(framesLost, part.sentToWowza);
     listener.log(`${part.counts.fileName} could not be written: ${messageOf(error)}`);
     troubles.begin('recordingCannotBeWritten');
     if (part !== openPart) return;
     openPart = null;
     waitingToTryAgain = true;
+  }
+
+  function soundIsLost(frames: number, wentToWowza: boolean): void {
+    framesNotRecorded += frames;
+    if (!wentToWowza || missingSound !== 'none') return;
+    missingSound = 'notYetMarked';
+    void markTheMissingSound();
+  }
+
+  async function markTheMissingSound(): Promise<void> {
+    if (missingSound !== 'notYetMarked') return;
+    try {
+      await markThatSoundIsMissing(folder);
+      missingSound = 'marked';
+    } catch (error) {
+      listener.log(`nor could the recording be marked as lacking sound: ${messageOf(error)}`);
+    }
   }
 
   function endThePart(): void {
@@ -202,6 +222,7 @@ export function createRecorder(
     if (ticksSinceTheSync < TICKS_BETWEEN_SYNCS) return;
     ticksSinceTheSync = 0;
     waitingToTryAgain = false;
+    void markTheMissingSound();
     if (folderState === 'straysInTheWay') look = lookInTheFolder();
     openPart?.file.sync();
   }
@@ -211,6 +232,7 @@ export function createRecorder(
     await look;
     openPart?.file.end();
     await Promise.all(parts.map((part) => part.file.closed));
+    await markTheMissingSound();
     listener.log(`the recorder stopped: ${JSON.stringify(counts())}`);
   }
 

@@ -5,6 +5,7 @@ import {
   readNotes,
   type NotesOfARecording,
 } from '../../recordings/recordingNotes.ts';
+import { isMarkedThatSoundIsMissing } from '../../recordings/markers.ts';
 import {
   everyRecordingIn,
   hasALaterOneOfTheSameMeeting,
@@ -12,6 +13,7 @@ import {
 } from '../../recordings/recordingsFolder.ts';
 import {
   lastSoundAt,
+  partsGone,
   partsStopLeftOut,
   partsStopLeftOutSentToWowza,
   WHY_ABANDONED,
@@ -90,6 +92,8 @@ export async function factsOf(
     parts: notes.parts.length,
     partsLeftOut: await partsStopLeftOut(folder, notes),
     partsLeftOutSentToWowza: await partsStopLeftOutSentToWowza(folder, notes),
+    partsGone: await partsGone(folder, notes),
+    isMarkedThatSoundIsMissing: await isMarkedThatSoundIsMissing(folder),
     evidence: notes.evidence,
     sampleRate: notes.sampleRate,
     startedAtMs: notes.startedAtMs,

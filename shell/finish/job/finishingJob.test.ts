@@ -19,6 +19,8 @@ import {
   PERSON,
   STARTED,
 } from '../../../testing/benches/jobBench.ts';
+import { markThatSoundIsMissing } from '../../recordings/markers.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
 import { itIsSetAside, itsMeetingIs } from '../notes/sendingSteps.ts';
 import type { FinishingJobParts } from './finishingJobParts.ts';
 
@@ -50,6 +52,20 @@ test('a clean meeting is left to Wowza, and goes from the computer after thirty 
   ]);
   expect(existsSync(recording.folder)).toBe(false);
   expect(bench.asked()).toEqual([]);
+});
+
+test.each<[string, (folder: string) => unknown]>([
+  ['the disk lacks sound that Wowza got', markThatSoundIsMissing],
+  ['a part that Wowza got is gone', (folder) => rmSync(join(folder, 'part-1.aac'))],
+])("where %s, its copy is not sent in place of Wowza's", async (_what, happens) => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording({ evidence: null, partsRecorded: 2 });
+  for (const part of recording.notes.parts) part.sentToWowza = true;
+  writeFileSync(join(recording.folder, NOTES_FILE_NAME), notesToJson(recording.notes));
+  await happens(recording.folder);
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'copyShort' });
+  expect(bench.uploads.requests).toEqual([]);
 });
 
 test('a recording that vorbels withholds is asked about again once someone is signed in', async () => {

@@ -1,4 +1,5 @@
 /** Whether a recording's broadcast is over, why, and which of its parts are the meeting's. */
+import { join } from 'node:path';
 import {
   confirmEveryPart,
   copyOf,
@@ -10,7 +11,7 @@ import {
 import { whyItIsOver } from '../../recordings/recordingIsOver.ts';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { lastSoundAt as lastSoundOf } from '../../recordings/recordingTimes.ts';
-import { stopMarkerIn } from '../../recordings/stopMarkers.ts';
+import { isAFile, stopMarkerIn } from '../../recordings/markers.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import type { WhatIsJoined } from './joinPlan.ts';
 
@@ -59,6 +60,14 @@ export async function partsStopLeftOutSentToWowza(
   notes: NotesOfARecording,
 ): Promise<number> {
   return unconfirmedPartsAtTheEndSentToWowza(await asStopConfirmed(folder, notes));
+}
+
+/** Parts that Wowza got live, and whose files are gone: silence is joined in their place. */
+export async function partsGone(folder: string, notes: NotesOfARecording): Promise<number> {
+  const { parts } = await whatIsJoined(folder, notes);
+  const sent = parts.filter((part) => part.sentToWowza);
+  const areThere = await Promise.all(sent.map(({ file }) => isAFile(join(folder, file))));
+  return areThere.filter((isThere) => !isThere).length;
 }
 
 /** When the last sound that is joined was recorded. 0 when there is none. */

@@ -36,6 +36,8 @@ function facts(changed: Partial<RecordingFacts> = {}): RecordingFacts {
     parts: 1,
     partsLeftOut: 0,
     partsLeftOutSentToWowza: 0,
+    partsGone: 0,
+    isMarkedThatSoundIsMissing: false,
     evidence: CLEAN,
     sampleRate: 48_000,
     startedAtMs: STARTED,
@@ -57,6 +59,7 @@ const noneShown = wowzaRecordingNoneShown(STOPPED + 11 * MINUTE);
 const withEvidence = (changed: Partial<ComputerEvidence>) => ({
   evidence: { ...CLEAN, ...changed },
 });
+const DISK_LOST_NINE = { partFailed: true, framesNotRecorded: 9 };
 const leftOutSentToWowza = { partsLeftOut: 1, partsLeftOutSentToWowza: 1 };
 
 const clean: DueVerdict = { kind: 'clean' };
@@ -175,6 +178,22 @@ test.each<[string, Partial<RecordingFacts>, object]>([
     held('copyShort'),
   ],
   ['a part that failed', withEvidence({ partFailed: true }), held('copyShort')],
+  [
+    'the disk lost as much as Wowza',
+    { parts: 2, ...withEvidence({ ...DISK_LOST_NINE, framesNotSentWhileLive: 9 }) },
+    held('copyShort'),
+  ],
+  [
+    'Wowza lost more than the disk',
+    { parts: 2, ...withEvidence({ ...DISK_LOST_NINE, framesNotSentWhileLive: 10 }) },
+    due('notOnePart', 'framesNotSent'),
+  ],
+  [
+    'sound missing, and nobody counted it',
+    { isMarkedThatSoundIsMissing: true, evidence: null },
+    held('copyShort'),
+  ],
+  ['a part gone', { parts: 2, partsGone: 1, evidence: null }, held('copyShort')],
   ['a rate of no recording', { ...withEvidence({ framesRecorded: 0 }), sampleRate: 0 }, notYet],
 
   ['imported', { made: 'imported', parts: 0, evidence: null }, due('sentByHand')],

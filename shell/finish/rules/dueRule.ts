@@ -24,7 +24,11 @@ export type RecordingFacts = {
   /** Unconfirmed parts at the end, which the joined file does not hold. */
   readonly partsLeftOut: number;
   readonly partsLeftOutSentToWowza: number;
-  /** Null when no one run of the capture held the meeting from going live to Stop in one part. */
+  /** Wowza got them live, and their files are no longer there. */
+  readonly partsGone: number;
+  /** Wowza got some sound live that the disk did not take. */
+  readonly isMarkedThatSoundIsMissing: boolean;
+  /** Null when no one run of the capture held the meeting from going live to Stop. */
   readonly evidence: ComputerEvidence | null;
   readonly sampleRate: number;
   readonly startedAtMs: number;
@@ -180,9 +184,15 @@ function whatTheCaptureSaw(evidence: ComputerEvidence): [DueReason, boolean][] {
 }
 
 /** It holds less than the meeting, and so is a worse copy than Wowza's. */
-function computersCopyIsShort({ evidence, sampleRate }: RecordingFacts): boolean {
+function computersCopyIsShort(facts: RecordingFacts): boolean {
+  const { evidence, sampleRate } = facts;
+  if (facts.partsGone > 0) return true;
+  if (facts.isMarkedThatSoundIsMissing || evidence?.partFailed) {
+    const wowzaLostMore =
+      evidence !== null && evidence.framesNotSentWhileLive > evidence.framesNotRecorded;
+    return !wowzaLostMore;
+  }
   if (evidence === null) return false;
-  if (evidence.partFailed) return true;
   if (!RATES_A_RECORDING_CAN_HOLD.includes(sampleRate)) return false;
   const { liveMilliseconds, framesRecorded } = evidence;
   const allowed =

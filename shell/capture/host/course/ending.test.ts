@@ -10,6 +10,7 @@ import {
 } from '../../../../testing/benches/hostBench.ts';
 import { createScriptedPublishers } from '../../../../testing/benches/scriptedPublishers.ts';
 import { until } from '../../../../testing/until.ts';
+import { realFileSystem } from '../../recording/partFile.ts';
 
 test('what the capture saw of a meeting that it held whole is kept as evidence', async () => {
   const bench = createHostBench();
@@ -39,6 +40,36 @@ test('what the capture saw of a meeting that it held whole is kept as evidence',
     },
   });
   expect(bench.said('on air left for notReaching at 21 s live')).toBe(true);
+});
+
+test('a meeting that the disk did not take whole has its evidence in however many parts it is', async () => {
+  let diskIsFull = false;
+  const bench = createHostBench({
+    recordingFileSystem: {
+      async createNew(path) {
+        const file = await realFileSystem.createNew(path);
+        const append = async (bytes: Uint8Array) => {
+          if (diskIsFull) throw new Error('no space left on device');
+          await file.append(bytes);
+        };
+        return { ...file, append };
+      },
+    },
+  });
+  await bench.goLive();
+  await bench.record(1);
+  diskIsFull = true;
+  bench.programs.readFrames(50);
+  await until('the failure', () => bench.said('part-1.aac could not be written'));
+  diskIsFull = false;
+  bench.tick(5);
+  await bench.record(1);
+  bench.host.stop(true, 'notification');
+  await bench.over();
+  expect(await bench.notes()).toMatchObject({
+    parts: [{ file: 'part-1.aac' }, { file: 'part-2.aac' }],
+    evidence: { partFailed: true },
+  });
 });
 
 test('a Stop is on its way to the disk before the core stops, and idle waits for the last write', async () => {

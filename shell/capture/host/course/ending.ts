@@ -16,7 +16,7 @@ import {
   noteWhatTheCaptureSaw,
 } from '../../../recordings/noteOperations.ts';
 import { realFileSystem } from '../../recording/partFile.ts';
-import { markTheStop } from '../../../recordings/stopMarkers.ts';
+import { markTheStop } from '../../../recordings/markers.ts';
 import { moveAside } from '../../recording/strayParts.ts';
 import { TAKEN } from '../answers.ts';
 import type { Ending, EndingReason, HostBroadcast, StopPress } from '../broadcast/hostBroadcast.ts';

@@ -5,7 +5,10 @@ import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { RecordingUnderWay } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 
-/** Null unless this capture held the whole meeting, in one part, from going live to Stop. */
+/**
+ * Null unless this capture held the whole meeting from going live to Stop, in one part, or in several
+ * where the disk failed: only then is it counted how much each of the disk and Wowza lost.
+ */
 export function evidenceOf(
   host: Host,
   broadcast: HostBroadcast,
@@ -22,16 +25,12 @@ export function evidenceOf(
   }
   if (broadcast.ending.stopPressed === null) return none('Stop was not pressed on this broadcast');
   if (broadcast.ending.because !== 'stopped') return none('Stop came once it was ending already');
-  const [part, ...others] = coreStatus.recording?.parts ?? [];
-  if (
-    notes.parts.length !== 1 ||
-    !coreStatus.recording ||
-    part === undefined ||
-    others.length > 0
-  ) {
-    const counted = coreStatus.recording?.parts.length ?? 0;
+  const parts = coreStatus.recording?.parts ?? [];
+  const partFailed = parts.some(({ failed }) => failed);
+  const isInOnePart = notes.parts.length === 1 && parts.length === 1;
+  if (!coreStatus.recording || !(isInOnePart || partFailed)) {
     return none(
-      `the recording is in ${notes.parts.length} parts by its notes, and ${counted} by the recorder`,
+      `the recording is in ${notes.parts.length} parts by its notes, and ${parts.length} by the recorder`,
     );
   }
   const framesNotSent = framesNotSentBy(coreStatus);
@@ -44,9 +43,9 @@ export function evidenceOf(
     ),
     linkLossesWhileLive: seen.linkLosses,
     framesNotSentWhileLive: framesNotSent - seen.framesNotSentBefore,
-    framesRecorded: part.frames,
+    framesRecorded: parts.reduce((frames, part) => frames + part.frames, 0),
     framesNotRecorded: coreStatus.recording.framesNotRecorded,
-    partFailed: part.failed,
+    partFailed,
     timesVorbelsDroppedTheMeeting: seen.timesVorbelsDroppedTheMeeting,
     wentOnAir: seen.wentOnAir,
     timesNotReachingAfterOnAir: seen.timesNotReachingAfterOnAir,
@@ -71,7 +70,7 @@ function evidenceInWords(evidence: ComputerEvidence): string {
     `${evidence.framesNotSentWhileLive} frames not sent`,
     `${evidence.framesRecorded} frames recorded`,
     `${evidence.framesNotRecorded} not recorded`,
-    `its part ${evidence.partFailed ? 'failed' : 'did not fail'}`,
+    `${evidence.partFailed ? 'a part' : 'no part'} failed`,
     `vorbels dropped the meeting ${evidence.timesVorbelsDroppedTheMeeting} times`,
     `${evidence.wentOnAir ? 'went' : 'never went'} On air`,
     `not reaching Wowza or listeners ${evidence.timesNotReachingAfterOnAir} times after On air`,

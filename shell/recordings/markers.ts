@@ -1,18 +1,19 @@
 /**
- * The empty file that says Stop was pressed, for a recording whose notes could no longer be
- * written: a full disk still takes an empty file.
+ * Empty files that say of a recording what its notes may no longer be able to: a full disk still
+ * takes an empty file.
  */
 import { open, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../shared/errors.ts';
 
-/** Whether the Stop confirmed every part, or left out the unconfirmed ones at the end. */
+/** Stop was pressed: whether it confirmed every part, or left out the unconfirmed ones at the end. */
 export type StopMarker = 'stopped' | 'stoppedLeavingOut';
 
 const FILE_NAMES: Record<StopMarker, string> = {
   stopped: 'stopped',
   stoppedLeavingOut: 'stopped-leaving-out',
 };
+const SOUND_IS_MISSING_FILE_NAME = 'sound-missing';
 
 export async function markTheStop(
   folder: string,
@@ -21,12 +22,7 @@ export async function markTheStop(
 ): Promise<boolean> {
   const marker = stopConfirmsEveryPart ? 'stopped' : 'stoppedLeavingOut';
   try {
-    const file = await open(join(folder, FILE_NAMES[marker]), 'a');
-    try {
-      await file.sync();
-    } finally {
-      await file.close();
-    }
+    await leaveAnEmptyFile(join(folder, FILE_NAMES[marker]));
     return true;
   } catch (error) {
     log(`nor could the recording be marked as stopped: ${messageOf(error)}`);
@@ -42,7 +38,26 @@ export async function stopMarkerIn(folder: string): Promise<StopMarker | null> {
   return null;
 }
 
-async function isAFile(path: string): Promise<boolean> {
+/** Wowza got some sound live that the disk did not take. */
+export function markThatSoundIsMissing(folder: string): Promise<void> {
+  return leaveAnEmptyFile(join(folder, SOUND_IS_MISSING_FILE_NAME));
+}
+
+export function isMarkedThatSoundIsMissing(folder: string): Promise<boolean> {
+  return isAFile(join(folder, SOUND_IS_MISSING_FILE_NAME));
+}
+
+async function leaveAnEmptyFile(path: string): Promise<void> {
+  const file = await open(path, 'a');
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+/** Fails for a path that cannot be looked at. */
+export async function isAFile(path: string): Promise<boolean> {
   try {
     return (await stat(path)).isFile();
   } catch (error) {
