@@ -117,6 +117,23 @@ test('the limits go with the connection of the way that opened', async () => {
   await expect(asked).rejects.toThrow(new FellSilent('no byte came from ve-zevoda for 100 ms'));
 });
 
+test('an answer whose body never ends is taken all the same, and let go', async () => {
+  const closed = Promise.withResolvers<void>();
+  const endless = createHttpServer((request, response) => {
+    response.writeHead(200, { 'Upload-Offset': '12' });
+    const timer = setInterval(() => void response.write('more'), 5);
+    request.on('close', () => {
+      clearInterval(timer);
+      closed.resolve();
+    });
+  });
+  const wire = createUploadWire(SOON_SILENT);
+  const address = `http://127.0.0.1:${await portOf(endless)}`;
+  const answer = await wire.send(address, 'token', bytesToSend(1));
+  expect(answer).toMatchObject({ status: 200, offset: 12 });
+  await closed.promise;
+});
+
 test('bytes that leave slowly are no silence', async () => {
   const limits = { ...SOON_SILENT, readTimeoutMilliseconds: 1000 };
   const port = await portOf(

@@ -165,6 +165,11 @@ export function beginRequest(
     }
     response.on('end', () => settle(null)).on('error', () => settle(null));
     response.resume();
+    // Nothing in its body is wanted, and it may never end.
+    response.on(
+      'close',
+      timers.after(readTimeoutMilliseconds, () => endNow(null)),
+    );
   });
   void writeToTheEnd(request);
   return { answered, cut: () => endNow(new Stopped()) };

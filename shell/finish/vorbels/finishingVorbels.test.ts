@@ -1,7 +1,10 @@
+import { createServer } from 'node:http';
+import { Readable } from 'node:stream';
 import { expect, onTestFinished, test } from 'vitest';
 import { startVorbels } from '../../../practice/vorbels/vorbels.ts';
 import { signedInNotSaid } from './finishingAnswers.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
+import { portOf } from '../../../testing/servers/listening.ts';
 import { until } from '../../../testing/until.ts';
 import { createFinishingVorbels } from './finishingVorbels.ts';
 
@@ -32,6 +35,10 @@ test('asks vorbels its four questions, and sends the token only where it is need
   expect(new Set(vorbels.asked.map(({ connection }) => connection)).size).toBe(5);
 });
 
+function* floodOfText(): Generator<string> {
+  for (;;) yield ' '.repeat(64 * 1024);
+}
+
 test('leaves a vorbels that hangs at its limits, and takes every fault for no answer', async () => {
   const vorbels = await practiceVorbels();
   const timers = createHandTimers();
@@ -56,6 +63,11 @@ test('leaves a vorbels that hangs at its limits, and takes every fault for no an
   expect(client.fellSilent()).toBe(false);
 
   expect(await client.whoIsSignedIn('line\nbreak')).toEqual(signedInNotSaid);
+  const endless = await portOf(
+    createServer((_request, response) => void Readable.from(floodOfText()).pipe(response)),
+  );
+  const flooded = createFinishingVorbels(`http://127.0.0.1:${endless}`, within, timers);
+  expect(await flooded.whoIsSignedIn('the token')).toEqual(signedInNotSaid);
   for (const address of ['ftp://127.0.0.1', 'nowhere', 'http://127.0.0.1:1']) {
     const unreached = createFinishingVorbels(address);
     expect(await unreached.controlRow('northby')).toBeNull();

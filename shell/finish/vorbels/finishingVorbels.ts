@@ -5,7 +5,6 @@
 import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
-import { text } from 'node:stream/consumers';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import {
   parseBroadcastRow,
@@ -51,6 +50,9 @@ const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {
   wholeRequestWithinMilliseconds: WHOLE_REQUEST_WITHIN_MILLISECONDS,
 };
 
+/** Far beyond any that vorbels gives. */
+const LARGEST_ANSWER_BYTES = 4 * 1024 * 1024;
+
 const NO_ANSWER: RawAnswer = { status: 0, body: '' };
 
 type Question = {
@@ -90,7 +92,7 @@ export function createFinishingVorbels(
     };
     const options = { method, headers, timeout: timings.timeoutMilliseconds };
     const take = (answer: IncomingMessage) => {
-      text(answer).then(
+      textOf(answer).then(
         (whole) => resolve({ status: answer.statusCode ?? 0, body: whole }),
         () => resolve(NO_ANSWER),
       );
@@ -151,4 +153,16 @@ export function createFinishingVorbels(
       if (connection !== null) resetNow(connection);
     },
   };
+}
+
+/** Fails on a longer answer than is taken, which closes its connection. */
+async function textOf(answer: AsyncIterable<Buffer>): Promise<string> {
+  const pieces: Buffer[] = [];
+  let bytes = 0;
+  for await (const piece of answer) {
+    pieces.push(piece);
+    bytes += piece.length;
+    if (bytes > LARGEST_ANSWER_BYTES) throw new Error('the answer is too long');
+  }
+  return Buffer.concat(pieces).toString();
 }
