@@ -183,3 +183,27 @@ test('Mute stays held while a notice comes', async () => {
   await page.mouse.up();
   await until('the end', async () => (await called(page, 'letGoOfMute')).length > 0);
 });
+
+test('the level moves on every frame without the page being laid out again', async () => {
+  const page = await openOnAir();
+  await page.evaluate(`setInterval(() =>
+    standIn.level({ peak: -9 - 9 * Math.random(), average: -23 }), 50)`);
+  await page.getByText('Good', { exact: true }).filter({ visible: true }).waitFor();
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const layouts = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'LayoutCount')?.value ?? Number.NaN;
+  };
+  const before = await layouts();
+  const readings = page.evaluate<number>(`new Promise((done) => {
+    const seen = new Set();
+    (function look() {
+      seen.add(document.querySelector('.scale').style.getPropertyValue('--bar'));
+      if (seen.size < 30) requestAnimationFrame(look);
+      else done(seen.size);
+    })();
+  })`);
+  expect(await readings).toBe(30);
+  expect((await layouts()) - before).toBeLessThan(10);
+});
