@@ -36,7 +36,8 @@ async function goLiveInTheWindow(): Promise<number> {
     await getTheMeetingReady(page);
     await press(page, 'Go live');
     const itself = page.getByRole('button', { name: 'Go live now', exact: true });
-    await itself.waitFor();
+    // Not counted: a question takes no press in its first moment.
+    await itself.click({ trial: true });
     return await untilSoundCame(council.streaming, () => itself.click());
   } finally {
     await end();
