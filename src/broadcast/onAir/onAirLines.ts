@@ -4,6 +4,7 @@ import { warningsInWords } from '../checks/CaptureWarnings.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { forDuration } from '../words/afterALoss.ts';
 import { listenersHearingLine } from '../words/capture.ts';
+import { NOTHING_IS_HEARD } from '../words/checks.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { WITNESS_WORDS } from '../words/stopping.ts';
 
@@ -23,9 +24,9 @@ export function notHeardForLine({
   return `${says} ${forDuration(forSeconds)}`;
 }
 
-/** Nothing is heard: it is said in the head. */
+/** Said in the head, beside the lamp. */
 export function isAnAlarm(warning: CaptureWarning): boolean {
-  return warning === 'inputUnplugged' || warning === 'noInputChosen';
+  return NOTHING_IS_HEARD.includes(warning);
 }
 
 export function warningsBelowTheHead({

@@ -31,9 +31,16 @@ const MESSAGE_PUBLISH_PASSWORD_WAITING = 'Checked once the broadcast server is r
 const MESSAGE_RECORDING_KEPT_HERE =
   'The whole meeting is kept on this device as well, to fill any gap.';
 
+/** While any of these lasts, nothing is heard of the room. */
+export const NOTHING_IS_HEARD: readonly CaptureWarning[] = [
+  'noInputChosen',
+  'inputUnplugged',
+  'microphoneBlocked',
+  'silenced',
+];
 /** The warnings of no group stand after the rows. */
 const WARNING_GROUPS: Partial<Record<Check, readonly CaptureWarning[]>> = {
-  microphone: ['noInputChosen', 'inputUnplugged', 'microphoneBlocked', 'silenced'],
+  microphone: NOTHING_IS_HEARD,
   battery: ['batteryLow', 'hot'],
   recording: ['storageLow'],
 };
