@@ -5,6 +5,7 @@ import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
 import { BROWSER_RELAY_WORDS, ON_AIR_IN_WORDS } from '../../src/broadcast/words/capture.ts';
+import { ON_AIR_WORDS } from '../../src/broadcast/words/onAir.ts';
 import { MESSAGE_STILL_PAUSED } from '../../src/broadcast/words/pausing.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../src/broadcast/words/stopping.ts';
 import { warningInWords } from '../../src/broadcast/words/warnings.ts';
@@ -183,6 +184,23 @@ export const pictures: Pictures = {
   'on-air-not-reaching': showing(
     live({ onAir: 'notReaching', forSeconds: 20 }),
     BROWSER_RELAY_WORDS.linkConnected,
+    'Stop the broadcast',
+  ),
+  'on-air-adjournment-sound': showing(
+    live({ adjournmentSound: true }),
+    ON_AIR_WORDS.adjournmentSound,
+    'Stop the broadcast',
+  ),
+  'on-air-silenced': showing(
+    live({ warnings: ['silenced'] }),
+    'On air',
+    warningInWords('silenced', 'computer', false) ?? '',
+    'Stop the broadcast',
+  ),
+  'on-air-microphone-blocked': showing(
+    live({ warnings: ['microphoneBlocked'] }),
+    'On air',
+    warningInWords('microphoneBlocked', 'computer', false) ?? '',
     'Stop the broadcast',
   ),
   'on-air-unplugged': showing(

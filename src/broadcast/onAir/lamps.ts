@@ -35,6 +35,10 @@ export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming
   if (judgement === 'starting' && isResuming) {
     return { says: BROADCAST_STEPS_IN_WORDS.endingThePause };
   }
+  // Left on after a break, it would play in place of the whole meeting.
+  if (judgement === 'onAir' && capture.adjournmentSound) {
+    return { says: ON_AIR_WORDS.adjournmentSound, tally: 'not-heard' };
+  }
   const says = judgement === 'notReaching' ? whyNotReaching(capture) : ON_AIR_IN_WORDS[judgement];
   return lampOf(judgement, says);
 }

@@ -18,6 +18,7 @@ function broadcast(capture: Partial<DeviceCaptureStatus>, captureNotAnswering = 
 test.each([
   [{ onAir: 'onAir' }, false, 'On air', 'on-air'],
   [{ onAir: 'onAir', muted: true }, false, 'Muted', 'not-heard'],
+  [{ onAir: 'onAir', adjournmentSound: true }, false, 'Adjournment sound', 'not-heard'],
   [{ onAir: 'onAir', muted: true }, true, /is not answering/, 'not-heard'],
   [{ onAir: 'starting' }, false, 'Starting…', undefined],
   [{ onAir: 'notReaching' }, false, /connected, but Ondraval reads nothing/, 'not-heard'],
