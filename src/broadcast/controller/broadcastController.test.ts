@@ -204,10 +204,36 @@ test.each([
   const bench = await startBroadcastBench({ row });
   bench.controller.actions.broadcast(PLANNING);
   await bench.settled();
-  expect(bench.said).toEqual(['capture broadcastPressed']);
+  expect(bench.said).toEqual([]);
   const state = bench.controller.state();
   if (problem) expect(state.problem).toMatch(problem);
   expect(state.askingAbout).toEqual(askingAbout);
+});
+
+test('a meeting whose getting ready was not answered is read, and never another device\'s', async () => {
+  const bench = await startBroadcastBench();
+  const { controller, vorbels } = bench;
+  const { prepareMeeting, readCtrlState } = vorbels;
+  const isShown = () => [controller.state().capture.phase, controller.state().askingAbout];
+  vorbels.prepareMeeting = (...given) => prepareMeeting(...given).then(noAnswer);
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(isShown()).toEqual(['prepared', null]);
+  controller.actions.cancel();
+  await bench.settled();
+
+  vorbels.prepareMeeting = async (...given) => {
+    await prepareMeeting(...given);
+    vorbels.readCtrlState = noAnswer;
+    return noAnswer();
+  };
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(controller.state().problem).toMatch(/may still show the meeting as getting ready/);
+  Object.assign(vorbels, { prepareMeeting, readCtrlState });
+  controller.actions.broadcast(PLANNING);
+  await bench.settled();
+  expect(isShown()).toEqual(['prepared', null]);
 });
 
 test('a capture that never gets ready is stopped, and vorbels told until it answers', async () => {

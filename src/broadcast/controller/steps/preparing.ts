@@ -11,7 +11,7 @@ import {
   liveMeetingId,
   preparedMeetingId,
 } from '../../../vorbels/broadcasts/ctrlState.ts';
-import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import { isAnswerLost, isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../../vorbels/broadcasts/whereToPublish.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 import {
@@ -56,27 +56,30 @@ export function prepareTheMeeting(
   { takeOver, keepFormat = false }: HowToPrepare,
 ): Promise<void> {
   const { held, parts } = controller;
-  const { capture, council, vorbels } = parts;
+  const { capture } = parts;
   if (capture === null) return Promise.resolve();
+  // The step forgets it, and vorbels may still show what was got ready from here as another device's.
+  const leftPrepared = held.steps.unprepareOwed?.meetingId ?? null;
   return runStep(controller, 'preparing', async (step) => {
     const preparing: HeldPreparing = held.preparing;
     preparing.askingAbout = null;
-    // Frees the line of a recording that is being sent; the meeting doesn't wait for it.
+    const token = await inStep(controller, step, tokenOrSignedOut(controller));
+    const row = await inStep(controller, step, readTheRow(controller));
+    if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
+    if (![null, leftPrepared].includes(preparedMeetingId(row)) && !takeOver) {
+      preparing.askingAbout = meeting;
+      return;
+    }
+    // Frees the line of a recording that is being sent; the meeting doesn't wait for it. A press that was
+    // refused would hold back the very stop for which it was refused.
     const pressed = settledWithin(
       parts.timers,
       BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS,
       capture.broadcastPressed(),
     );
     await inStep(controller, step, pressed);
-    const token = await inStep(controller, step, tokenOrSignedOut(controller));
-    const row = await inStep(controller, step, readTheRow(controller));
-    if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
-    if (preparedMeetingId(row) !== null && !takeOver) {
-      preparing.askingAbout = meeting;
-      return;
-    }
     if (!keepFormat) preparing.format = DEFAULT_CAPTURE_FORMAT;
-    await inStep(controller, step, vorbels.prepareMeeting(token, council, meeting.id));
+    await prepareAtVorbels(controller, step, token, meeting.id);
     showTheSwitchesOf(controller, meeting.id);
     try {
       await prepareTheCapture(controller, step, capture, token, meeting);
@@ -198,6 +201,28 @@ export function publishTo(
   };
 }
 
+async function prepareAtVorbels(
+  controller: Controller,
+  step: StepUnderWay,
+  token: string,
+  meetingId: number,
+): Promise<void> {
+  const { held, parts } = controller;
+  try {
+    await inStep(controller, step, parts.vorbels.prepareMeeting(token, parts.council, meetingId));
+  } catch (failure) {
+    if (!isAnswerLost(failure)) throw failure;
+    const row = await inStep(
+      controller,
+      step,
+      readTheRow(controller).catch(() => null),
+    );
+    // This device may have it ready already, for another sound format.
+    if (row === null && held.status.phase === 'idle') unprepareLater(controller, meetingId);
+    if (row === null || preparedMeetingId(row) !== meetingId) throw failure;
+  }
+}
+
 async function prepareTheCapture(
   controller: Controller,
   step: StepUnderWay,
@@ -241,7 +266,11 @@ export async function unprepareNowOrLater(
     await unprepareIfPrepared(controller, meetingId);
   } catch (failure) {
     if (!isNoAnswerOrServerFailure(failure)) throw failure;
-    oweTheUnprepare(controller, { meetingId });
-    throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
+    unprepareLater(controller, meetingId);
   }
+}
+
+function unprepareLater(controller: Controller, meetingId: number): never {
+  oweTheUnprepare(controller, { meetingId });
+  throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
 }
