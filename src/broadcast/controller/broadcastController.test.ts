@@ -210,7 +210,7 @@ test.each([
   expect(state.askingAbout).toEqual(askingAbout);
 });
 
-test('a meeting whose getting ready was not answered is read, and never another device\'s', async () => {
+test("a meeting whose getting ready was not answered is read, and never another device's", async () => {
   const bench = await startBroadcastBench();
   const { controller, vorbels } = bench;
   const { prepareMeeting, readCtrlState } = vorbels;
@@ -573,6 +573,18 @@ test.each([
   expect(bench.controller.state().pauseLine).toBe('No answer.');
   await bench.status({ paused: false });
   expect(bench.controller.state().pauseLine).toEqual(line);
+});
+
+test('a pause that vorbels refuses as signed out has the session checked once', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  bench.vorbels.pauseMeetingSaid = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+  bench.controller.actions.pause();
+  await bench.settled();
+  await bench.signInAgain();
+  bench.controller.actions.refresh();
+  await bench.pass(20_000);
+  expect(bench.sessionChecks).toHaveLength(1);
+  expect(bench.controller.state().pauseLine).toMatch(/has not been told of the pause yet/);
 });
 
 test('a Resume pressed after a Stop takes nothing back', async () => {

@@ -10,6 +10,8 @@ export type BroadcastMemory = {
   stopAsked: StopToShow | null;
   /** Those for which a lost session was told while carrying on. */
   sessionCheckedFor: Set<string>;
+  /** The meeting whose pause vorbels refused as signed out: once the session is checked, it is good. */
+  sessionCheckedForThePauseOf: number | null;
   /** By the monotonic clock; `answeredAt` is null until the capture answered. */
   startAskedBeforeSignIn: { recording: string; askedAt: number; answeredAt: number | null } | null;
   /** The capture refused such a start after the wait for it had ended. */
@@ -28,6 +30,7 @@ export function newBroadcastMemory(): BroadcastMemory {
     stopsWaitedFor: new Set(),
     stopAsked: null,
     sessionCheckedFor: new Set(),
+    sessionCheckedForThePauseOf: null,
     startAskedBeforeSignIn: null,
     refusedAfterTheWait: null,
   };

@@ -36,6 +36,7 @@ export function pause(controller: Controller): Promise<void> {
   return runStep(controller, 'pausing', async (step) => {
     const { meetingId } = held.status;
     note(controller, { line: null, resumeOffered: true, notSeen: false });
+    parts.memory.sessionCheckedForThePauseOf = null;
     const isPaused = await withWaiter(
       controller,
       ({ paused }) => paused,
@@ -145,11 +146,17 @@ async function tellOfThePause(
   step: StepUnderWay,
   meetingId: number,
 ): Promise<void> {
+  const { memory } = controller.parts;
   try {
     await tellItOnce(controller, step, meetingId);
     note(controller, { toTell: false });
   } catch (failure) {
-    if (isAStepOver(failure) || isSessionLost(failure)) throw failure;
+    if (isAStepOver(failure)) throw failure;
+    // The page begins anew with each check, and tells of the pause at once.
+    if (isSessionLost(failure) && memory.sessionCheckedForThePauseOf !== meetingId) {
+      memory.sessionCheckedForThePauseOf = meetingId;
+      throw failure;
+    }
     note(controller, {
       toTell: !isMeetingNotKnown(failure) && !isResumePressed(controller),
       line: isMeetingNotKnown(failure)
