@@ -19,7 +19,10 @@ test('a page that is loaded again puts no room on air for a meeting that another
   const rowsRead = () =>
     vorbels.asked.slice(asked).filter(({ path }) => path.startsWith('/info/ctrl/')).length;
   await until('the row to be read again and again', () => rowsRead() >= 3);
-  await lampSays(page, 'Ready to go live. The room is not being broadcast yet.');
+  await lampSays(
+    page,
+    'Ondraval shows this council broadcasting a meeting. This device is not sending it.',
+  );
   expect(loudest(streaming.published[0]?.frames ?? [])).toBeLessThanOrEqual(SILENT_AT_MOST);
 });
 

@@ -4,6 +4,7 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import type { StreamedMeetingStep } from '../anotherSystem/streamedMeeting.ts';
 import type { ShownCheck } from '../checks/ChecksList.tsx';
 import type { BroadcastControllerState, BroadcastStep } from '../controller/controllerState.ts';
+import { isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
 import { isSendingATest } from '../trial/trialBroadcast.ts';
 import {
   ANOTHER_SYSTEM_CHECK_NAMES,
@@ -16,6 +17,7 @@ import {
 } from '../words/anotherSystem.ts';
 import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/capture.ts';
 import { CHECKS_IN_WORDS, checkRows } from '../words/checks.ts';
+import { BROADCASTING_ELSEWHERE_WORDS } from '../words/page.ts';
 import { TRIAL_BROADCAST_WORDS } from '../words/trialBroadcast.ts';
 import { meetingName } from '../../words/names.ts';
 
@@ -60,6 +62,8 @@ function gettingReadyStatusLine(state: BroadcastControllerState): string {
   if (state.busy === 'starting') return MESSAGE_STARTING_THE_MEETING;
   if (state.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
   if (isSendingATest(state.capture)) return TRIAL_BROADCAST_WORDS.statusWhileSending;
+  // From another device that took it over, and perhaps from this very room.
+  if (state.row && isStreamingOrPaused(state.row)) return BROADCASTING_ELSEWHERE_WORDS.status;
   return LINK_IN_WORDS[state.capture.link];
 }
 
