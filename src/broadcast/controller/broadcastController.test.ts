@@ -347,6 +347,22 @@ test('a broadcast lost a minute ago is carried on by itself while vorbels shows 
   expect(bench.controller.state().capture.phase).toBe('live');
 });
 
+test.each([
+  ['goes on', 2000, { capture: { phase: 'live' }, busy: null }],
+  ['can not be found', 30_000, { capture: { phase: 'idle' }, busy: null }],
+])('no meeting is offered after a crash until the one on air %s', async (_, after, then) => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { recordings } = bench.capture;
+  bench.capture.recordings = () => Promise.reject(new Error('Not heard yet.'));
+  bench.recordings = [unfinishedRecording()];
+  await bench.status(NOT_CAPTURING);
+  await bench.pass(1000);
+  expect(bench.controller.state().busy).toBe('carryingOn');
+  if (then.capture.phase === 'live') bench.capture.recordings = recordings;
+  await bench.pass(after);
+  expect(bench.controller.state()).toMatchObject(then);
+});
+
 test('one that is lost again before it was on air is carried on once more', async () => {
   const bench = await startBroadcastBench({ row: LIVE });
   bench.capture.connect = () => Promise.reject(new Error('Lost.'));

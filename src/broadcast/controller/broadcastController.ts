@@ -60,7 +60,7 @@ import {
   lookAtTheMeetingsAgain,
   refreshTheMeetings,
 } from './atVorbels/todaysMeetings.ts';
-import { readTheRecordings } from './recordings/recordingsHere.ts';
+import { awaitThemAfterALoss, readTheRecordings } from './recordings/recordingsHere.ts';
 import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
 import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
@@ -90,6 +90,7 @@ const WATCHED_ELSEWHERE_EVERY_MILLISECONDS = 10_000;
 const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
+const AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS = 30_000;
 const STOP_PRESSED_FOR_MILLISECONDS = 3000;
 
 export type BroadcastController = Readable<BroadcastControllerState> & {
@@ -421,6 +422,13 @@ function watchesOf(controller: Controller): Watch[] {
           held.tries.decisionsAsked,
         ].join(' '),
       begin: () => decide(controller),
+    },
+    {
+      key: () => whileSo(held.recordings.awaitedAfterALoss),
+      begin: later(AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS, () => {
+        awaitThemAfterALoss(controller, false);
+        controller.changed();
+      }),
     },
     {
       key: () => whileSo(needsAFreshRow(controller)),

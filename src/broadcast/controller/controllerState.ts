@@ -277,6 +277,8 @@ export type HeldRecordings = {
   unfinishedSeen: ReadonlySet<string>;
   /** Counts the times that an unfinished recording was seen first. */
   generation: number;
+  /** A broadcast was just cut short, and is most likely to go on by them. */
+  awaitedAfterALoss: boolean;
 };
 
 /** Whether vorbels knows each. */
@@ -365,6 +367,7 @@ export function newHeld(given: GivenByTheShell): Held {
       toDecideOn: null,
       unfinishedSeen: new Set(),
       generation: 0,
+      awaitedAfterALoss: false,
     },
     councils: { known: new Map() },
     sending: { seenSince: new Map() },

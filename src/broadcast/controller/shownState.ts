@@ -65,5 +65,6 @@ function busyWith({ held }: Controller): BroadcastStep | null {
   const isBeingStopped = held.asked.stopTaken || now?.stopping;
   if (isBeingStopped || held.asked.stopToShow !== null) return 'stopping';
   if (pressed !== null) return pressed.name;
-  return now === null || now.quiet ? null : now.name;
+  if (now !== null && !now.quiet) return now.name;
+  return held.recordings.awaitedAfterALoss ? 'carryingOn' : null;
 }

@@ -14,7 +14,11 @@ import {
   unprepareIfPrepared,
 } from './atVorbels/row.ts';
 import { forgetTheNetworkCheck } from './networkCheck.ts';
-import { decideOnNoneOfThem, readTheRecordings } from './recordings/recordingsHere.ts';
+import {
+  awaitThemAfterALoss,
+  decideOnNoneOfThem,
+  readTheRecordings,
+} from './recordings/recordingsHere.ts';
 import { forgetTheLoss } from './steps/lostBroadcast.ts';
 import { noteThatItWentLivePaused } from './steps/pausing.ts';
 import { keepToTheFormatItHas } from './steps/preparing.ts';
@@ -126,6 +130,8 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   }
   const { stopAsked } = parts.memory;
   parts.memory.stopAsked = null;
+  const wasOnAir = ['live', 'resuming'].some((phase) => isOursAnd(controller, before, phase));
+  awaitThemAfterALoss(controller, wasOnAir && ended === null && stopAsked === null);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
   // A Cancel may come just after the capture went live.
   const isWaitedFor = held.asked.endExpected && held.steps.now?.name !== 'cancelling';

@@ -24,7 +24,8 @@ export function StopControl(props: StopControlProps): ReactElement {
   const { state, actions, isAsked, onNotWanted, onQuestionOpen } = props;
   const [wasAsked, setWasAsked] = useState(isAsked);
   if (isAsked && !wasAsked) setWasAsked(true);
-  const isStopping = state.busy === 'stopping';
+  // Until the capture is there again, it would hear of no Stop.
+  const isStopping = state.busy === 'stopping' || state.busy === 'startingAgain';
   const { unconfirmedSince } = state.capture;
 
   if (unconfirmedSince > 0) {

@@ -36,6 +36,13 @@ export function decideOnNoneOfThem({ held }: Controller): void {
   const recordings: HeldRecordings = held.recordings;
   recordings.toDecideOn = null;
   recordings.unfinishedSeen = new Set();
+  recordings.awaitedAfterALoss = false;
+}
+
+/** A capture that crashed takes a moment until it says what it holds, and no other meeting is to begin. */
+export function awaitThemAfterALoss({ held }: Controller, areAwaited: boolean): void {
+  const recordings: HeldRecordings = held.recordings;
+  recordings.awaitedAfterALoss = areAwaited;
 }
 
 /** What vorbels said until now says nothing of them any more. */
@@ -56,4 +63,5 @@ function decideOnThem(controller: Controller): void {
   }
   recordings.unfinishedSeen = new Set(unfinished);
   recordings.toDecideOn = recordings.list;
+  recordings.awaitedAfterALoss = false;
 }
