@@ -24,6 +24,16 @@ test('says whether there is a transcript', async () => {
   expect(card.state().read).toEqual({ is: 'read', corrections: 0, publicView: true });
 });
 
+test('what was read stays where it cannot be read again', async () => {
+  const { card, service, problems } = await open();
+  const { read } = card.state();
+  const route = 'GET /api/councils/:council/meetings/:meeting/visibility';
+  service.script(route, { answer: { status: 503, body: {} } });
+  card.readAgain();
+  await vi.waitFor(() => expect(problems).toHaveLength(1));
+  expect(card.state().read).toEqual(read);
+});
+
 test('the public view is what the service last said', async () => {
   const { card, service, transcript } = await open();
   card.setPublicView(false);

@@ -60,9 +60,11 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
       (failure) => {
         session.sessionProblem(failure);
         const isNone = failure instanceof TranscriptionError && failure.status === NOT_FOUND;
-        change({
-          read: isNone ? { is: 'none' } : { is: 'failed', message: failureInWords(failure) },
-        });
+        if (isNone) change({ read: { is: 'none' } });
+        // What was read before stays: nobody has asked for it to be read again.
+        else if (state().read.is !== 'read') {
+          change({ read: { is: 'failed', message: failureInWords(failure) } });
+        }
       },
     );
   }
