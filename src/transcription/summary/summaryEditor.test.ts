@@ -118,6 +118,23 @@ test('who writes on from what is there now has seen it, whoever saved it', async
   expect(await said()).toBe('Saved the summary.');
 });
 
+test('what is typed outlives a read that finds no summary', async () => {
+  const { editor, transcript } = await open(false);
+  const { summary } = transcript;
+  editor.type('They chose one.');
+  for (const found of [null, summary]) {
+    transcript.summary = found;
+    editor.readAgain();
+    await vi.waitFor(() =>
+      expect(editor.state().read).toEqual({ is: 'loaded', summary: found && expect.anything() }),
+    );
+  }
+  expect([editor.state().typed, isSummaryUnsaved(editor.state())]).toEqual([
+    'They chose one.',
+    true,
+  ]);
+});
+
 test('what could not be saved is still there', async () => {
   const { editor, said, service } = await open(false);
   service.script(ROUTE, { answer: { status: 500 } });

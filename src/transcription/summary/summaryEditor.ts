@@ -97,8 +97,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   }
 
   function take(summary: TranscriptSummary | null): void {
-    // Once a meeting is broadcast again, what was typed is no part of the summary still to come.
-    change({ read: { is: 'loaded', summary }, ...(summary === null && { typed: null }) });
+    change({ read: { is: 'loaded', summary } });
     followWhileLive();
   }
 
