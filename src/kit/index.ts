@@ -61,4 +61,9 @@ export { Notice } from './telling/Notice.tsx';
 export { OutcomeSaid } from './telling/OutcomeSaid.tsx';
 export { Photo } from './telling/Photo.tsx';
 export { Status } from './telling/Status.tsx';
-export { useHoldTheUpdate, useUnsavedWork, useWorkUnsaved } from './updates/holdTheUpdate.ts';
+export {
+  useHoldTheUpdate,
+  useKeptWhile,
+  useUnsavedWork,
+  useWorkUnsaved,
+} from './updates/holdTheUpdate.ts';

@@ -15,7 +15,15 @@ import { type BatterySource, watchTheBattery } from '../device/battery.ts';
 import { onActive } from '../device/onActive.ts';
 import { tabletBridge } from '../device/tablet.ts';
 import { realTimers } from '../../protocol/timers.ts';
-import { AppShell, Notice, useController, useHoldTheUpdate, useStore } from '../kit/index.ts';
+import {
+  AppShell,
+  Notice,
+  useController,
+  useHoldTheUpdate,
+  useKeptWhile,
+  useStore,
+  useWorkUnsaved,
+} from '../kit/index.ts';
 import { uploadServiceAddress } from '../vorbels/addresses.ts';
 import { vorbelsBaseAddress } from '../vorbels/client/address.ts';
 import { currentSessionToken } from '../vorbels/client/currentSessionToken.ts';
@@ -86,8 +94,12 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
   useHoldTheUpdate(status.phase !== 'idle');
   const [startsOnTheBroadcast, setStartsOnTheBroadcast] = useState(false);
 
-  const arePagesShown =
-    details !== null && details.update.state !== 'required' && !termsPending(details);
+  const isUnsaved = useWorkUnsaved() && details !== null;
+  // What is asked before the pages waits until what was typed on one is saved.
+  const arePagesShown = useKeptWhile(
+    isUnsaved,
+    details !== null && details.update.state !== 'required' && !termsPending(details),
+  );
   const refusal = resumed.gaveUp ? MESSAGE_GAVE_UP : resumed.refusal;
   const notices = (
     <>
@@ -115,7 +127,7 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
     </>
   );
 
-  if (arePagesShown) {
+  if (arePagesShown && details !== null) {
     return (
       <SignedInShell
         key={identityKey(details)}

@@ -1,7 +1,8 @@
 /** The sign-in and the signed-in pages in a real browser, as they are built, under the real policy. */
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { ADMIN, COUNCIL } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 import { until } from '../../testing/until.ts';
 
@@ -11,6 +12,8 @@ afterAll(() => screens.close());
 
 const PRIYA = 1;
 const HANNAH = 3;
+/** These two accept no terms of use but those of their own test. */
+const [OWEN, RUTH] = [2, 5] as const;
 
 test('signs in with a password, as it is typed, and out again', async () => {
   const page = await screens.open();
@@ -69,6 +72,32 @@ test('joins with the code of an email, as it is copied, and accepts the terms of
   await shows(page, 'Terms of use');
   await page.getByRole('button', { name: 'Accept the terms of use' }).click();
   await shows(page, 'Signed in as Tom Ashdown');
+});
+
+test('new terms of use wait for what is typed, and for nobody else', async () => {
+  const open = (person: number) => screens.open({ signedInAs: person });
+  const [typing, reading] = [await open(OWEN), await open(RUTH)];
+  await typing.getByRole('button', { name: 'Meetings', exact: true }).click();
+  await typing.getByRole('button', { name: 'New meeting' }).click();
+  const title = typing.getByLabel('Title', { exact: true });
+  await title.fill('Harbour forum');
+  const { store } = screens.council;
+  const termsBefore = store.terms;
+  onTestFinished(() => void (store.terms = termsBefore));
+  store.terms = '2031-01-01';
+  for (const page of [typing, reading]) {
+    const answered = page.waitForResponse(/\/auth\/session/);
+    await page.evaluate("document.dispatchEvent(new Event('visibilitychange'))");
+    await answered;
+  }
+  await shows(reading, 'Terms of use');
+  expect(await title.inputValue()).toBe('Harbour forum');
+  await typing.getByRole('button', { name: 'Make the meeting' }).click();
+  await shows(typing, 'Terms of use');
+  await typing.getByRole('button', { name: 'Accept the terms of use' }).click();
+  await shows(typing, 'Signed in as Owen Marsh');
+  const meetings = [...councilIn(store, COUNCIL).meetings.values()];
+  expect(meetings.at(-1)?.title).toBe('Harbour forum');
 });
 
 test('signs in with Microsoft, chooses the council, and asks it only once', async () => {

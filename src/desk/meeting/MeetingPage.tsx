@@ -7,6 +7,7 @@ import {
   isolated,
   settlingClass,
   useReading,
+  useKeptWhile,
   useSettling,
   useWorkUnsaved,
 } from '../../kit/index.ts';
@@ -63,6 +64,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const [recordingChanges, setRecordingChanges] = useState(0);
   const [session] = useState(() => createTranscriptSession(onCheckSession));
   const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
+  // The page begins afresh within the editor: a recording that has come in waits for what is typed.
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
   const isSettling = useSettling(`${changes.done} ${changes.refusal?.message}`);
 
@@ -220,11 +222,4 @@ function useIsOnAir(council: string, meetingId: number, changesDone: number): bo
   }, [changesDone, readAgain]);
   if (reading.read === 'loading') return null;
   return reading.read === 'loaded' && reading.failure === null && reading.value;
-}
-
-/** The page begins afresh within the editor: a recording that has come in waits for what is typed. */
-function useKeptWhile(isUnsaved: boolean, value: boolean): boolean {
-  const [kept, setKept] = useState(value);
-  if (kept !== value && !isUnsaved) setKept(value);
-  return kept;
 }

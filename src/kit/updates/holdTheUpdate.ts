@@ -2,7 +2,7 @@
  * A reload takes the page as it stands: whatever would be lost by one holds the update, and the offer
  * to reload waits until nothing does.
  */
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { isWebPage } from '../../device/view.ts';
 import { createStore, type Readable } from '../state/store.ts';
@@ -54,6 +54,13 @@ export function isWorkUnsaved(): boolean {
 
 export function useWorkUnsaved(): boolean {
   return useStore(unsaved) > 0;
+}
+
+/** For what would take the place of what is typed: the new value waits until that is saved. */
+export function useKeptWhile(isUnsaved: boolean, value: boolean): boolean {
+  const [kept, setKept] = useState(value);
+  if (kept !== value && !isUnsaved) setKept(value);
+  return kept;
 }
 
 export function useUpdateReady(): boolean {
