@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createPageHistory } from './pageHistory.ts';
+import { type PageHistoryParts, createPageHistory } from './pageHistory.ts';
 
 /** A browser's: it goes back only once it is let. */
 function browserAt(...entries: unknown[]) {
@@ -18,7 +18,7 @@ function browserAt(...entries: unknown[]) {
     replaceState: (state: unknown) => void (entries[at] = state),
     back: () => void (steps -= 1),
   };
-  const pages = createPageHistory({
+  const parts: PageHistoryParts = {
     history,
     onMoved: (listener) => ((moved = listener), () => (moved = null)),
     isAPage: (name) => ['home', 'broadcast', 'council'].includes(name),
@@ -26,7 +26,8 @@ function browserAt(...entries: unknown[]) {
       unsaved.leave = leave;
       return !unsaved.is;
     },
-  });
+  };
+  const pages = createPageHistory(parts);
   pages.begin();
   const arrive = (by = steps) => {
     steps = 0;
@@ -34,7 +35,7 @@ function browserAt(...entries: unknown[]) {
     at += by;
     moved?.();
   };
-  return { pages, arrive, entries: () => entries.slice(0, at + 1), history, unsaved };
+  return { parts, pages, arrive, entries: () => entries.slice(0, at + 1), history, unsaved };
 }
 
 test('one entry stands above Home, whichever pages were opened, and Back leads Home', () => {
@@ -57,6 +58,17 @@ test('a page opened while the browser still goes back gets an entry of its own',
   pages.open('broadcast');
   arrive();
   expect([pages.state(), entries()]).toEqual(['broadcast', [null, { ondravalPage: 'broadcast' }]]);
+});
+
+test('pages that take the place of others are not led Home by the Back of those', () => {
+  const { parts, pages, arrive, entries } = browserAt(null);
+  pages.open('broadcast');
+  pages.end();
+  const next = createPageHistory(parts);
+  next.begin();
+  next.open('broadcast');
+  arrive();
+  expect([next.state(), entries()]).toEqual(['broadcast', [null, { ondravalPage: 'broadcast' }]]);
 });
 
 test('a page loaded again begins at Home, and one that is no more leads there', () => {

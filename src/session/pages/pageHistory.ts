@@ -8,6 +8,8 @@ import { type Readable, createStore } from '../../kit/state/store.ts';
 
 export const HOME = 'home';
 const PAGE_KEY = 'ondravalPage';
+/** A Back that is still to arrive outlives the pages that asked for it, as when somebody else signs in. */
+const GOING_BACK = new WeakSet<PageHistoryParts['history']>();
 
 export type PageHistory = Readable<string> & {
   begin(): void;
@@ -30,19 +32,17 @@ export type PageHistoryParts = {
 export function createPageHistory(parts: PageHistoryParts): PageHistory {
   const { history, onMoved, isAPage, mayLeave } = parts;
   const store = createStore(HOME);
-  let isGoingBack = false;
   let stopListening: (() => void) | null = null;
 
   const entryFor = (page: string) => (page === HOME ? {} : { [PAGE_KEY]: page });
 
   function goBack(): void {
-    isGoingBack = true;
+    GOING_BACK.add(history);
     history.back();
   }
 
   function moved(): void {
-    if (isGoingBack) {
-      isGoingBack = false;
+    if (GOING_BACK.delete(history)) {
       if (store.state() !== HOME) history.pushState(entryFor(store.state()), '');
       return;
     }
@@ -62,7 +62,7 @@ export function createPageHistory(parts: PageHistoryParts): PageHistory {
     const from = store.state();
     if (page === from) return;
     store.set(page);
-    if (isGoingBack) return;
+    if (GOING_BACK.has(history)) return;
     if (page === HOME) goBack();
     else if (from === HOME) history.pushState(entryFor(page), '');
     else history.replaceState(entryFor(page), '');
@@ -83,7 +83,7 @@ export function createPageHistory(parts: PageHistoryParts): PageHistory {
     end() {
       stopListening?.();
       // It may begin again before the browser has gone back.
-      if (store.state() !== HOME && !isGoingBack) goBack();
+      if (store.state() !== HOME && !GOING_BACK.has(history)) goBack();
     },
   };
 }
