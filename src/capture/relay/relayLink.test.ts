@@ -120,16 +120,20 @@ test('whoever signed in again in mid-broadcast is known by that when it connects
   expect(signedIn.helloWith).toEqual(['token', 'a newer token']);
 });
 
-test('a refusal ends the link, unless vorbels did not answer the relay in mid-broadcast', async () => {
+test.each([
+  'vorbelsNotAnswering',
+  // Nobody is signed in for the moment.
+  'notThisCouncil',
+])('a refusal ends the link, unless it is %s in mid-broadcast', async (why) => {
   const first = openLink();
-  first.say({ type: 'refused', why: 'vorbelsNotAnswering' });
-  expect(await first.opened).toBe('vorbelsNotAnswering');
+  first.say({ type: 'refused', why });
+  expect(await first.opened).toBe(why);
 
   const { welcome, say, last, timers, sockets, told } = openLink();
   welcome();
   last().closed();
   timers.pass(0);
-  say({ type: 'refused', why: 'vorbelsNotAnswering' });
+  say({ type: 'refused', why });
   timers.pass(1000);
   expect(sockets).toHaveLength(3);
   say({ type: 'refused', why: 'noLongerLive' });

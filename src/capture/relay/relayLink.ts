@@ -71,8 +71,11 @@ const WINDOW_CHUNKS = 256;
 const SILENT_FOR_AT_MOST_MILLISECONDS = 30_000;
 const QUEUE_SENT_WITHIN_MILLISECONDS = 10_000;
 const STOP_ANSWERED_WITHIN_MILLISECONDS = 10_000;
-/** The relay asks vorbels about each connection: that it got no answer says nothing of the broadcast. */
-const REFUSALS_THAT_ONLY_CLOSE: readonly string[] = ['vorbelsNotAnswering'];
+/**
+ * The relay asks vorbels about each connection. That it got no answer says nothing of the broadcast, and
+ * neither does a session that has ended: the meeting goes on once somebody has signed in again.
+ */
+const REFUSALS_THAT_ONLY_CLOSE: readonly string[] = ['vorbelsNotAnswering', 'notThisCouncil'];
 
 type Connection = { socket: RelaySocket; isWelcomed: boolean; stopListening: (() => void) | null };
 type Opening = { done(): void; failed(why: string): void };
