@@ -43,6 +43,9 @@ export type Clocks = { now(): number; monotonicNow(): number };
 /** A page wakes within a minute even in the background: whoever slept longer had the device asleep. */
 const SLEPT_AFTER_MILLISECONDS = 65_000;
 
+/** One is recorded a second, and soon acknowledged: a connection can be dead for long before it is lost. */
+const ON_THEIR_WAY_AT_MOST_CHUNKS = 5;
+
 /** A browser keeps no recording, reads no battery and sends no test; its relay tries again. */
 const NOT_TOLD_BY_A_BROWSER = {
   recording: null,
@@ -143,11 +146,13 @@ function linkOf({ isConnected, relay }: RelayedBroadcast): LinkAsTold {
 }
 
 function onAirOf(broadcast: RelayedBroadcast): OnAirJudgement | null {
-  const { liveAt, pausedSince, isConnected, relay } = broadcast;
+  const { liveAt, pausedSince, isConnected, relay, link } = broadcast;
   if (liveAt === null) return null;
   if (pausedSince !== null) return relay.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
   if (!isConnected || !relay.soundTaken) return 'notReaching';
-  return isOneOf(ON_AIR_JUDGEMENTS, relay.onAir) ? relay.onAir : 'starting';
+  const judgement = isOneOf(ON_AIR_JUDGEMENTS, relay.onAir) ? relay.onAir : 'starting';
+  const isArriving = link.chunksWaiting() <= ON_THEIR_WAY_AT_MOST_CHUNKS;
+  return judgement === 'onAir' && !isArriving ? 'notConfirmed' : judgement;
 }
 
 function noteTheEndOfASleep(broadcast: RelayedBroadcast, now: number): void {
