@@ -75,6 +75,8 @@ export type DeviceCapture = DeviceCaptureFacts &
     /** The browser's own capture alone, which speaks to the relay as the person signed in. */
     useSession?(token: string): void;
     rejoin?(token: string, council: string): Promise<void>;
+    /** The page before left a broadcast, which `rejoin` takes up once somebody is signed in. */
+    hasOneToRejoin?(): boolean;
     letAReloadThrough?(): void;
     /** Null while nothing is known of it. */
     stopKeptByTheRelay?(): boolean | null;

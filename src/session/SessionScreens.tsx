@@ -14,7 +14,7 @@ import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
 import { type BatterySource, watchTheBattery } from '../device/battery.ts';
 import { onActive } from '../device/onActive.ts';
 import { tabletBridge } from '../device/tablet.ts';
-import { realTimers } from '../../protocol/timers.ts';
+import { every, realTimers } from '../../protocol/timers.ts';
 import {
   AppShell,
   Notice,
@@ -56,6 +56,8 @@ export type SessionScreensProps = {
   opensMeeting?: OpensMeeting;
 };
 
+const LOOKED_FOR_VORBELS_EVERY_MILLISECONDS = 10_000;
+
 const memory = newBroadcastMemory();
 
 /** The application: the session, this device's capture, and the screen that the two lead to. */
@@ -92,6 +94,12 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
       : 'signedOut';
   useEffect(() => resume.sessionIs(word), [resume, word]);
   useHoldTheUpdate(status.phase !== 'idle');
+  useEffect(() => {
+    // A browser's meeting is on air and silent until its pages are back: that must not wait for a press.
+    if (word !== 'unreachable' || !captureForThisDevice()?.hasOneToRejoin?.()) return undefined;
+    const look = () => void session.actions.checkKeepingThePage();
+    return every(realTimers, LOOKED_FOR_VORBELS_EVERY_MILLISECONDS, look);
+  }, [session, word]);
   const [startsOnTheBroadcast, setStartsOnTheBroadcast] = useState(false);
 
   const isUnsaved = useWorkUnsaved() && details !== null;

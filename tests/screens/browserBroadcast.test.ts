@@ -56,6 +56,28 @@ async function followTheRecorders(page: Page): Promise<Buffer[][]> {
   return given;
 }
 
+/** As often as the browser starts another, until the function that this gives is called. */
+async function endTheAudioService(page: Page): Promise<() => Promise<void>> {
+  const session = await page.context().browser()?.newBrowserCDPSession();
+  const ended = new Set<number>();
+  let isOver = false;
+  async function endIt(): Promise<void> {
+    while (!isOver) {
+      const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
+      for (const { type, id } of processInfo) {
+        if (type !== 'audio.mojom.AudioService' || ended.has(id)) continue;
+        ended.add(id);
+        process.kill(id, 'SIGKILL');
+      }
+    }
+  }
+  const ending = endIt();
+  return async () => {
+    isOver = true;
+    await ending;
+  };
+}
+
 function lengthByFfprobe(file: string): number {
   const asked = ['-show_entries', 'packet=pts_time,duration_time', '-of', 'csv=p=0'];
   const packets = execFileSync('ffprobe', ['-v', 'fatal', ...asked, file])
@@ -73,7 +95,7 @@ test(
     writeRisingSound(hears);
     const screens = await startScreens({ hears });
     onTestFinished(screens.close);
-    const { relay } = screens.council;
+    const { relay, vorbels } = screens.council;
     const page = await screens.open({ signedInAs: 1 });
     const given = await followTheRecorders(page);
     await page.reload();
@@ -113,7 +135,11 @@ test(
     await page.getByText('Paused. Nothing from the room is being sent.').waitFor();
     await until('the pause at the relay', () => broadcast()?.isPaused === true, COMES_WITHIN);
 
+    // Without vorbels nobody is let in: once it answers, the meeting goes on by itself.
+    vorbels.script('GET /auth/session', { answer: { status: 503 } });
     await page.reload();
+    await page.getByText('Ondraval is not available').waitFor();
+    vorbels.script('GET /auth/session', null);
     await until('the fourth recorder', () => chunksOf(4) > 0, COMES_WITHIN);
     expect(broadcast()).toMatchObject({ isLive: true, isPaused: true });
     expect(questions).toEqual(['beforeunload', 'beforeunload', 'beforeunload']);
@@ -153,5 +179,33 @@ test(
     // Nothing of the pause was sent.
     expect(last?.silentAtFirstSeconds).toBeGreaterThan(0.9);
     expect(last?.heardSeconds).toBeGreaterThan(0.9);
+  },
+);
+
+test(
+  'a meeting goes on in a page loaded again without a microphone, and where somebody else signs in',
+  { timeout: 120_000 },
+  async () => {
+    const screens = await startScreens();
+    onTestFinished(screens.close);
+    const page = await screens.open({ signedInAs: 1 });
+    page.on('dialog', (question) => void question.accept());
+    await openOnAir(page);
+    const bringTheAudioServiceBack = await endTheAudioService(page);
+    await page.reload();
+    await page.getByText('No sound is coming from the microphone.').waitFor();
+    await page.getByText('On air', { exact: true }).waitFor();
+    await bringTheAudioServiceBack();
+    await page.getByText('No sound is coming from the microphone.').waitFor({ state: 'detached' });
+    const chunks = () => screens.council.relay.broadcasts[0]?.recorders.get(2)?.chunks ?? 0;
+    await until('its sound', () => chunks() > 1, COMES_WITHIN);
+
+    screens.council.store.signedIn.set("a colleague's", { id: 2, council: COUNCIL });
+    await page.evaluate(`localStorage.setItem('session-token', "a colleague's")`);
+    await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`);
+    await page.getByText('This browser is now signed in as Owen Marsh').waitFor();
+    await page.getByText('On air', { exact: true }).waitFor();
+    await page.waitForTimeout(1000);
+    expect(await page.getByText('On air', { exact: true }).isVisible()).toBe(true);
   },
 );

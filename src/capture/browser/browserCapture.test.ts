@@ -40,6 +40,7 @@ function openBrowser() {
     inUse: 'mixer',
     state: 'open' as MicrophoneState,
     adjournmentSound: Promise.resolve(true),
+    givesAMicrophone: Promise.resolve(),
   };
   const otherTab = { hasTheBroadcast: false };
   const relay = {
@@ -48,6 +49,7 @@ function openBrowser() {
     takesPause: true,
     kept: 5 as number | null,
     numbered: 5,
+    waiting: 0,
   };
   /** In order: what the room's sound and the link were told. */
   const did: unknown[] = [];
@@ -59,11 +61,13 @@ function openBrowser() {
     const createRoomSound = () =>
       ({
         open: async (microphone) => void did.push(['open', microphone]),
+        openWithoutAMicrophone: () => void did.push('open without'),
         startRecording: () => did.push('record'),
         passOn: (settings) => void did.push(settings),
         adjournmentSoundReady: () => room.adjournmentSound,
         useInput: async (microphone) => {
           did.push(['use', microphone]);
+          await room.givesAMicrophone;
           room.inUse = microphone ?? 'mixer';
         },
         inputs: async () => room.offered,
@@ -93,7 +97,7 @@ function openBrowser() {
         finish: async () => relay.kept,
         close() {},
         chunksNumbered: () => relay.numbered,
-        chunksWaiting: () => 0,
+        chunksWaiting: () => relay.waiting,
       } satisfies RelayLink;
     };
     const capture = createBrowserCapture({
@@ -184,10 +188,15 @@ test.each(['noLongerLive', 'refused'])('the relay ends a broadcast as %s', async
 });
 
 test('what is told of being on air follows the link, the relay and the pause', async () => {
-  const { loadPage, relay } = openBrowser();
+  const { loadPage, pass, relay } = openBrowser();
   const { capture, goLive, relay: news, now } = loadPage();
   await goLive();
   expect(now()).toMatchObject({ phase: 'live', link: 'connected', onAir: 'onAir', inputInUse: 1 });
+  // The connection has died without a word.
+  relay.waiting = 6;
+  await pass(1000);
+  expect(now()?.onAir).toBe('notConfirmed');
+  relay.waiting = 0;
   news().status({ ...WELL, onAir: 'a newer word' });
   expect(now()?.onAir).toBe('starting');
   news().status({ ...WELL, soundTaken: false, copyKept: false });
@@ -258,7 +267,8 @@ test('a page loaded again carries a paused meeting on, as its next recorder', as
   expect(did).toEqual([]);
   await Promise.all([capture.rejoin?.('token', 'abc'), capture.rejoin?.('token', 'abc')]);
   expect(did).toEqual([
-    ['open', null],
+    'open without',
+    ['use', null],
     ['hello', 2],
     'record',
     { gateOpen: false, adjournmentSound: true },
@@ -284,6 +294,32 @@ test('a page loaded again while the relay is away is on air, says that it is not
   expect(now()).toMatchObject({ link: 'connected', onAir: 'onAir' });
   await capture.stop();
   expect(tab.kept.size).toBe(0);
+});
+
+test('a page loaded again carries the meeting on while no microphone can be had, and uses the chosen one later', async () => {
+  const { loadPage, pass, did, room } = openBrowser();
+  const before = loadPage();
+  await before.goLive();
+  await before.capture.chooseInput(2);
+  const { promise, reject } = Promise.withResolvers<void>();
+  Object.assign(room, { state: 'ended', offered: [], inUse: null, givesAMicrophone: promise });
+  const { capture, now, devicesChanged } = loadPage();
+  const rejoined = capture.rejoin?.('token', 'abc');
+  await pass(0);
+  // The browser asks its person, who is busy.
+  await pass(3000);
+  await rejoined;
+  expect(now()).toMatchObject({ phase: 'live', warnings: ['silenced'] });
+  reject(new Error('NotAllowedError'));
+  await pass(0);
+  Object.assign(room, { offered: [MIXER, WEBCAM], givesAMicrophone: Promise.resolve() });
+  did.length = 0;
+  devicesChanged();
+  await pass(0);
+  expect(did).toEqual([['use', 'webcam']]);
+  room.state = 'open';
+  await pass(1000);
+  expect(now()).toMatchObject({ warnings: [], inputInUse: 2 });
 });
 
 test('a page loaded again that the relay refuses leaves the meeting', async () => {

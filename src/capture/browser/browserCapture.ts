@@ -8,7 +8,7 @@
 import type { StopListening } from '../../../protocol/bridge.ts';
 import { NOT_CAPTURING, NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
-import { type Timers, every } from '../../../protocol/timers.ts';
+import { type Timers, every, settledWithin } from '../../../protocol/timers.ts';
 import type { DeviceCapture, DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
 import type { RelayLink, RelayListener } from '../relay/relayLink.ts';
 import type { RelayHello } from '../relay/relayMessages.ts';
@@ -48,6 +48,8 @@ export type BrowserCaptureParts = Clocks & {
 };
 
 const TICK_MILLISECONDS = 1000;
+/** A browser can ask its person first, or its sound service be away: the meeting goes on meanwhile. */
+const MICROPHONE_WAITED_FOR_MILLISECONDS = 3000;
 const LEVEL_EVERY_MILLISECONDS = 200;
 /** A hold is told again and again while it lasts. */
 const MUTE_LET_GO_AFTER_MILLISECONDS = 1500;
@@ -104,7 +106,11 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       },
     });
     try {
-      await inWords(microphone.open(), soundFailureInWords);
+      if (kept.live) {
+        await settledWithin(timers, MICROPHONE_WAITED_FOR_MILLISECONDS, microphone.openAgain());
+      } else {
+        await inWords(microphone.open(), soundFailureInWords);
+      }
       const link = await inWords(openTheLink(kept, as, sound), relayRefusalInWords);
       underWay = newRelayedBroadcast({ kept, sound, microphone, link }, parts);
       follow(underWay);
@@ -308,6 +314,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       if (kept.adjournmentSound) await rejoined.sound.adjournmentSoundReady();
       if (underWay === rejoined) goLive(rejoined);
     },
+    hasOneToRejoin: () => underWay === null && readKeptBroadcast(tab) !== null,
     letAReloadThrough: () => letThePageGo?.(),
     stopKeptByTheRelay: () => isStopKept,
     relayCopyStopped: () => hasCopyStopped,

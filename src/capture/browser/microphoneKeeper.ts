@@ -10,6 +10,8 @@ import type { MicrophoneState, RoomSound } from '../roomSound/roomSound.ts';
 export type MicrophoneKeeper = {
   /** Fails as the room's sound does. */
   open(): Promise<void>;
+  /** For a meeting on air. Done once a microphone was asked for; where none could be had, `look` goes on trying. */
+  openAgain(): Promise<void>;
   /** From now on, until the end. */
   follow(): void;
   /** To be called every second. */
@@ -61,8 +63,14 @@ export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): Microphone
 
   const wanted = () => chosen ?? inUse;
 
+  function remembered(): string | null {
+    const name = preferences.read(REMEMBERED_AS);
+    return offered.find((one) => one.name === name)?.deviceId ?? null;
+  }
+
   function noteWhatIsOffered(listed: readonly Microphone[]): void {
     offered = listed;
+    if (wanted() === null) chosen = remembered();
     isGone = wanted() !== null && !listed.some(({ deviceId }) => deviceId === wanted());
   }
 
@@ -107,14 +115,18 @@ export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): Microphone
 
   return {
     async open() {
-      const remembered = preferences.read(REMEMBERED_AS);
-      const listed = await sound.inputs();
-      chosen = listed.find(({ name }) => name === remembered)?.deviceId ?? null;
+      offered = await sound.inputs();
+      chosen = remembered();
       await sound.open(chosen);
       // Their names can be told only now that the microphone is allowed.
       offered = await sound.inputs();
       await noteWhatIsInUse(chosen);
       state = sound.microphone();
+    },
+    openAgain() {
+      sound.openWithoutAMicrophone();
+      state = 'ended';
+      return reopen();
     },
     follow: () => void (stopFollowing = sound.onInputsChange(() => void devicesChanged())),
     look() {

@@ -8,6 +8,8 @@ import { type PassedOn, SILENCE, type SoundGraph, createSoundGraph } from './sou
 export type RoomSound = {
   /** Null for the browser's own choice. Fails with the browser's error, or one of those below. */
   open(microphone: string | null): Promise<void>;
+  /** For a meeting on air, which can't wait: the microphone is "ended" until `useInput` gives it one. */
+  openWithoutAMicrophone(): void;
   startRecording(take: (sound: Uint8Array) => void): void;
   passOn(settings: PassedOn): void;
   /** False when it can't be had. */
@@ -92,6 +94,13 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
     letGoOf(microphone);
     microphone = taken;
     graph.passOn(passedOn);
+    // A browser may let a page play nothing before it has a microphone.
+    await startAgain();
+  }
+
+  function hold(built: SoundGraph): void {
+    graph = built;
+    stopLooking = every(timers, LOOKED_AT_EVERY_MILLISECONDS, () => void startAgain());
   }
 
   async function loadTheAdjournmentSound(): Promise<boolean> {
@@ -142,9 +151,8 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
         if (context.state !== 'running') {
           throw namedError(SOUND_NOT_STARTED, `The browser left the sound ${context.state}`);
         }
-        graph = built;
         microphone = taken;
-        stopLooking = every(timers, LOOKED_AT_EVERY_MILLISECONDS, () => void startAgain());
+        hold(built);
       } catch (failure) {
         letGoOf(taken);
         await context?.close().catch(() => {});
@@ -152,6 +160,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
         throw isNotTaken ? namedError(MICROPHONE_NOT_TAKEN, failure.message) : failure;
       }
     },
+    openWithoutAMicrophone: () => hold(createSoundGraph(parts.createContext())),
     startRecording(take) {
       if (graph === null) return;
       recorder = parts.createRecorder(graph.recorded);
