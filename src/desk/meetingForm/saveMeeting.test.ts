@@ -70,3 +70,11 @@ test('an agenda that both changed keeps the starts of the items that it still ha
     if (starts.has(title)) expect(offset).toBe(starts.get(title));
   }
 });
+
+test('an item that is removed and added again under its name is another one', async () => {
+  const { meeting, draft, save } = await openTheForm();
+  const [first, ...others] = draft.rows;
+  const added = { key: 'added', keptId: null, storedTitle: '', startSeconds: null };
+  await save({ ...draft, rows: [{ ...added, title: first?.title ?? '' }, ...others] });
+  expect(meeting.agenda[0]).toMatchObject({ title: first?.title, offset: null });
+});

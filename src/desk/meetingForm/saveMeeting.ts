@@ -24,6 +24,9 @@ export type MeetingSaved =
   | { refusal: ChangedByBoth; formFor: EditFor; draft: MeetingDraft };
 
 type Part = 'title' | 'day' | 'time' | 'venue' | 'agenda';
+/** In one text, or, for the agenda, in one for each item. */
+type Written = readonly { text: string; item: number | 'added' | null }[];
+type Parts = ReadonlyMap<Part, Written>;
 
 export async function saveTheMeeting(
   token: string,
@@ -33,9 +36,10 @@ export async function saveTheMeeting(
 ): Promise<MeetingSaved> {
   const { id } = formFor.meeting;
   let there = formFor;
-  const { now, changedByBoth } = await saveAmongMany<Part, string>({
-    seen: partsOf(draftFor(formFor)),
-    wanted: partsOf(draft),
+  const { now, changedByBoth } = await saveAmongMany<Part, Written>({
+    seen: partsOf(draftFor(formFor), formFor),
+    wanted: partsOf(draft, formFor),
+    isTheSame,
     async read() {
       const [meetings, agenda] = await Promise.all([
         readAllMeetings(token, council),
@@ -44,10 +48,10 @@ export async function saveTheMeeting(
       const meeting = meetings.find((listed) => listed.id === id);
       if (meeting === undefined) throw new VorbelsError(200, MEETING_GONE_TEXT);
       there = { is: 'edit', meeting, agenda };
-      return partsOf(draftFor(there));
+      return partsOf(draftFor(there), formFor);
     },
     send(whole) {
-      const isAgendaChanged = whole.get('agenda') !== partsOf(draftFor(there)).get('agenda');
+      const isAgendaChanged = isAnother('agenda', whole, partsOf(draftFor(there), formFor));
       const agenda = isAgendaChanged ? agendaIn(tiedTo(there.agenda, draft)) : null;
       return updateMeeting(token, council, id, detailsOf(whole), agenda);
     },
@@ -62,20 +66,50 @@ export async function saveTheMeeting(
   };
 }
 
-function partsOf(draft: MeetingDraft): Map<Part, string> {
+/** Items are told apart by the ids that this person was shown; null for one that was made since. */
+function partsOf(draft: MeetingDraft, { agenda }: EditFor): Parts {
   const { title, day, time, venue } = detailsIn(draft);
-  const titles = agendaIn(draft).map((item) => item.title);
+  const shown = new Set(agenda.map(({ id }) => id));
   return new Map([
-    ['title', title],
-    ['day', day],
-    ['time', time],
-    ['venue', venue ?? ''],
-    ['agenda', JSON.stringify(titles)],
+    ['title', inOneText(title)],
+    ['day', inOneText(day)],
+    ['time', inOneText(time)],
+    ['venue', inOneText(venue ?? '')],
+    [
+      'agenda',
+      draft.rows.map(({ keptId, title: text }) => ({
+        text: text.trim(),
+        item: keptId === null ? 'added' : shown.has(keptId) ? keptId : null,
+      })),
+    ],
   ]);
 }
 
-function detailsOf(parts: ReadonlyMap<Part, string>): MeetingDetails {
-  const part = (name: Part) => parts.get(name) ?? '';
+function inOneText(text: string): Written {
+  return [{ text, item: null }];
+}
+
+/**
+ * An item that was removed and added again under its name is another one, without its documents. vorbels
+ * makes the items of a changed agenda again: one that was made since may be any of that name.
+ */
+function isTheSame(one: Written, other: Written): boolean {
+  return (
+    one.length === other.length &&
+    one.every(({ text, item }, at) => {
+      const there = other[at];
+      const isTheItem = item === null || there?.item === null || item === there?.item;
+      return text === there?.text && isTheItem;
+    })
+  );
+}
+
+function isAnother(part: Part, one: Parts, other: Parts): boolean {
+  return !isTheSame(one.get(part) ?? [], other.get(part) ?? []);
+}
+
+function detailsOf(parts: Parts): MeetingDetails {
+  const part = (name: Part) => parts.get(name)?.[0]?.text ?? '';
   return {
     title: part('title'),
     day: part('day'),
@@ -87,8 +121,8 @@ function detailsOf(parts: ReadonlyMap<Part, string>): MeetingDetails {
 /** What was changed in the form stays in it; the rest is as it is now. */
 function goingOnFrom(now: EditFor, draft: MeetingDraft, before: EditFor): MeetingDraft {
   const [seen, typed, there] = [draftFor(before), draft, draftFor(now)];
-  const [partsSeen, partsTyped] = [partsOf(seen), partsOf(typed)];
-  const isChanged = (part: Part) => partsSeen.get(part) !== partsTyped.get(part);
+  const [partsSeen, partsTyped] = [partsOf(seen, before), partsOf(typed, before)];
+  const isChanged = (part: Part) => isAnother(part, partsSeen, partsTyped);
   return {
     title: (isChanged('title') ? typed : there).title,
     day: (isChanged('day') ? typed : there).day,
