@@ -95,6 +95,23 @@ test('key terms that two people add are both kept, and a switched one stays swit
   expect(vorbels.saveKeyTerms.mock.lastCall).toEqual(['token', 'ferncombe', terms]);
 });
 
+test('one of two key terms that an older list holds alike can be removed', async () => {
+  const { vorbels, controller } = await openCouncillors();
+  const listed = [
+    { term: 'Osei', on: true },
+    { term: 'Quay', on: true },
+    { term: 'Osei', on: true },
+  ];
+  vorbels.readKeyTerms.mockResolvedValue(listed);
+  controller.readTheKeyTerms();
+  await settle();
+  const [, , second] = loaded(controller.state().keyTerms).edited;
+  if (second) controller.removeKeyTerm(second);
+  controller.saveKeyTerms();
+  await settle();
+  expect(vorbels.saveKeyTerms.mock.calls.map(([, , terms]) => terms)).toEqual([listed.slice(0, 2)]);
+});
+
 test('a key term that a colleague has added in another way of writing holds up the others only until it is seen', async () => {
   const { vorbels, controller } = await openCouncillors();
   for (const term of ['wharf road', 'Quayside']) controller.addKeyTerm(term);

@@ -159,7 +159,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
   async function saveOwn(token: string, { councillors, own }: Roster): Promise<string> {
     const seen = ownOf(councillors);
     const byPerson = (rows: readonly OwnCouncillorRow[]) =>
-      new Map(rows.map((row) => [personIn(row, seen), row]));
+      byName(rows, (row) => personIn(row, seen));
     let there = councillors;
     const { now, whole, changedByBoth } = await saveAmongMany({
       seen: byPerson(seen),
@@ -301,5 +301,19 @@ function isTheSamePerson(one: OwnCouncillorRow, other: OwnCouncillorRow): boolea
 }
 
 function byTerm(terms: readonly KeyTerm[]): Map<string, KeyTerm> {
-  return new Map(terms.map((term) => [term.term.toLowerCase(), term]));
+  return byName(terms, ({ term }) => term.toLowerCase());
+}
+
+/** An older list can hold one twice: the second goes by a name of its own, and neither is lost. */
+function byName<Listed>(
+  all: readonly Listed[],
+  nameOf: (listed: Listed) => string,
+): Map<string, Listed> {
+  const named = new Map<string, Listed>();
+  for (const listed of all) {
+    let name = nameOf(listed);
+    while (named.has(name)) name += '\n';
+    named.set(name, listed);
+  }
+  return named;
 }
