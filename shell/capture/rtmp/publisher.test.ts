@@ -70,6 +70,14 @@ test('the address that last answered is tried first, while the name gives it and
 
   host.addresses = [LEADS_NOWHERE, ANSWERS];
   expect(await publish()).toBe('accepted');
+  host.addresses = [ANSWERS, LEADS_NOWHERE];
+  server.behave('refuse');
+  expect(await publish()).toBe('refused');
+  server.behave('serve');
+  tried.splice(0);
+  expect(await publish()).toBe('accepted');
+  expect(tried.splice(0, 2)).toEqual([LEADS_NOWHERE, ANSWERS]);
+  expect(new Set(tried)).toEqual(new Set([ANSWERS]));
   await server.close();
   expect(await publish()).toBe('notReached');
   expect(await publish()).toBe('notReached');

@@ -15,9 +15,9 @@ import {
   type WaysToAHost,
 } from '../../shared/ways/proxyAnswer.ts';
 import {
-  forgetTheAddress,
   lastAddressFirst,
   learnTheAddress,
+  theAddressWasOfNoUse,
 } from '../../shared/ways/lastAddresses.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
@@ -72,7 +72,7 @@ export function createPublisher(
     {
       ...listener,
       ended(ending) {
-        if (ending.how === 'notReached') forgetTheAddress(host);
+        if (ending.how === 'notReached' || ending.how === 'refused') theAddressWasOfNoUse(host);
         listener.ended(ending);
       },
       openConnection() {

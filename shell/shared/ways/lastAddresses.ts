@@ -6,17 +6,22 @@
 import { lookup, type LookupAddress } from 'node:dns';
 import { isIP, type LookupFunction, type Socket } from 'node:net';
 
-const lastAddresses = new Map<string, string>();
+type LastAddress = { readonly address: string; readonly isOfUse: boolean };
+
+const lastAddresses = new Map<string, LastAddress>();
 
 /**
- * Looks names up as `lookUp` does, and puts the last address first. The rest keep their order. One that
- * the name no longer gives may be another's by now.
+ * Looks names up as `lookUp` does, and puts the last address first, or last where it was of no use. The
+ * rest keep their order. One that the name no longer gives may be another's by now.
  */
 export function lastAddressFirst(lookUp: LookupFunction = lookup): LookupFunction {
   return (host, options, found) => {
     lookUp(host, options, (error, addresses, family) => {
       const last = lastAddresses.get(host);
-      const place = ({ address }: LookupAddress) => (address === last ? 0 : 1);
+      const place = ({ address }: LookupAddress) => {
+        if (address !== last?.address) return 1;
+        return last.isOfUse ? 0 : 2;
+      };
       const inOrder = Array.isArray(addresses)
         ? addresses.toSorted((one, another) => place(one) - place(another))
         : addresses;
@@ -27,10 +32,12 @@ export function lastAddressFirst(lookUp: LookupFunction = lookup): LookupFunctio
 
 /** Of a connection that has opened, and went straight to the host. */
 export function learnTheAddress({ remoteAddress }: Socket, host: string): void {
-  if (remoteAddress !== undefined && !isIP(host)) lastAddresses.set(host, remoteAddress);
+  if (remoteAddress === undefined || isIP(host)) return;
+  lastAddresses.set(host, { address: remoteAddress, isOfUse: true });
 }
 
-/** A server can take connections and do nothing with them: the next address is to get its turn. */
-export function forgetTheAddress(host: string): void {
-  lastAddresses.delete(host);
+/** A server can take connections and refuse every publish: the next address is to get its turn. */
+export function theAddressWasOfNoUse(host: string): void {
+  const last = lastAddresses.get(host);
+  if (last !== undefined) lastAddresses.set(host, { ...last, isOfUse: false });
 }
