@@ -163,11 +163,14 @@ test('a computer about to go down is only noted, as another program can refuse i
     });
 });
 
-test('what comes while a broadcast ends is not taken in, so that carrying it on asks about it', async () => {
+test('what comes while a broadcast ends is asked of that meeting carried on, and not of the next', async () => {
   const bench = createHostBench();
   await bench.goLive();
   void bench.host.stopEverything('the app is quitting');
   bench.host.power('shutdown', BENCH_OPENS_AT_CLOCK, 7);
   await bench.over();
   expect(await bench.notes()).toMatchObject({ state: 'live', powerEventsTakenIn: 0, toldOf: null });
+  bench.pass(1000);
+  await bench.goLive();
+  await expect.poll(() => bench.notes()).toMatchObject({ powerEventsTakenIn: 7 });
 });

@@ -55,10 +55,10 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
     host.powerWhileStarting.push({ event, atClock, number });
     return;
   }
-  // Not taken in while ending: if the meeting is carried on after all, its line leads to a question.
-  if (broadcast !== null && broadcast.ending.because !== null) return;
+  // The next meeting begins after it, whatever becomes of this one.
   host.powerEventsKnown = Math.max(host.powerEventsKnown, number);
-  if (broadcast === null) return;
+  // Not taken in while ending: if the meeting is carried on after all, its line leads to a question.
+  if (broadcast === null || broadcast.ending.because !== null) return;
   if (broadcast.recording !== null) notePowerEventsTakenIn(broadcast.recording.notes, number);
 
   if (event === 'suspend') {
