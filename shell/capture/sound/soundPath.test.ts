@@ -126,6 +126,22 @@ test('a change from nothing is no switch, and filler is filler behind an open ga
   });
 });
 
+test('an encoder that had nothing to encode is not ended as filler begins', async () => {
+  const { read, tick, encode, readers, path } = begin();
+  await read(48_000);
+  await encode();
+  tick();
+  // Less than a frame, and the microphone is gone.
+  await read(100);
+  tick();
+  await readers[0]?.exit({ code: 1, signal: null });
+  await encode();
+  tick();
+  await encode();
+  tick();
+  expect(path.counts()).toMatchObject({ samplesOfFiller: 96_000, encoderRestarts: 0 });
+});
+
 test.each([
   { what: 'exactly 5 % ahead', shares: [1.05, 1.05, 1.05], restarts: 0 },
   { what: 'ahead in every other window', shares: [1.5, 1, 1.5, 1], restarts: 0 },

@@ -239,6 +239,8 @@ export function createSoundPath(
   function tick(): void {
     if (stopping !== null) return;
     ticks += 1;
+    // Before the readers' tick: of the filler that it gives, the encoder can have made no frames yet.
+    encoders.tick();
     aTickIsBeingHandedOn = true;
     aSwitchEndedInThisTick = false;
     try {
@@ -246,7 +248,6 @@ export function createSoundPath(
     } finally {
       aTickIsBeingHandedOn = false;
     }
-    encoders.tick();
     startAReaderThatRunsAheadAgain();
     if (ticks % TICKS_BETWEEN_SAMPLE_COUNT_LINES === 0) {
       const milliseconds = Math.floor((samplesRead * 1000) / SAMPLE_RATE);
