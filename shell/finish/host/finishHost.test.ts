@@ -50,14 +50,19 @@ async function aHost() {
 const refused = (message: string) => ({ ok: false, message });
 
 test('the recordings are listed oldest first, and never the one that the capture holds', async () => {
-  const { bench, host, calls, recordings } = await aHost();
+  const { bench, host, calls, recordings, lines } = await aHost();
   const newer = bench.aRecording({ beganAgo: HOUR });
   const older = bench.aRecording({ beganAgo: 2 * HOUR });
   const held = bench.aRecording({ state: 'live' });
   mkdirSync(join(bench.runFolder, 'recordings', 'abc-0-20200101T000000Z'));
   expect(await calls.recordings({})).toEqual(refused(MESSAGE_CAPTURE_NOT_HEARD));
   host.heldChanged({ ...IDLE, recording: held.id, broadcasting: true });
-  expect((await recordings()).map(({ id }) => id)).toEqual([older.id, newer.id]);
+  for (let time = 0; time < 2; time += 1) {
+    expect((await recordings()).map(({ id }) => id)).toEqual([older.id, newer.id]);
+  }
+  expect(lines).toEqual([
+    'abc-0-20200101T000000Z is neither listed nor sent, as its notes are missing or cannot be read',
+  ]);
 });
 
 test('each recording is told of by what its folder holds', async () => {

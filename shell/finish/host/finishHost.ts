@@ -154,6 +154,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
       joins,
       sendingNow,
       imports,
+      remembered,
       logs,
     }),
     takeIn({ held, joinsFailedSinceTheAppStarted, saidSinceTheAppStarted }) {

@@ -37,7 +37,10 @@ import {
   vorbelsHasTheStop,
 } from '../notes/sendingSteps.ts';
 import type { RecordingImporter } from '../recordings/imports.ts';
-import type { RecordingsBeingSent } from '../rules/sinceTheAppStarted.ts';
+import type {
+  RecordingsBeingSent,
+  RememberedSinceTheAppStarted,
+} from '../rules/sinceTheAppStarted.ts';
 import type { SupportLogKeeper } from '../sending/logToSupport.ts';
 import type { BackgroundJoins } from './backgroundJoins.ts';
 import { lastPressedAtClock, noteThePress } from './broadcastPressed.ts';
@@ -66,6 +69,7 @@ export type FinishingCallsParts = {
   readonly cutTheSend: (why: string) => void;
   readonly hold: CapturesHold;
   readonly joins: BackgroundJoins;
+  readonly remembered: RememberedSinceTheAppStarted;
   readonly sendingNow: RecordingsBeingSent;
   readonly imports: RecordingImporter;
   readonly logs: SupportLogKeeper;
@@ -103,7 +107,7 @@ type FoundRecording = {
 
 export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls {
   const { runFolder, clock, log, recordingsChanged, askForARun } = parts;
-  const { hold, joins, sendingNow, imports, logs } = parts;
+  const { hold, joins, remembered, sendingNow, imports, logs } = parts;
 
   async function find(recording: unknown): Promise<FoundRecording | null> {
     if (!isAnId(recording)) return null;
@@ -143,7 +147,13 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
   async function listed(folder: string, lastPressedAtClock: number): Promise<Recording | null> {
     const id = basename(folder);
     const notes = await readNotes(folder);
-    if (notes === null) return null;
+    if (notes === null) {
+      // Support finds it by this line alone.
+      if (!imports.ids.has(id) && remembered.noteSaid(`notes not read: ${id}`)) {
+        log(`${id} is neither listed nor sent, as its notes are missing or cannot be read`);
+      }
+      return null;
+    }
     try {
       return await recordingForScreens(folder, notes, {
         joining: joins.isBeingJoined(id),

@@ -1,5 +1,5 @@
 /** What became of each of this device's own recordings, and the notices while one is being sent. */
-import type { HeldWord, Recording } from '../../../protocol/finishProtocol.ts';
+import type { HeldWord, Recording, SendingState } from '../../../protocol/finishProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import { meetingName } from '../../words/names.ts';
 
@@ -39,6 +39,16 @@ const MESSAGE_KEEP_ON_UNTIL_SENT =
   'Keep the device switched on and connected until it has been sent.';
 const MESSAGE_KEEP_THE_APP_WHILE_WAITING = 'Keep the app on this device while it is waiting.';
 
+/**
+ * How its sending stands for the officer. A join that failed is tried again in an hour, or when the app
+ * is next started: until then nothing is finishing the recording, which may need somebody's help.
+ */
+export function sendingForTheOfficer(recording: Recording): SendingState {
+  const { sending, over, joining, joinFailed } = recording;
+  const isLeftUnjoined = sending === 'undecided' && over && joinFailed && !joining;
+  return isLeftUnjoined ? 'cannotBeJoined' : sending;
+}
+
 /** Null for a recording of which nothing need be said now. */
 export function sendingNoticeFor(
   recording: Recording,
@@ -49,7 +59,8 @@ export function sendingNoticeFor(
   const meeting = meetingName(recording.meetingTitle, recording.meetingId);
   const notice = { recording: recording.id, sentSoFar: null, forTheOfficer: false };
   const sentSoFar = sentSoFarLine(recording.sentBytes, recording.totalBytes);
-  switch (recording.sending) {
+  const sending = sendingForTheOfficer(recording);
+  switch (sending) {
     case 'waiting':
       return {
         ...notice,
@@ -76,7 +87,7 @@ export function sendingNoticeFor(
     case 'cannotBeJoined':
       return {
         ...notice,
-        sentence: neverSentSentence(recording.sending, meeting, kind),
+        sentence: neverSentSentence(sending, meeting, kind),
         forTheOfficer: true,
       };
     default:
@@ -90,7 +101,8 @@ export function recordingFateSentence(
   signedInCouncil: string,
   kind: DeviceKind,
 ): string {
-  switch (recording.sending) {
+  const sending = sendingForTheOfficer(recording);
+  switch (sending) {
     case 'notNeeded':
       return "Not needed: the recording Ondraval made itself is the meeting's archive.";
     case 'waiting':
@@ -116,7 +128,7 @@ export function recordingFateSentence(
     case 'refused':
     case 'cannotBeJoined': {
       const meeting = meetingName(recording.meetingTitle, recording.meetingId);
-      return neverSentSentence(recording.sending, meeting, kind);
+      return neverSentSentence(sending, meeting, kind);
     }
     default:
       return '';

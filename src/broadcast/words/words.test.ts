@@ -106,6 +106,16 @@ test('a sent recording that filled a gap says so before anything else', () => {
   );
 });
 
+test('a recording that could not be joined is not said to be finished still', () => {
+  const left = { sending: 'undecided', over: true, joining: false } as const;
+  const fate = (change: Partial<Recording>) =>
+    recordingFateSentence({ ...WAITING, ...left, ...change }, 'here', 'computer');
+  expect(fate({ joinFailed: false })).toContain('still finishing it');
+  expect(fate({ joinFailed: true, joining: true })).toContain('still finishing it');
+  expect(fate({ joinFailed: true })).toMatch(/could not put its own recording of .* together/);
+  expect(notice({ ...left, joinFailed: true })).toMatchObject({ forTheOfficer: true });
+});
+
 test('bytes sent never read as all of them before they are', () => {
   expect(sentSoFarLine(999_999, 999_999)).toBe('1000 of 1000 kB sent so far.');
   expect(sentSoFarLine(9_999_999, 10_000_000)).toBe('9 of 10 MB sent so far.');

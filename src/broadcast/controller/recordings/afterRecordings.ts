@@ -1,5 +1,6 @@
 /** This device's recordings as the officer is shown them: which, in what order, and what needs a look. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
+import { sendingForTheOfficer } from '../../words/sending.ts';
 import { noteWhetherItIsSaved } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';
 import type { HeldCouncils } from '../controllerState.ts';
@@ -33,7 +34,7 @@ export function recordingsToList(
 export function recordingNeedsALook(recording: Recording, council: string): boolean {
   return (
     recording.council !== council ||
-    ['held', 'refused', 'cannotBeJoined'].includes(recording.sending) ||
+    ['held', 'refused', 'cannotBeJoined'].includes(sendingForTheOfficer(recording)) ||
     isItsMeetingMissing(recording)
   );
 }
