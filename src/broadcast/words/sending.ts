@@ -116,7 +116,9 @@ export function recordingFateSentence(
       if (recording.dueBecause.some((word) => GAP_REASONS.includes(word))) {
         return 'Sent. It filled a gap in the recording Ondraval made itself.';
       }
-      return recording.dueBecause.some((word) => NO_OWN_RECORDING_REASONS.includes(word))
+      // One that a person released may have taken a recording's place.
+      return !recording.released &&
+        recording.dueBecause.some((word) => NO_OWN_RECORDING_REASONS.includes(word))
         ? 'Sent. Ondraval had no recording of its own of this meeting.'
         : "Sent. It is the meeting's recording at Ondraval.";
     case 'undecided':

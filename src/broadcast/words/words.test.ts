@@ -95,15 +95,20 @@ test('a waiting recording is for the officer until some of it has gone, and says
   expect(notice({ sending: 'sent', sentLineShown: false })).toBeNull();
 });
 
-test('a sent recording that filled a gap says so before anything else', () => {
-  const sent: Recording = {
-    ...WAITING,
-    sending: 'sent',
-    dueBecause: ['noRecordingAtVorbels', 'framesDropped'],
-  };
-  expect(recordingFateSentence(sent, 'here', 'computer')).toBe(
+test.each<[Partial<Recording>, string]>([
+  [
+    { dueBecause: ['noRecordingAtVorbels', 'framesDropped'] },
     'Sent. It filled a gap in the recording Ondraval made itself.',
-  );
+  ],
+  [{ dueBecause: ['sentByHand'] }, 'Sent. Ondraval had no recording of its own of this meeting.'],
+  // In the place of the recording that the meeting had.
+  [
+    { dueBecause: ['sentByHand'], released: true },
+    "Sent. It is the meeting's recording at Ondraval.",
+  ],
+])('what became of a sent recording: %o', (change, sentence) => {
+  const sent: Recording = { ...WAITING, sending: 'sent', ...change };
+  expect(recordingFateSentence(sent, 'here', 'computer')).toBe(sentence);
 });
 
 test('a recording that could not be joined is not said to be finished still', () => {
