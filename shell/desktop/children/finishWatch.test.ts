@@ -99,13 +99,14 @@ test('what must outlive a finishing process reaches the next one, before any cal
   expect(next.told()).toEqual([{ kind: 'call', id: 2, call: 'recordings', ...has }]);
 });
 
-test('a run that always crashes its process is come back for three times, and anew after a send', () => {
+test('a run that always crashes its process is come back for three times, and anew after one that went well', () => {
   const bench = aBench();
   const owed: boolean[] = [];
   bench.watch.onRunToComeBackForChanged((isOwed) => void owed.push(isOwed));
   const crashesAsItSends = () => {
     const child = bench.aReadyProcess();
-    child.says({ kind: 'sending', going: true });
+    // One goes well, and the next is its end.
+    for (const going of [true, false, true]) child.says({ kind: 'sending', going });
     child.exits(1);
   };
   // With nothing to send: no send's fault.
@@ -116,7 +117,7 @@ test('a run that always crashes its process is come back for three times, and an
   expect(owed).toEqual([true]);
   crashesAsItSends();
   expect(owed).toEqual([true, false]);
-  bench.aReadyProcess().says({ kind: 'sending', going: false });
+  bench.aReadyProcess().says({ kind: 'runToComeBackFor', owed: false });
   crashesAsItSends();
   expect(owed).toEqual([true, false, true]);
 });

@@ -132,7 +132,7 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
   let token: string | null = null;
   let ways: WaysTable | null = null;
   let isQuitting = false;
-  /** With a send to come back to, since one last ended by itself. */
+  /** With a send to come back to, since a run last left none. */
   let crashes = 0;
   let wasBroadcasting = false;
 
@@ -202,10 +202,11 @@ export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
         break;
       }
       case 'sending':
-        if (!message.going) crashes = 0;
         sending.is(message.going);
         break;
       case 'runToComeBackFor':
+        // A send that ends is no sign: another one may crash each run after it.
+        if (!message.owed) crashes = 0;
         runToComeBackFor.is(message.owed);
         break;
       case 'recordingsChanged':
