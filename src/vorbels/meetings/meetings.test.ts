@@ -135,6 +135,9 @@ test('orders the lists by day, time and id, and finds titles by their words', ()
   expect(idsOf(meetingsOfKind('unpublished', meetings, now))).toEqual([2, 1, 10, 9]);
   expect(idsOf(searchMeetings(meetings, '  committee   PLAN '))).toEqual([2]);
   expect(searchMeetings(meetings, ' ')).toHaveLength(5);
+  const titles = ['Children’s Services', "Children's Services"].map((title) => meeting({ title }));
+  expect(searchMeetings(titles, "children's")).toHaveLength(2);
+  expect(searchMeetings(titles, 'Children’s')).toHaveLength(2);
 });
 
 test('reads agenda items in their order, with what can be read of them', async () => {

@@ -70,14 +70,18 @@ export function meetingsOfKind(
   return kind === 'upcoming' ? rising : rising.toReversed();
 }
 
-/** Those whose title holds every word. */
+/** Those whose title holds every word, whichever apostrophes either has. */
 export function searchMeetings(meetings: readonly Meeting[], text: string): Meeting[] {
-  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = asSearched(text).split(/\s+/).filter(Boolean);
   if (words.length === 0) return [...meetings];
   return meetings.filter(({ title }) => {
-    const inLowerCase = title.toLowerCase();
-    return words.every((word) => inLowerCase.includes(word));
+    const searched = asSearched(title);
+    return words.every((word) => searched.includes(word));
   });
+}
+
+function asSearched(text: string): string {
+  return text.toLowerCase().replaceAll(/[‘’]/g, "'");
 }
 
 function readMeeting(entry: Record<string, unknown>, listed: Listed): Meeting {
