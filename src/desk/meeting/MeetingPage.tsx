@@ -53,9 +53,8 @@ export type MeetingPageProps = {
 export function MeetingPage(props: MeetingPageProps): ReactElement {
   const { council, meeting, onCheckSession } = props;
   const changes = useChangeRunner(onCheckSession);
-  const { reading, readAgain } = useReading<readonly AgendaItem[]>(() =>
-    readAgendaItems(council, meeting.id),
-  );
+  const agenda = useReading<readonly AgendaItem[]>(() => readAgendaItems(council, meeting.id));
+  const { reading, readAgain } = agenda;
   const isOnAir = useIsOnAir(council, meeting.id, changes.done);
   const { tab, opened, openTab } = useOpenedTabs(props.openOn);
   const isUnsaved = useWorkUnsaved();
@@ -81,7 +80,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
 
   function layout(player: ReactNode, tools: ReactNode, news: ReactNode = null): ReactElement {
     const contents: Record<MeetingTab, ReactNode> = {
-      agenda: <AgendaTab {...open} agenda={{ reading, readAgain }} playFrom={playing.from} />,
+      agenda: <AgendaTab {...open} agenda={agenda} playFrom={playing.from} />,
       edit: tools,
       // What it offers to download and to send is the version in use.
       publishing: <PublishingTab key={recordingChanges} {...open} />,

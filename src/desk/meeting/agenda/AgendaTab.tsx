@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
-import { CouldNotRead, FormMessage, type Reading, Status } from '../../../kit/index.ts';
+import { CouldNotRead, FormMessage, Status, type useReading } from '../../../kit/index.ts';
 import { ChangedByBoth } from '../../../kit/state/changedByMany.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { AGENDA_ITEM_GONE_TEXT } from '../../../vorbels/meetings/meetingChanges.ts';
@@ -11,7 +11,7 @@ import { saveTheStart } from '../meetingSaves.ts';
 import type { OpenMeetingProps } from '../openMeeting.ts';
 
 export type AgendaTabProps = OpenMeetingProps & {
-  agenda: { reading: Reading<readonly AgendaItem[]>; readAgain(): void };
+  agenda: ReturnType<typeof useReading<readonly AgendaItem[]>>;
   /** In seconds of the version in use. */
   playFrom: PlayFrom | null;
 };
@@ -67,7 +67,7 @@ const START = 'start ';
 
 /** One item's start is edited at a time. The focus goes back to its button, once that is drawn again. */
 function useStartEditor({ council, meeting, changes, agenda }: AgendaTabProps) {
-  const { readAgain, reading } = agenda;
+  const { readAgain, reading, change } = agenda;
   const { run, forget } = changes;
   const [editing, setEditing] = useState<number | null>(null);
   const heading = useRef<HTMLHeadingElement>(null);
@@ -102,7 +102,15 @@ function useStartEditor({ council, meeting, changes, agenda }: AgendaTabProps) {
           throw failure;
         }
       },
-      done,
+      () => {
+        // At once, and not only when it has been read again: that may fail.
+        change((items) =>
+          items.map((one) =>
+            one.id === item.id ? { ...one, storedStartSeconds: startSeconds } : one,
+          ),
+        );
+        done();
+      },
     );
   }
 
