@@ -1,8 +1,9 @@
 /** The meetings desk in a real browser, with vorbels and the archive behind it. */
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
+import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 
 let screens: Screens;
@@ -97,7 +98,31 @@ test('what is typed stays while another tab shows, and is left only after a ques
   expect(await tab.getAttribute('aria-selected')).toBe('true');
 });
 
-test('a long list of meetings is drawn as far as it is scrolled', async () => {
+test('a start that was saved is shown though the agenda cannot be read again', async () => {
+  const { vorbels } = screens.council;
+  const page = await screens.open({ signedInAs: 1 });
+  await openAMeeting(page, 'Past', 'Town centre forum');
+  const agenda = 'GET /info/chapters/:council/:meeting';
+  onTestFinished(() => vorbels.script(agenda, null));
+  await page.route('**/chapter/tag', (route) => {
+    vorbels.script(agenda, { answer: { status: 503 } });
+    return route.continue();
+  });
+  await setTheStart(page, 1, '0:00:42');
+  await page.getByRole('button', { name: 'Try again' }).waitFor();
+  expect(await page.getByText('Starts at 0:00:42').count()).toBe(1);
+});
+
+test.each([
+  [
+    'is scrolled',
+    async (page: Page) => {
+      await page.locator('.meeting-row').first().hover();
+      await page.mouse.wheel(0, 10_000);
+    },
+  ],
+  ['is printed', (page: Page) => page.pdf()],
+])('the rest of a long list of meetings is drawn once it %s', async (_how, reach) => {
   const page = await screens.open({ signedInAs: 1 });
   await onThe(page).press('Meetings');
   const past = page.getByRole('tab', { name: /^Past/ });
@@ -105,8 +130,7 @@ test('a long list of meetings is drawn as far as it is scrolled', async () => {
   const listed = Number(/\d+/.exec(await past.innerText()));
   const rows = page.locator('.meeting-row');
   expect(await rows.count()).toBeLessThan(listed);
-  await rows.first().hover();
-  await page.mouse.wheel(0, 10_000);
+  await reach(page);
   await expect.poll(() => rows.count()).toBe(listed);
 });
 

@@ -1,4 +1,5 @@
 import { type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { scrollerOf } from './scrollerOf.ts';
 
 /** Of the window's height, so that nobody who scrolls sees it come. */
@@ -12,7 +13,7 @@ export type OnceInViewProps = {
   isFirst: boolean;
 };
 
-/** For a part of a long list: it costs nothing until it is scrolled to. */
+/** For a part of a long list: it costs nothing until it is scrolled to, or printed. */
 export function OnceInView({ children, height, isFirst }: OnceInViewProps): ReactElement {
   const place = useRef<HTMLDivElement>(null);
   const [isReached, setReached] = useState(false);
@@ -25,7 +26,13 @@ export function OnceInView({ children, height, isFirst }: OnceInViewProps): Reac
       { root: scroller === document.scrollingElement ? null : scroller, rootMargin: COMES_BEFORE },
     );
     observer.observe(place.current);
-    return () => observer.disconnect();
+    // What isn't there when the event is over is missing on the paper.
+    const drawForPrint = () => flushSync(() => setReached(true));
+    window.addEventListener('beforeprint', drawForPrint);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener('beforeprint', drawForPrint);
+    };
   }, [isDrawn]);
   return (
     <div ref={place} style={isDrawn ? undefined : { blockSize: height }}>
