@@ -27,7 +27,8 @@ export function editingRoutes(store: Store, workshop: Workshop): Routes {
   ): Answerer =>
     forAPerson(store, (asker, asked, named) => {
       const id = Number(named['meeting']);
-      if (!asker.council.meetings.has(id)) return refusal(200, 'Event Not Found');
+      const { meetings } = asker.council;
+      if (meetings.size > 0 && !meetings.has(id)) return refusal(200, 'Event Not Found');
       const recording = takeInHand(store, asker, id);
       return recording ? carryOut(recording, bodyOf(asked)) : withoutOne;
     });

@@ -44,14 +44,23 @@ export type VorbelsOptions = Omit<ScriptedServerOptions, 'routes'> &
     workshop?: Workshop;
   };
 
+const noWorkshop = () => Promise.reject(new Error('there is no workshop'));
+const NO_WORKSHOP: Workshop = {
+  cut: noWorkshop,
+  pausesOf: noWorkshop,
+  keyFramesOf: noWorkshop,
+  makeTheWaveform: noWorkshop,
+  sentenceMilliseconds: 0,
+};
+
 export async function startVorbels(options: VorbelsOptions = {}): Promise<Vorbels> {
-  const { store = emptyStore(), recorder = null, workshop } = options;
+  const { store = emptyStore(), recorder = null, workshop = NO_WORKSHOP } = options;
   const isOnAir = (name: string) => (store.councils.get(name)?.action ?? 'offline') !== 'offline';
   const routes = {
     ...signInRoutes(store),
     ...broadcastRoutes(store, lookAtTheStreams(options, isOnAir), recorder),
     ...meetingsRoutes(store),
-    ...(workshop && editingRoutes(store, workshop)),
+    ...editingRoutes(store, workshop),
     ...peopleRoutes(store),
     ...youTubeRoutes(store),
     ...statisticsRoutes(store),

@@ -240,6 +240,14 @@ async function leadALife(seed: number, folder: string): Promise<void> {
   }
 
   /** Somebody else of the council ends a broadcast, or begins one, or both. */
+  function someoneCuts(): void {
+    const [first, ...others] = vorbels.recordings;
+    if (first === undefined) return;
+    const [key, recording] = random.oneOf([first, ...others]);
+    log(`someone cuts the recording of ${key}`);
+    recording.cutAtMs = now + VORBELS_IS_AHEAD_BY;
+  }
+
   function broadcastElsewhere(): void {
     const council = random.oneOf(COUNCILS);
     const onAir = vorbels.onAir(council);
@@ -338,6 +346,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       () => (beingBroadcast === null ? goLive() : endTheBroadcast(beingBroadcast)),
       () => (beingBroadcast === null ? carryOn() : endTheBroadcast(beingBroadcast)),
       broadcastElsewhere,
+      someoneCuts,
       () => signIn(random.oneOf([null, ...PEOPLE])),
       () => signIn(random.oneOf(PEOPLE)),
       () => recording && pressSomething(recording),

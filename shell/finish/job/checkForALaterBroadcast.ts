@@ -1,10 +1,11 @@
 /**
  * The look before any byte of a recording goes. What ve-zevoda receives last becomes the meeting's
- * recording: a copy sent after a later broadcast of the same meeting would take that one's place.
+ * recording: a copy sent after a later broadcast of the same meeting would take that one's place, and
+ * one sent after people have cut the recording would bring back what they cut out.
  */
 import { MADE_BY_A_BROADCAST } from '../../recordings/recordingNotes.ts';
 import { isBroadcasting, meetingNamed } from '../../../protocol/controlRow.ts';
-import { isStillOf, readSendingNotes, type HoldsAnswered } from '../notes/sendingNotes.ts';
+import { isStillOf, readSendingNotes, type SendingNotes } from '../notes/sendingNotes.ts';
 import {
   isTooSoonToHoldFor,
   ranForMilliseconds,
@@ -17,6 +18,7 @@ import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import { tokenToAskWith } from './signedIn.ts';
 import { factsOf, held, laterOneOnThisDeviceSince } from './decisionStep.ts';
 import {
+  say,
   sayOnce,
   waits,
   type RecordingInHand,
@@ -37,21 +39,21 @@ const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
 type Look = {
   readonly facts: RecordingFacts;
   /** A hold that a person has answered holds again only for something newer than the answer. */
-  readonly holdsAnswered: HoldsAnswered;
+  readonly kept: SendingNotes;
   /** What vorbels shows of the meeting. */
   readonly shown: WowzaRecording;
-  readonly isItsOwn: () => Promise<boolean | RecordingLeft>;
+  readonly askVeZevoda: () => Promise<RecordingLeft | null>;
 };
 
 /**
- * Null when the send may go on. `isItsOwn` asks whether what vorbels shows may be this very recording,
- * as ve-zevoda has had every byte of it; what ve-zevoda answers can also settle how it is left.
+ * Null when the send may go on. `askVeZevoda` gives how a recording is left that has arrived already,
+ * so that what vorbels shows may be that very one; null when bytes have to go for it.
  */
 export async function checkForALaterBroadcast(
   run: RunContext,
   recording: RecordingInHand,
   { council, meetingId, chosen }: RecordingToSend,
-  isItsOwn: () => Promise<boolean | RecordingLeft>,
+  askVeZevoda: () => Promise<RecordingLeft | null>,
 ): Promise<RecordingLeft | null> {
   const { folder, notes } = recording;
   const facts = await factsOf(run, recording);
@@ -76,16 +78,20 @@ export async function checkForALaterBroadcast(
       'vorbels did not say whether the meeting has been broadcast again: nothing is sent until it has';
     return waits(run, recording, 'ondraval', saying);
   }
+  const kept = await readSendingNotes(folder);
   // One chosen while vorbels was asked is not held for what another meeting has.
-  if (!isStillOf(await readSendingNotes(folder), chosen)) return 'toComeBackTo';
-  // The one place where vorbels's time is set against this computer's: an answer has no other.
+  if (!isStillOf(kept, chosen)) return 'toComeBackTo';
+  // Only in this look is vorbels's time set against this computer's: an answer has no other.
   const answeredAt = laterBroadcastAnsweredAt ?? releasedBy?.atClock ?? Infinity;
   if (shown.shown && shown.beganAtMs > answeredAt) return held(run, recording, 'laterBroadcast');
 
-  const look = { facts, holdsAnswered, shown, isItsOwn };
-  return isABroadcasts
+  const look = { facts, kept, shown, askVeZevoda };
+  const left = await (isABroadcasts
     ? checkABroadcasts(run, recording, look)
-    : checkOneThatNoBroadcastMade(run, recording, look);
+    : checkOneThatNoBroadcastMade(run, recording, look));
+  if (left !== null || !shown.shown) return left;
+  const versions = await run.vorbels.versionsByPeople(council, meetingId, tokenToAskWith(run));
+  return checkWhatPeopleHaveCut(run, recording, look, versions);
 }
 
 async function checkABroadcasts(
@@ -93,15 +99,17 @@ async function checkABroadcasts(
   recording: RecordingInHand,
   look: Look,
 ): Promise<RecordingLeft | null> {
-  const { facts, holdsAnswered, shown } = look;
+  const { facts, kept, shown, askVeZevoda } = look;
+  const { holdsAnswered, hasArrivedWhole } = kept;
   const isLater = showsALaterBroadcast(shown, facts.startedAtMs, ranForMilliseconds(facts));
   if (isLater && holdsAnswered.laterBroadcast === undefined) {
     return held(run, recording, 'laterBroadcast');
   }
   if (!showsARecordingItCannotDate(shown)) return null;
   if (holdsAnswered.recordingAtVorbelsNotDated !== undefined) return null;
-  const isItsOwn = await look.isItsOwn();
-  if (isItsOwn !== false) return isItsOwn === true ? null : isItsOwn;
+  if (hasArrivedWhole) return null;
+  const left = await askVeZevoda();
+  if (left !== null) return left;
   if (!isTooSoonToHoldFor(shown, facts.vorbelsHadTheStopAtClock)) {
     return held(run, recording, 'recordingAtVorbelsNotDated');
   }
@@ -112,12 +120,36 @@ async function checkABroadcasts(
 async function checkOneThatNoBroadcastMade(
   run: RunContext,
   recording: RecordingInHand,
-  { shown, holdsAnswered, isItsOwn: ask }: Look,
+  look: Look,
 ): Promise<RecordingLeft | null> {
-  if (!shown.shown || holdsAnswered.meetingHasARecording !== undefined) return null;
-  const isItsOwn = await ask();
-  if (isItsOwn !== false) return isItsOwn === true ? null : isItsOwn;
-  return held(run, recording, 'meetingHasARecording');
+  const { holdsAnswered, hasArrivedWhole } = look.kept;
+  if (!look.shown.shown || holdsAnswered.meetingHasARecording !== undefined) return null;
+  return hasArrivedWhole ? null : heldForTheMeetingsRecording(run, recording, look);
+}
+
+async function checkWhatPeopleHaveCut(
+  run: RunContext,
+  recording: RecordingInHand,
+  look: Look,
+  versions: readonly number[] | null,
+): Promise<RecordingLeft | null> {
+  if (versions === null) {
+    const saying =
+      "vorbels did not say whether people have cut the meeting's recording: nothing is sent until it has";
+    return waits(run, recording, 'ondraval', saying);
+  }
+  const answeredAt = look.kept.holdsAnswered.meetingHasARecording ?? -Infinity;
+  if (versions.every((madeAtMs) => madeAtMs <= answeredAt)) return null;
+  say(run, recording, "people have cut the meeting's recording, and this one is whole");
+  return heldForTheMeetingsRecording(run, recording, look);
+}
+
+async function heldForTheMeetingsRecording(
+  run: RunContext,
+  recording: RecordingInHand,
+  { askVeZevoda }: Look,
+): Promise<RecordingLeft> {
+  return (await askVeZevoda()) ?? held(run, recording, 'meetingHasARecording');
 }
 
 async function waitsWhileItsMeetingMayBeOnAir(

@@ -84,6 +84,7 @@ export function createRunContext(
     vorbels: {
       controlRow: gated(vorbels.controlRow),
       recordingOf: gated(vorbels.recordingOf),
+      versionsByPeople: gated(vorbels.versionsByPeople),
       whoIsSignedIn: gated(vorbels.whoIsSignedIn),
       stop: gated(vorbels.stop),
       fellSilent: vorbels.fellSilent,

@@ -261,6 +261,29 @@ test('a hold that a person has answered never holds again, whatever else holds',
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
+test('a recording that people have cut since is not made whole again, until someone says so', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  bench.council.recordings.set(7, { path: 'cut.mp4', recordedAtMs: STARTED });
+  const isHeldFor = async (...versions: object[]) => {
+    const answer = { body: { success: 1, versions } };
+    bench.vorbels.script('GET /editing/versions/:council/:meeting', { answer });
+    await bench.run();
+    expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'meetingHasARecording' });
+    await release(bench, recording);
+  };
+  bench.vorbels.script('GET /editing/versions/:council/:meeting', { answer: { status: 500 } });
+  expect((await bench.run()).result).toBe('comeBack');
+  const [joinedByVorbels, cut] = [{ madeBy: null }, { madeBy: 'Ann', madeAtMs: bench.now }];
+  await isHeldFor(joinedByVorbels, cut);
+  await isHeldFor(cut, { madeBy: 'Ann', madeAtMs: bench.now + 1 });
+  expect(bench.uploads.requests).toEqual([]);
+  const answer = { body: { success: 1, versions: [cut] } };
+  bench.vorbels.script('GET /editing/versions/:council/:meeting', { answer });
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: bench.now });
+});
+
 test('something newer than the answer holds a released recording again', async () => {
   const bench = await createJobBench();
   const recording = bench.aRecording({ ...DUE, beganAgo: 2 * HOUR });

@@ -65,9 +65,8 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
     if (outcome !== 'bytesAreMissing') return howItIsLeft(run, recording, outcome);
   }
   const left = await checkForALaterBroadcast(run, recording, toSend, async () => {
-    if ((await readSendingNotes(folder)).hasArrivedWhole) return true;
     const outcome = await ask();
-    return outcome === 'bytesAreMissing' ? false : howItIsLeft(run, recording, outcome);
+    return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
   });
   if (left !== null) return left;
 

@@ -5,6 +5,7 @@ import {
   parseRecordingAnswer,
   parseSignedInAnswer,
   parseStopAnswer,
+  parseVersionsAnswer,
   showsOf,
 } from './finishingAnswers.ts';
 import {
@@ -67,6 +68,18 @@ test.each([
   [{ status: 401, body: '' }, wowzaRecordingNotRead(9)],
 ])('reads the recording in %j', (raw, recording) => {
   expect(parseRecordingAnswer(raw, 9)).toEqual(recording);
+});
+
+const VERSIONS = [{ madeBy: null }, { madeBy: 'Ann', madeAtMs: 5 }, { madeBy: 'Ben' }];
+
+test.each([
+  [ok({ success: 1, versions: VERSIONS, busy: null }), [5, 0]],
+  [ok({ success: 1, versions: VERSIONS, busy: { kind: 'trim' } }), null],
+  [ok({ success: 1, recordingAvailable: false }), []],
+  [ok({ success: 1 }), null],
+  [ok({ success: 0, versions: [] }), null],
+])('reads when people made versions from %j', (raw, madeAtMs) => {
+  expect(parseVersionsAnswer(raw)).toEqual(madeAtMs);
 });
 
 test.each([

@@ -1,8 +1,9 @@
 /**
- * How the finishing reads vorbels's four answers. A reader never fails: whatever cannot be read is
+ * How the finishing reads vorbels's answers. A reader never fails: whatever cannot be read is
  * no answer, and no answer never decides anything about a recording.
  */
 import { isBroadcasting, meetingNamed, type ControlRow } from '../../../protocol/controlRow.ts';
+import { isARecord } from '../../../protocol/records.ts';
 import {
   anyTextIn,
   isNull,
@@ -99,6 +100,21 @@ export function parseRecordingAnswer(raw: RawAnswer, askedAtClock: number): Wowz
       isNull(event, 'recordedatms') ? 0 : neededNumberIn(event, 'recordedatms'),
       anyTextIn(event, 'path').includes(A_DEVICES_COPY),
     );
+  });
+}
+
+/**
+ * When people made each version of a meeting's recording, 0 for a time not known. vorbels makes some
+ * by itself, of the pieces that a restart left. Null also while one is being made.
+ */
+export function parseVersionsAnswer(raw: RawAnswer): readonly number[] | null {
+  return read(raw, null, (answer) => {
+    if (!saysSuccess(answer)) return null;
+    const { recordingAvailable, versions, busy } = answer;
+    if (recordingAvailable === false) return [];
+    if (!Array.isArray(versions) || isARecord(busy)) return null;
+    const byPeople = versions.filter(isARecord).filter((version) => !isNull(version, 'madeBy'));
+    return byPeople.map((version) => numberIn(version, 'madeAtMs', 0));
   });
 }
 

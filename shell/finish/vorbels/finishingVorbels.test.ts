@@ -15,7 +15,7 @@ async function practiceVorbels() {
   return vorbels;
 }
 
-test('asks vorbels its four questions, and sends the token only where it is needed', async () => {
+test('asks vorbels its questions, and sends the token only where it is needed', async () => {
   const vorbels = await practiceVorbels();
   const client = createFinishingVorbels(vorbels.address);
   const council = vorbels.council('northby');

@@ -1,5 +1,5 @@
 /**
- * The four questions that the finishing job puts to vorbels. None ever fails: whatever goes wrong is
+ * The questions that the finishing job puts to vorbels. None ever fails: whatever goes wrong is
  * no answer. When to ask is the job's to decide.
  */
 import { request as requestByHttp, type IncomingMessage } from 'node:http';
@@ -11,6 +11,7 @@ import {
   parseRecordingAnswer,
   parseSignedInAnswer,
   parseStopAnswer,
+  parseVersionsAnswer,
   type FinishingControlRow,
   type RawAnswer,
   type SignedInPerson,
@@ -27,6 +28,12 @@ export type FinishingVorbelsClient = {
     askedAtClock: number,
     sessionToken: string,
   ): Promise<WowzaRecording>;
+  /** When people made each version of the meeting's recording; null when vorbels does not say. */
+  versionsByPeople(
+    council: string,
+    meetingId: number,
+    sessionToken: string,
+  ): Promise<readonly number[] | null>;
   whoIsSignedIn(sessionToken: string): Promise<SignedInPerson>;
   /** Ends whatever the council is broadcasting, whichever meeting is named. */
   stop(sessionToken: string, council: string, meetingId: number): Promise<StopAnswer>;
@@ -135,6 +142,10 @@ export function createFinishingVorbels(
     async recordingOf(council, meetingId, askedAtClock, sessionToken) {
       const route = `/info/event/details/${council}/${meetingId}`;
       return parseRecordingAnswer(await ask({ method: 'GET', route, sessionToken }), askedAtClock);
+    },
+    async versionsByPeople(council, meetingId, sessionToken) {
+      const route = `/editing/versions/${council}/${meetingId}`;
+      return parseVersionsAnswer(await ask({ method: 'GET', route, sessionToken }));
     },
     async whoIsSignedIn(sessionToken) {
       return parseSignedInAnswer(

@@ -81,6 +81,9 @@ export function createPromises(parts: PromisesParts): Promises {
       expect(`nothing is sent to the wrong council or meeting (${id})`, keyOf(upload) === key);
       expect(`what is off the list is not sent (${id})`, !recording.isSetAside);
       expect(`nothing is sent twice (${id})`, !isSentAlready(id, upload));
+      const cutAtMs = toldOf.get(key)?.cutAtMs ?? -Infinity;
+      const { meetingHasARecording: answeredAt = -Infinity } = kept.holdsAnswered;
+      expect(`what people cut out stays out (${id})`, cutAtMs <= answeredAt);
       expect(
         `no recording takes the place of a later broadcast's (${id})`,
         isReleased(kept) || !wasToldOfALaterBroadcast(recording, key),

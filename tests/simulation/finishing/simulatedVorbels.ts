@@ -4,6 +4,7 @@ import {
   parseRecordingAnswer,
   parseSignedInAnswer,
   parseStopAnswer,
+  parseVersionsAnswer,
   type RawAnswer,
 } from '../../../shell/finish/vorbels/finishingAnswers.ts';
 import type { FinishingVorbelsClient } from '../../../shell/finish/vorbels/finishingVorbels.ts';
@@ -18,15 +19,19 @@ export type OnAir = {
   startedAtMs: number;
 };
 
-/** `beganAtMs` is null for a copy that came from a device. */
-export type ShownRecording = { beganAtMs: number | null };
+export type ShownRecording = {
+  /** Null for a copy that came from a device. */
+  beganAtMs: number | null;
+  /** When someone last cut it. */
+  cutAtMs?: number;
+};
 
 export type SimulatedVorbels = {
   readonly onAir: (council: string) => OnAir;
   /** By council and meeting. */
   readonly recordings: Map<string, ShownRecording>;
   readonly sessions: Map<string, { person: number; council: string }>;
-  /** What the program was last told of a meeting's recording. */
+  /** As a meeting's recording was when the program last asked about it. */
   readonly toldOf: Map<string, ShownRecording | null>;
   clientOf(line: SimulatedLine): FinishingVorbelsClient;
 };
@@ -105,7 +110,7 @@ export function createSimulatedVorbels(
             }
             const key = meetingKey(council, meeting);
             const shown = recordings.get(key) ?? null;
-            toldOf.set(key, shown);
+            toldOf.set(key, shown && { ...shown });
             if (shown === null) return success({ event: { assetid: null } });
             const path = shown.beganAtMs === null ? 'northby-app_7.mp4' : 'northby_7.mp4';
             return success({ event: { assetid: 1, path, recordedatms: shown.beganAtMs } });
@@ -115,6 +120,16 @@ export function createSimulatedVorbels(
             await ask(`the recording of ${about}`, serve, about),
             askedAtClock,
           );
+        },
+        async versionsByPeople(council, meeting, token) {
+          const about = meetingKey(council, meeting);
+          const serve = () => {
+            if (sessions.get(token)?.council !== council) return success({ success: 0 });
+            const madeAtMs = recordings.get(about)?.cutAtMs;
+            const cut = madeAtMs === undefined ? [] : [{ madeBy: 'Ada', madeAtMs }];
+            return success({ versions: [{ madeBy: null }, ...cut] });
+          };
+          return parseVersionsAnswer(await ask(`the versions of ${about}`, serve, about));
         },
         async whoIsSignedIn(token) {
           const serve = () => {
