@@ -81,6 +81,8 @@ export type DeviceCapture = DeviceCaptureFacts &
     /** Null while nothing is known of it. */
     stopKeptByTheRelay?(): boolean | null;
     relayCopyStopped?(): boolean;
+    /** Of the last broadcast's sound, what never reached the relay. */
+    lostSeconds?(): number;
   };
 
 /** One that is left out is false, except `testsTheNetwork`. */
@@ -99,13 +101,15 @@ export type DeviceCaptureFacts = {
   readonly relayHoldsTheCredential?: boolean;
 };
 
-/** The last three are a browser's own. */
+/** The last four are a browser's own. */
 export type DeviceCaptureStatus = Omit<CaptureStatus, 'inputs' | 'ended'> & {
   inputs: (OfferedInput & { maxChannels?: number })[];
   ended: BroadcastEnded | 'noLongerLive' | 'noMicrophone' | 'notAllowed' | null;
   sleptAt?: number;
   soundNotTaken?: boolean;
   soundTakenNothingArriving?: boolean;
+  /** The officer has stopped it, and it isn't over before the relay has this and knows of the stop. */
+  toSendAfterTheStopSeconds?: number;
 };
 
 /** A tablet adds its recent values. */

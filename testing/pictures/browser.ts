@@ -31,8 +31,24 @@ async function goOnAir(page: Page, council: PracticeCouncil): Promise<void> {
   await page.getByText('On air', { exact: true }).waitFor();
 }
 
+/** With pieces so short that a moment without the relay is a long loss. */
+async function stopAfterALoss(page: Page, council: PracticeCouncil): Promise<void> {
+  council.relay.plugIn();
+  await page.evaluate(`{
+    const { start } = MediaRecorder.prototype;
+    MediaRecorder.prototype.start = function () { start.call(this, 20); };
+  }`);
+  await goOnAir(page, council);
+  council.relay.unplug();
+  await page.getByRole('button', { name: 'Stop the broadcast' }).click();
+  await page.getByRole('button', { name: 'Stop now' }).click();
+  await page.getByText('Stopped. Still to be sent').waitFor();
+  await page.getByText('Not reaching Ondraval. Trying again.').waitFor();
+}
+
 export const pictures: Pictures = {
   'browser-warning': { signedInAs: 1, goThere: toTheWarning },
   'browser-getting-ready': { signedInAs: 1, goThere: getReady },
   'browser-on-air': { signedInAs: 1, goThere: goOnAir },
+  'browser-stopped-after-a-loss': { signedInAs: 1, goThere: stopAfterALoss },
 };

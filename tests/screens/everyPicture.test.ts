@@ -6,8 +6,9 @@ import type { Lane } from '../../testing/screens/lane.ts';
 import { startScreensIn } from '../../testing/screens/screens.ts';
 import { until } from '../../testing/until.ts';
 
-/** Chromium's own line for each refusal, which a screen here may be about. */
-const A_REFUSAL = /^error: Failed to load resource: the server responded with a status of/;
+/** Chromium's own line for each refusal and lost connection, which a screen here may be about. */
+const A_REFUSAL =
+  /^error: (Failed to load resource: the server responded with a status of|WebSocket connection to)/;
 
 const READS_WITHIN = 2000;
 /** What is in view is found at once, unless the computer has more to do. */

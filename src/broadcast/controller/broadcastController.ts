@@ -388,6 +388,12 @@ function watchesOf(controller: Controller): Watch[] {
       begin: () => void stop(controller, false),
     },
     {
+      // Whoever pressed it has signed out since, or loaded the page again: vorbels is still to be told.
+      key: () =>
+        betweenSteps(isOurs('live') && held.status.toSendAfterTheStopSeconds !== undefined),
+      begin: () => void stop(controller, false),
+    },
+    {
       key: () => betweenSteps(held.asked.stopToShow !== null),
       begin: () => finishTheStop(controller),
     },

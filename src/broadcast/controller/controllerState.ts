@@ -129,6 +129,8 @@ export type StoppedSummaryFacts = {
   /** Only for a broadcast that the browser itself made. */
   relayCopy?: Exclude<Witness, 'waiting'>;
   relayCopyStopped?: true;
+  /** More than the last moment of it. */
+  lostSeconds?: number;
   fromAnotherSystem?: true;
 };
 

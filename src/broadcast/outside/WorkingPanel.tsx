@@ -6,7 +6,7 @@ import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';
 import { UnconfirmedStop } from '../stopping/UnconfirmedStop.tsx';
 import { WitnessLine } from '../stopping/WitnessLine.tsx';
-import { CAPTURE_PHASES_IN_WORDS } from '../words/capture.ts';
+import { CAPTURE_PHASES_IN_WORDS, ON_AIR_IN_WORDS } from '../words/capture.ts';
 import {
   recordingForLine,
   unconfirmedQuestionBeforeSignIn,
@@ -14,10 +14,12 @@ import {
 } from '../words/afterALoss.ts';
 import { BROADCASTING_ELSEWHERE_WORDS } from '../words/page.ts';
 import {
+  MESSAGE_KEEP_THIS_PAGE_OPEN,
   MESSAGE_SENT_ONCE_CHOSEN,
   MESSAGE_STOP_NOT_TOLD_SIGN_IN_TO_END,
   STOP_THIS_DEVICE_WORDS,
   STOP_WORDS,
+  toSendAfterTheStopLine,
 } from '../words/stopping.ts';
 import type { DeviceCaptureWatch } from './deviceCaptureWatch.ts';
 import { createStoppingOutside, type StoppingOutside } from './stoppingOutside.ts';
@@ -75,8 +77,18 @@ function Working(props: WorkingProps): ReactElement | null {
   const { watch, stopping } = props;
   const { status } = useStore(watch);
   const { problem } = useStore(stopping);
-  const { phase } = status;
+  const { phase, onAir, toSendAfterTheStopSeconds } = status;
   if (phase === 'idle') return null;
+  if (toSendAfterTheStopSeconds !== undefined) {
+    return (
+      <section className="working">
+        <Notice gravity="warning" role="status">
+          {toSendAfterTheStopLine(toSendAfterTheStopSeconds)}{' '}
+          {toSendAfterTheStopSeconds > 0 && MESSAGE_KEEP_THIS_PAGE_OPEN}
+        </Notice>
+      </section>
+    );
+  }
   return (
     <section className="working">
       <div className="working__stop">
@@ -86,6 +98,7 @@ function Working(props: WorkingProps): ReactElement | null {
         {phase === 'recordingOnly' && <p>{recordingForLine(status.recordedSeconds)}</p>}
         <FormMessage message={problem} />
         <Stop {...props} />
+        {phase === 'live' && onAir === 'notReaching' && <p>{ON_AIR_IN_WORDS.notReaching}</p>}
       </div>
       {(phase === 'live' || phase === 'recordingOnly') && (
         <SoundPanel

@@ -154,6 +154,7 @@ function keyOf(
     question && 'question',
     askingAbout?.id,
     screen === 'live' && capture.paused && 'paused',
+    screen === 'sendingAfterTheStop' && screen,
     screen === 'live' && connectionIsLost(state, Date.now()) && 'lost',
     capture.phase === 'idle' && after?.shows,
   ].join();

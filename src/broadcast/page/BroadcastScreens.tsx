@@ -15,6 +15,7 @@ import { OtherCouncilCapture } from '../stopping/OtherCouncilCapture.tsx';
 import { RecordingOnlyScreen } from '../afterALoss/RecordingOnlyScreen.tsx';
 import { ResumingScreen } from '../afterALoss/ResumingScreen.tsx';
 import { meetingName } from '../../words/names.ts';
+import { SendingAfterTheStop } from '../stopping/SendingAfterTheStop.tsx';
 import type { Stopping } from '../stopping/useStopping.tsx';
 import { AfterTheStop } from './AfterTheStop.tsx';
 import { CannotBroadcast } from './CannotBroadcast.tsx';
@@ -156,6 +157,8 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
           onCheckSession={onCheckSession}
         />
       );
+    case 'sendingAfterTheStop':
+      return <SendingAfterTheStop capture={capture} />;
     case 'resuming':
       return (
         <ResumingScreen state={state} actions={actions} sound={sound}>

@@ -7,6 +7,13 @@ const STOPPED = { shows: 'stopped' } as AfterThePanel;
 
 test.each([
   ['otherCouncil', { phase: 'live', council: 'wharfe' }, 'live', null, STOPPED],
+  [
+    'sendingAfterTheStop',
+    { phase: 'live', toSendAfterTheStopSeconds: 0 },
+    'live',
+    'stopping',
+    null,
+  ],
   ['recordingOnly', { phase: 'recordingOnly' }, 'idle', null, null],
   ['liveElsewhere', {}, 'live', null, STOPPED],
   ['preparedElsewhere', {}, 'prepared', null, null],

@@ -14,6 +14,7 @@ export type BroadcastScreen =
   | 'chooseMeeting'
   | 'prepared'
   | 'live'
+  | 'sendingAfterTheStop'
   | 'resuming'
   | 'recordingOnly';
 
@@ -25,7 +26,10 @@ export function whichScreen(
   council: string,
 ): BroadcastScreen {
   if (!canCapture) return 'cannotBroadcast';
-  if (capture.phase !== 'idle') return capture.council === council ? capture.phase : 'otherCouncil';
+  if (capture.phase !== 'idle') {
+    if (capture.council !== council) return 'otherCouncil';
+    return capture.toSendAfterTheStopSeconds === undefined ? capture.phase : 'sendingAfterTheStop';
+  }
   if (elsewhere.phase === 'prepared') return 'preparedElsewhere';
   if (elsewhere.phase === 'live') return 'liveElsewhere';
   if (after?.shows === 'recordings') return 'recordings';

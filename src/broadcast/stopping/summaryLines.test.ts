@@ -33,6 +33,15 @@ test.each<[string, Partial<StoppedSummaryFacts>, boolean, string[]]>([
     [...AT_VORBELS, 'Ondraval has the sound this browser sent, up to the stop.'],
   ],
   [
+    'a browser that was cut off',
+    { relayCopy: 'notConfirmed', lostSeconds: 2460 },
+    true,
+    [
+      ...AT_VORBELS,
+      "41 min of this browser's sound did not reach Ondraval. It is missing from the recording.",
+    ],
+  ],
+  [
     'nothing recorded',
     { recording: null, recordedOnly: true },
     false,

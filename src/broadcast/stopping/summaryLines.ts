@@ -6,6 +6,7 @@ import {
   MESSAGE_NO_RECORDING_HERE,
   MESSAGE_RECORDING_NOT_LISTED,
   recordingSavedLine,
+  soundLostLine,
   STOPPED_SUMMARY_WORDS as WORDS,
   stoppedHeading,
 } from '../words/stopping.ts';
@@ -33,6 +34,8 @@ export function summaryLines(
   }
   if (!holdsNoRecording) {
     if (!stopped.fromAnotherSystem) lines.push(recordingLine(stopped, recording));
+  } else if (stopped.lostSeconds) {
+    lines.push({ says: soundLostLine(stopped.lostSeconds), witness: 'notConfirmed' });
   } else if (relayCopyStopped) {
     lines.push({ says: WORDS.relayCopyStopped, witness: 'notConfirmed' });
   } else if (relayCopy) {

@@ -1,5 +1,6 @@
 /** Stopping a broadcast, and what the stop achieved. */
-import { shortLength } from '../../words/times.ts';
+import { lengthInWords, shortLength } from '../../words/times.ts';
+import { BROADCAST_STEPS_IN_WORDS } from './steps.ts';
 
 export const STOP_WORDS = {
   button: 'Stop the broadcast',
@@ -30,6 +31,17 @@ export const MESSAGE_STOP_NOT_TOLD_SIGN_IN =
 /** vorbels shows the council streaming with no meeting. */
 export const MESSAGE_BROADCAST_WITHOUT_MEETING =
   'Ondraval shows a broadcast with no meeting, which the app cannot stop. Call support.';
+
+/** A browser that was cut off has more to send after the stop than its last moment. */
+export const MESSAGE_KEEP_THIS_PAGE_OPEN =
+  'Keep this page open until it is sent: the sound is kept nowhere else.';
+
+/** 0 while only the stop itself is to be told. */
+export function toSendAfterTheStopLine(seconds: number): string {
+  return seconds === 0
+    ? BROADCAST_STEPS_IN_WORDS.stopping
+    : `Stopped. Still to be sent to Ondraval: ${lengthInWords(seconds)} of sound.`;
+}
 
 export const STOP_COUNTDOWN_WORDS = {
   stoppingIn: 'Stopping in',
@@ -64,6 +76,11 @@ export const WITNESS_WORDS = {
 export function stoppedHeading(meetingName: string | null): string {
   const meeting = meetingName ?? 'No meeting chosen yet';
   return `Stopped: ${meeting}`;
+}
+
+/** In place of the line on the last few seconds. */
+export function soundLostLine(seconds: number): string {
+  return `${shortLength(seconds)} of this browser's sound did not reach Ondraval. It is missing from the recording.`;
 }
 
 export function recordingSavedLine(seconds: number | null): string {

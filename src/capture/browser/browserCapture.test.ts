@@ -50,6 +50,7 @@ function openBrowser() {
     kept: 5 as number | null,
     numbered: 5,
     waiting: 0,
+    hasTheStop: Promise.resolve(),
   };
   /** In order: what the room's sound and the link were told. */
   const did: unknown[] = [];
@@ -94,7 +95,10 @@ function openBrowser() {
         goLive: () => void did.push('goLive'),
         paused: (isPaused) => void did.push(['paused', isPaused]),
         takesPause: () => relay.takesPause,
-        finish: async () => relay.kept,
+        finish: async () => {
+          await relay.hasTheStop;
+          return relay.kept;
+        },
         close() {},
         chunksNumbered: () => relay.numbered,
         chunksWaiting: () => relay.waiting,
@@ -320,6 +324,23 @@ test('a page loaded again carries the meeting on while no microphone can be had,
   room.state = 'open';
   await pass(1000);
   expect(now()).toMatchObject({ warnings: [], inputInUse: 2 });
+});
+
+test('a stop that the relay has yet to take is told by the next page, which takes no sound', async () => {
+  const { loadPage, pass, did, relay } = openBrowser();
+  const before = loadPage();
+  await before.goLive();
+  Object.assign(relay, { waiting: 60, hasTheStop: new Promise(() => {}) });
+  void before.capture.stop();
+  await pass(1000);
+  expect(before.now()).toMatchObject({ phase: 'live', toSendAfterTheStopSeconds: 60 });
+  did.length = 0;
+  Object.assign(relay, { waiting: 0, numbered: 0, kept: 0, hasTheStop: Promise.resolve() });
+  const { capture, told } = loadPage();
+  await capture.rejoin?.('token', 'abc');
+  expect(did).toEqual([['hello', 2], 'record', 'finish']);
+  expect(told.at(-2)).toMatchObject({ ...MEETING, ended: 'stopped' });
+  expect([capture.stopKeptByTheRelay?.(), capture.lostSeconds?.()]).toEqual([false, 60]);
 });
 
 test('a page loaded again that the relay refuses leaves the meeting', async () => {

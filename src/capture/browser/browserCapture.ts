@@ -10,13 +10,14 @@ import { NOT_CAPTURING, NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
 import { type Timers, every, settledWithin } from '../../../protocol/timers.ts';
 import type { DeviceCapture, DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
-import type { RelayLink, RelayListener } from '../relay/relayLink.ts';
+import { A_STOPS_LAST_CHUNKS, type RelayLink, type RelayListener } from '../relay/relayLink.ts';
 import type { RelayHello } from '../relay/relayMessages.ts';
 import type { RoomSound } from '../roomSound/roomSound.ts';
 import {
   type RelayedBroadcast,
   type Clocks,
   newRelayedBroadcast,
+  notSentSeconds,
   noteTheTick,
   tellOf,
 } from './relayedBroadcast.ts';
@@ -31,7 +32,7 @@ import {
   keepBroadcast,
   readKeptBroadcast,
 } from './keptBroadcast.ts';
-import { createMicrophoneKeeper } from './microphoneKeeper.ts';
+import { type MicrophoneKeeper, createMicrophoneKeeper } from './microphoneKeeper.ts';
 
 export type BrowserCaptureParts = Clocks & {
   timers: Timers;
@@ -69,6 +70,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   let lastTold: DeviceCaptureStatus = NOT_CAPTURING;
   let isStopKept: boolean | null = null;
   let hasCopyStopped = false;
+  let lostSeconds = 0;
   let stopFollowing: StopListening[] = [];
   let letThePageGo: StopListening | null = null;
   let cancelLettingGoOfMute: StopListening | null = null;
@@ -92,6 +94,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     isStarting = true;
     isStopKept = null;
     hasCopyStopped = false;
+    lostSeconds = 0;
     const letGo = await parts.claimForThisTab(`ondraval-broadcast-${kept.broadcast}`);
     if (letGo === null) {
       isStarting = false;
@@ -106,11 +109,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       },
     });
     try {
-      if (kept.live) {
-        await settledWithin(timers, MICROPHONE_WAITED_FOR_MILLISECONDS, microphone.openAgain());
-      } else {
-        await inWords(microphone.open(), soundFailureInWords);
-      }
+      await openTheMicrophone(microphone, kept);
       const link = await inWords(openTheLink(kept, as, sound), relayRefusalInWords);
       underWay = newRelayedBroadcast({ kept, sound, microphone, link }, parts);
       follow(underWay);
@@ -123,6 +122,15 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     } finally {
       isStarting = false;
     }
+  }
+
+  async function openTheMicrophone(
+    microphone: MicrophoneKeeper,
+    { live, stopped }: KeptBroadcast,
+  ): Promise<void> {
+    if (stopped) return;
+    if (!live) await inWords(microphone.open(), soundFailureInWords);
+    else await settledWithin(timers, MICROPHONE_WAITED_FOR_MILLISECONDS, microphone.openAgain());
   }
 
   async function openTheLink(
@@ -163,7 +171,16 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     if (!underWay) return;
     noteTheTick(underWay, parts.now());
     if (!underWay.stopping) underWay.microphone.look();
+    keepWhatIsNotSent(underWay);
     changed();
+  }
+
+  /** It goes with the page, and the next one has to say so. */
+  function keepWhatIsNotSent(broadcast: RelayedBroadcast): void {
+    const now = notSentSeconds(broadcast);
+    if (broadcast.liveAt === null || now === (broadcast.kept.notSentSeconds ?? 0)) return;
+    broadcast.kept = { ...broadcast.kept, notSentSeconds: now };
+    keepBroadcast(tab, broadcast.kept);
   }
 
   /** The relay's news, once the broadcast that it is about is under way. */
@@ -205,16 +222,27 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   }
 
   async function stop(stopped: RelayedBroadcast): Promise<void> {
-    const { sound, link } = stopped;
+    const { sound, link, liveAt } = stopped;
+    const isOwed = stopped.kept.stopped === true;
     cancelLettingGoOfMute?.();
     // Its end must not be taken for an unplugged one.
     stopped.microphone.end();
-    // A page loaded meanwhile must not put on air again what was stopped.
-    forgetKeptBroadcast(tab);
+    // A page loaded meanwhile must not put on air again what was stopped, but tell the relay of the stop.
+    if (liveAt === null) forgetKeptBroadcast(tab);
+    else {
+      stopped.kept = { ...stopped.kept, stopped: true };
+      keepBroadcast(tab, stopped.kept);
+    }
     await sound.finish();
-    const kept = await link.finish();
+    keepWhatIsNotSent(stopped);
+    stopped.isSendingAfterTheStop =
+      liveAt !== null && (isOwed || link.chunksWaiting() > A_STOPS_LAST_CHUNKS);
+    changed();
+    const kept = await link.finish(isOwed);
     // Whatever is missing at the relay, it must not be told that it has the sound up to the stop.
-    isStopKept = kept !== null && kept > 0 && kept >= link.chunksNumbered();
+    const hasAll = kept !== null && kept >= link.chunksNumbered() && (kept > 0 || isOwed);
+    lostSeconds = hasAll ? stopped.lostBeforeSeconds : notSentSeconds(stopped);
+    isStopKept = hasAll && lostSeconds === 0;
     end(stopped, 'stopped');
   }
 
@@ -311,6 +339,11 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
         return;
       }
       if (!kept.live) return;
+      if (kept.stopped) {
+        rejoined.liveAt = kept.liveSince ?? parts.now();
+        await (rejoined.stopping ??= stop(rejoined));
+        return;
+      }
       if (kept.adjournmentSound) await rejoined.sound.adjournmentSoundReady();
       if (underWay === rejoined) goLive(rejoined);
     },
@@ -318,6 +351,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     letAReloadThrough: () => letThePageGo?.(),
     stopKeptByTheRelay: () => isStopKept,
     relayCopyStopped: () => hasCopyStopped,
+    lostSeconds: () => lostSeconds,
 
     async chooseInput(input) {
       const of = underWay;

@@ -16,6 +16,10 @@ export type KeptBroadcast = {
   liveSince?: number;
   pausedSince?: number;
   adjournmentSound?: true;
+  /** The officer has stopped it, and the relay may not know. */
+  stopped?: true;
+  /** Of its sound, what the pages so far have not sent. */
+  notSentSeconds?: number;
 };
 
 const KEPT_AS = 'ondraval-browser-broadcast';
@@ -31,6 +35,7 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
   }
   const liveSince = numberOrNull(kept['liveSince']);
   const pausedSince = numberOrNull(kept['pausedSince']);
+  const notSentSeconds = numberOrNull(kept['notSentSeconds']);
   return {
     broadcast,
     council,
@@ -41,6 +46,8 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
     ...(liveSince !== null && { liveSince }),
     ...(pausedSince !== null && { pausedSince }),
     ...(kept['adjournmentSound'] === true && { adjournmentSound: true }),
+    ...(kept['stopped'] === true && { stopped: true }),
+    ...(notSentSeconds !== null && { notSentSeconds }),
   };
 }
 

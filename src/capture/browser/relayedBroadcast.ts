@@ -9,7 +9,7 @@ import {
 } from '../../../protocol/captureProtocol.ts';
 import { isOneOf } from '../../../protocol/records.ts';
 import type { DeviceCaptureStatus } from '../deviceCapture.ts';
-import type { RelayLink } from '../relay/relayLink.ts';
+import { A_STOPS_LAST_CHUNKS, type RelayLink } from '../relay/relayLink.ts';
 import type { RelayStatus } from '../relay/relayMessages.ts';
 import type { RoomSound } from '../roomSound/roomSound.ts';
 import type { KeptBroadcast } from './keptBroadcast.ts';
@@ -21,6 +21,8 @@ export type RelayedBroadcast = {
   readonly sound: RoomSound;
   readonly microphone: MicrophoneKeeper;
   readonly link: RelayLink;
+  /** It went with the pages before this one. */
+  readonly lostBeforeSeconds: number;
   isConnected: boolean;
   relay: RelayStatus;
   /** Null while it is only prepared. */
@@ -36,6 +38,8 @@ export type RelayedBroadcast = {
   isNewsOld: boolean;
   slept: { at: number; backAt: number; lostForSeconds: number } | null;
   stopping: Promise<void> | null;
+  /** More than the last moment is to be sent after the stop, or a stop of before the page was loaded. */
+  isSendingAfterTheStop: boolean;
 };
 
 export type Clocks = { now(): number; monotonicNow(): number };
@@ -68,6 +72,7 @@ export function newRelayedBroadcast(
 ): RelayedBroadcast {
   return {
     ...begun,
+    lostBeforeSeconds: begun.kept.notSentSeconds ?? 0,
     isConnected: begun.link.isConnected(),
     relay: { link: null, onAir: null, copyKept: true, soundTaken: true },
     liveAt: null,
@@ -81,7 +86,15 @@ export function newRelayedBroadcast(
     isNewsOld: false,
     slept: null,
     stopping: null,
+    isSendingAfterTheStop: false,
   };
+}
+
+/** Were the page gone now. A chunk is a second, and the last few are always on their way. */
+export function notSentSeconds({ kept, link, lostBeforeSeconds }: RelayedBroadcast): number {
+  const waiting = link.chunksWaiting();
+  const isOfALoss = kept.stopped === true || waiting > A_STOPS_LAST_CHUNKS;
+  return lostBeforeSeconds + (isOfALoss ? waiting : 0);
 }
 
 export function noteTheTick(broadcast: RelayedBroadcast, now: number): void {
@@ -131,6 +144,9 @@ export function tellOf(
     lostForSeconds: slept?.lostForSeconds ?? 0,
     soundNotTaken: liveAt !== null && isConnected && !relay.soundTaken,
     soundTakenNothingArriving: link === 'connected' && onAir === 'notReaching' && relay.soundTaken,
+    ...(broadcast.isSendingAfterTheStop && {
+      toSendAfterTheStopSeconds: broadcast.link.chunksWaiting(),
+    }),
   };
 }
 

@@ -1,3 +1,4 @@
+import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createRelayLink } from './relayLink.ts';
@@ -230,4 +231,38 @@ test('a stop that was lost with its connection is said again, and the meeting no
   expect(last().sent).toEqual(['hello', 'stop']);
   say({ type: 'stopped', kept: [] });
   expect(await finished).toBe(0);
+});
+
+test.each<[string, number, boolean, boolean, number | null]>([
+  ['of a loss, which are nowhere else', 60, true, false, 60],
+  ['that are its last', 9, true, false, null],
+  ['of a meeting that never went live', 60, false, false, null],
+  ['no more, but an earlier page could not tell it', 0, false, true, 0],
+])('a stop without a relay, with chunks %s', async (_, chunks, isLive, owed, kept) => {
+  const { link, opened, welcome, last, say, timers, sockets, sendChunks } = openLink();
+  welcome();
+  await opened;
+  if (isLive) link.goLive();
+  for (const seconds of [0, 1, 2, 5]) {
+    last().closed();
+    timers.pass(seconds * 1000);
+  }
+  last().closed();
+  sendChunks(chunks);
+  const tried = sockets.length;
+  const finished = link.finish(owed);
+  expect(sockets).toHaveLength(tried + 1);
+  for (let minutes = 0; minutes < 40; minutes += 1) {
+    last().closed();
+    timers.pass(60_000);
+    await settled();
+  }
+  if (kept !== null) {
+    welcome();
+    say({ type: 'ack', recorder: RECORDER, next: chunks });
+    await vi.waitFor(() => expect(last().sent.at(-1)).toBe('stop'));
+    say({ type: 'stopped', kept: [{ recorder: RECORDER, chunks }] });
+  }
+  expect(await finished).toBe(kept);
+  expect(link.chunksWaiting()).toBe(kept === null ? chunks : 0);
 });

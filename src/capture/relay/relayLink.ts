@@ -32,8 +32,12 @@ export type RelayLink = {
   paused(isPaused: boolean): void;
   /** As the relay last said, or may yet say. */
   takesPause(): boolean;
-  /** How many chunks the relay kept of this recorder, or null when it did not say. */
-  finish(): Promise<number | null>;
+  /**
+   * How many chunks the relay kept of this recorder, or null when it did not say. What was recorded since
+   * a loss is nowhere else: of a meeting on air it is waited for until the relay has it. `owed` waits for
+   * the relay in any case, as for a stop that an earlier page could not tell it.
+   */
+  finish(owed?: boolean): Promise<number | null>;
   close(): void;
   chunksNumbered(): number;
   /** Those of them that the relay has yet to say it has. */
@@ -60,6 +64,8 @@ export type RelayLinkParts = {
 export const RELAY_NO_ANSWER = 'noAnswer';
 
 const OPENED_WITHIN_MILLISECONDS = 15_000;
+/** The room is on air, and recorded only once this is done. */
+const OPENED_AGAIN_WITHIN_MILLISECONDS = 2000;
 const RECONNECTS_AFTER_SECONDS = [0, 1, 2, 5] as const;
 const THEN_RECONNECTS_EVERY_SECONDS = 10;
 /** Of chunks on their way, from the oldest that the relay has not said it has. */
@@ -69,7 +75,9 @@ const WINDOW_CHUNKS = 256;
  * every second and is acknowledged, so silence for so long means that nothing arrives.
  */
 const SILENT_FOR_AT_MOST_MILLISECONDS = 30_000;
-const QUEUE_SENT_WITHIN_MILLISECONDS = 10_000;
+/** More than these are of a loss. */
+export const A_STOPS_LAST_CHUNKS = 10;
+const LAST_CHUNKS_SENT_WITHIN_MILLISECONDS = 10_000;
 const STOP_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 /**
  * The relay asks vorbels about each connection. That it got no answer says nothing of the broadcast, and
@@ -99,7 +107,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   let isStopping = false;
   let takesPause = false;
   let isForgotten = false;
-  let queueIsEmpty: (() => void) | null = null;
+  let nothingIsLeft: (() => void) | null = null;
   let stopIsAnswered: ((kept: number | null) => void) | null = null;
 
   function connect(): void {
@@ -158,7 +166,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     cancelReconnecting?.();
     letGoOfTheConnection();
     opening?.failed(why);
-    queueIsEmpty?.();
+    nothingIsLeft?.();
     stopIsAnswered?.(null);
   }
 
@@ -221,8 +229,30 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   function acknowledge(next: number): void {
     const had = queue.findIndex(({ number }) => number >= next);
     queue.splice(0, had === -1 ? queue.length : had);
-    if (queue.length === 0) queueIsEmpty?.();
+    if (!isAnythingLeft()) nothingIsLeft?.();
     sendWhatTheWindowAllows();
+  }
+
+  /** To be sent, or for the relay to be told. */
+  function isAnythingLeft(): boolean {
+    return !isOver && !isForgotten && (queue.length > 0 || connection?.isWelcomed !== true);
+  }
+
+  async function sendWhatIsLeft(owed: boolean): Promise<void> {
+    if (connection === null) {
+      // The next try may be a while away.
+      cancelReconnecting?.();
+      attempts = 0;
+      connect();
+    }
+    const sent = new Promise<void>((resolve) => void (nothingIsLeft = resolve));
+    let isWaitedFor = true;
+    while (isWaitedFor && isAnythingLeft()) {
+      const before = queue.length;
+      await settledWithin(timers, LAST_CHUNKS_SENT_WITHIN_MILLISECONDS, sent);
+      const isOfALoss = isLive && queue.length > A_STOPS_LAST_CHUNKS;
+      isWaitedFor = owed || isOfALoss || queue.length < before;
+    }
   }
 
   function sendWhatTheWindowAllows(): void {
@@ -236,9 +266,9 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     }
   }
 
-  function open(): Promise<void> {
+  function open(within: number): Promise<void> {
     return new Promise((resolve, reject) => {
-      const cancel = timers.after(OPENED_WITHIN_MILLISECONDS, () => {
+      const cancel = timers.after(within, () => {
         if (isKnownToTheRelay) opening?.done();
         else end();
       });
@@ -256,12 +286,12 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   }
 
   return {
-    open,
+    open: () => open(OPENED_WITHIN_MILLISECONDS),
     openAgain() {
       isKnownToTheRelay = true;
       // Until it says otherwise: a Pause must not wait for the network.
       takesPause = true;
-      return open();
+      return open(OPENED_AGAIN_WITHIN_MILLISECONDS);
     },
     isConnected: () => connection?.isWelcomed === true,
     send(sound) {
@@ -279,12 +309,9 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
       if (connection?.isWelcomed && takesPause) tell({ type: 'paused', paused: now });
     },
     takesPause: () => takesPause,
-    async finish() {
+    async finish(owed = false) {
       if (isOver) return null;
-      if (queue.length > 0) {
-        const sent = new Promise<void>((resolve) => void (queueIsEmpty = resolve));
-        await settledWithin(timers, QUEUE_SENT_WITHIN_MILLISECONDS, sent);
-      }
+      if (isAnythingLeft()) await sendWhatIsLeft(owed);
       if (!connection?.isWelcomed) {
         end();
         return null;

@@ -23,6 +23,8 @@ export type WhatStopped = {
 
 const LOOKED_EVERY_MILLISECONDS = 5000;
 const LOOKED_FOR_MILLISECONDS = 75_000;
+/** A loss of no more is worded as such. */
+const LAST_MOMENT_SECONDS = 10;
 const SAVED_WITHIN_MILLISECONDS = 10_000;
 
 export function showTheStopped(controller: Controller, stopped: WhatStopped): void {
@@ -30,6 +32,7 @@ export function showTheStopped(controller: Controller, stopped: WhatStopped): vo
   const { capture } = parts;
   const { recording, recordedOnly = false, stopTaken = 'notConfirmed' } = stopped;
   const kept = recordedOnly ? null : (capture?.stopKeptByTheRelay?.() ?? null);
+  const lostSeconds = (!recordedOnly && capture?.lostSeconds?.()) || 0;
   showTheFacts(controller, {
     meetingId: stopped.meetingId,
     meetingTitle: stopped.meetingTitle,
@@ -44,6 +47,7 @@ export function showTheStopped(controller: Controller, stopped: WhatStopped): vo
     stoppedAtClock: parts.now(),
     ...(kept === null ? {} : { relayCopy: kept ? 'confirmed' : 'notConfirmed' }),
     ...(!recordedOnly && capture?.relayCopyStopped?.() ? { relayCopyStopped: true } : {}),
+    ...(lostSeconds > LAST_MOMENT_SECONDS && { lostSeconds }),
   });
 }
 

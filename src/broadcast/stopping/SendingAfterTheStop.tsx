@@ -1,0 +1,22 @@
+import type { ReactElement } from 'react';
+import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
+import { meetingName } from '../../words/names.ts';
+import { Console } from '../console/Console.tsx';
+import { ON_AIR_IN_WORDS } from '../words/capture.ts';
+import { MESSAGE_KEEP_THIS_PAGE_OPEN, toSendAfterTheStopLine } from '../words/stopping.ts';
+
+/** A browser's broadcast that was cut off when it was stopped: nothing but this page holds the rest. */
+export function SendingAfterTheStop({ capture }: { capture: DeviceCaptureStatus }): ReactElement {
+  const { meetingTitle, meetingId, link, toSendAfterTheStopSeconds = 0 } = capture;
+  return (
+    <Console
+      heading={meetingName(meetingTitle, meetingId)}
+      lamp={{ says: toSendAfterTheStopLine(toSendAfterTheStopSeconds) }}
+    >
+      <div className="scroll summary">
+        {toSendAfterTheStopSeconds > 0 && <p>{MESSAGE_KEEP_THIS_PAGE_OPEN}</p>}
+        {link === 'retrying' && <p>{ON_AIR_IN_WORDS.notReaching}</p>}
+      </div>
+    </Console>
+  );
+}
