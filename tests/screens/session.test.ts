@@ -226,6 +226,22 @@ test('a page that holds something unsaved is left only by someone who says so', 
   await shows(page, 'Signed in as Priya Nair');
 });
 
+test('nobody is asked any longer about what has been saved meanwhile', async () => {
+  const page = await screens.open({ signedInAs: PRIYA });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await press('Meetings');
+  await press('New meeting');
+  await page.getByLabel('Title').fill('Quayside forum');
+  const answer = await holdBack(page, '**/event/create');
+  await press('Make the meeting');
+  await press('Home');
+  const question = page.getByText('What you have changed here is not saved.');
+  await question.waitFor();
+  answer.letGo();
+  await page.getByRole('heading', { name: 'Quayside forum' }).waitFor();
+  expect(await question.count()).toBe(0);
+});
+
 test('the focus goes into a question and back to what asked it', async () => {
   const page = await screens.open({ signedInAs: PRIYA });
   await page.getByRole('button', { name: 'About', exact: true }).click();

@@ -1,5 +1,11 @@
-import { type ReactElement, useCallback, useState } from 'react';
-import { Button, ModalDialog, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { type ReactElement, useCallback, useEffect, useEffectEvent, useState } from 'react';
+import {
+  Button,
+  ModalDialog,
+  settlingClass,
+  useSettlingAtFirst,
+  useWorkUnsaved,
+} from '../../kit/index.ts';
 import { isWorkUnsaved } from '../../kit/updates/holdTheUpdate.ts';
 
 type Why = 'pressed' | 'theBroadcast';
@@ -32,6 +38,15 @@ export function useLeaving(): {
 function Question({ leave, why, onAnswered }: Asked & { onAnswered: () => void }): ReactElement {
   const isSettling = useSettlingAtFirst();
   const { title, yes } = WORDS[why];
+  const isUnsaved = useWorkUnsaved();
+  const endIt = useEffectEvent(() => {
+    onAnswered();
+    if (why === 'theBroadcast') leave();
+  });
+  // A save that was under way has ended. What it came to is said on the page.
+  useEffect(() => {
+    if (!isUnsaved) endIt();
+  }, [isUnsaved]);
   return (
     <ModalDialog title={title} onClose={onAnswered}>
       <p>What you have changed here is not saved.</p>
