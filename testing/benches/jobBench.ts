@@ -70,6 +70,7 @@ export async function createJobBench() {
     remembered: rememberedSinceTheAppStarted((what) => void told.push(what)),
     wantingDiskSpace: createJoinsWantingDiskSpace(),
     metSilence: new Set<string>(),
+    seenOverAtClock: new Map<string, number>(),
     sendingNow: createSendingNow((id, isGoing) => void told.push({ id, isGoing })),
 
     /** A broadcast stopped a minute ago in which the capture saw no trouble, unless told otherwise. */
@@ -95,6 +96,7 @@ export async function createJobBench() {
         wantingDiskSpace: bench.wantingDiskSpace,
         sendingNow: bench.sendingNow,
         metSilence: bench.metSilence,
+        seenOverAtClock: bench.seenOverAtClock,
         log,
         sendingChanged() {},
         importsInProgress: () => new Set(),

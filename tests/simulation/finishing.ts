@@ -422,8 +422,6 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       const onAir = vorbels.onAir(council);
       const isOurs = known.some(({ notes }) => notes.startedAtMs === onAir.startedAtMs);
       if (!isOurs) Object.assign(onAir, { action: 'offline', eventId: null });
-      // What was broadcast last may still be on its way to vorbels, until the next meeting.
-      onAir.lastBroadcastEventId = null;
       await signIn(who);
       await letItRun();
     }

@@ -91,6 +91,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
   const wantingDiskSpace = createJoinsWantingDiskSpace();
   const sendingNow = createSendingNow((_recording, isGoing) => runs.sendIs(isGoing));
   const metSilence = new Set<string>();
+  const seenOverAtClock = new Map<string, number>();
   const clocks = { ...realNotesClocks(''), clockMilliseconds: clock };
   const imports = createImports({ runFolder, log, clocks });
   const logs = logsToSupport({
@@ -126,6 +127,7 @@ export function createFinishHost(parts: FinishHostParts): FinishHost {
       wantingDiskSpace,
       sendingNow,
       metSilence,
+      seenOverAtClock,
       log,
       sendingChanged: (onlyTheBytesSent) => tell({ kind: 'recordingsChanged', onlyTheBytesSent }),
       importsInProgress: () => imports.ids,

@@ -11,9 +11,11 @@ import {
   ranForMilliseconds,
   showsALaterBroadcast,
   showsARecordingItCannotDate,
+  wowzasMayStillCome,
   type RecordingFacts,
 } from '../rules/dueRule.ts';
 import type { RecordingToSend } from '../sending/recordingSender.ts';
+import type { FinishingControlRow } from '../vorbels/finishingAnswers.ts';
 import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import { tokenToAskWith } from './signedIn.ts';
 import { factsOf, held, laterOneOnThisDeviceSince } from './decisionStep.ts';
@@ -66,9 +68,13 @@ export async function checkForALaterBroadcast(
   if (laterOneIsHere) return held(run, recording, 'laterBroadcast');
 
   const isABroadcasts = notes.made === MADE_BY_A_BROADCAST;
-  if (!isABroadcasts) {
-    const left = await waitsWhileItsMeetingMayBeOnAir(run, recording, council, meetingId);
-    if (left !== null) return left;
+  const row = isABroadcasts ? null : await rowOf(council, run);
+  if (!isABroadcasts && row === null) {
+    const saying = 'vorbels did not say what the council is broadcasting: trying later';
+    return waits(run, recording, 'ondraval', saying);
+  }
+  if (row !== null && mayBeOnAir(row, meetingId)) {
+    return waits(run, recording, 'ondraval', WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR);
   }
   const shown = run.vorbelsDidNotAnswer
     ? null
@@ -77,6 +83,9 @@ export async function checkForALaterBroadcast(
     const saying =
       'vorbels did not say whether the meeting has been broadcast again: nothing is sent until it has';
     return waits(run, recording, 'ondraval', saying);
+  }
+  if (row?.lastBroadcastEventId === meetingId && wowzasIsOnItsWay(run, council, row, shown)) {
+    return waits(run, recording, 'ondraval', WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR);
   }
   const kept = await readSendingNotes(folder);
   // One chosen while vorbels was asked is not held for what another meeting has.
@@ -152,22 +161,21 @@ async function heldForTheMeetingsRecording(
   return (await askVeZevoda()) ?? held(run, recording, 'meetingHasARecording');
 }
 
-async function waitsWhileItsMeetingMayBeOnAir(
-  run: RunContext,
-  recording: RecordingInHand,
+function mayBeOnAir(row: FinishingControlRow, meetingId: number): boolean {
+  return row.eventId === meetingId || (isBroadcasting(row) && meetingNamed(row) === meetingId);
+}
+
+/** The row names the last broadcast until the next one, weeks later. */
+function wowzasIsOnItsWay(
+  { parts }: RunContext,
   council: string,
-  meetingId: number,
-): Promise<RecordingLeft | null> {
-  const row = await rowOf(council, run);
-  if (row === null) {
-    const saying = 'vorbels did not say what the council is broadcasting: trying later';
-    return waits(run, recording, 'ondraval', saying);
-  }
-  const mayBeOnAir =
-    row.eventId === meetingId ||
-    (isBroadcasting(row) && meetingNamed(row) === meetingId) ||
-    row.lastBroadcastEventId === meetingId;
-  return mayBeOnAir
-    ? waits(run, recording, 'ondraval', WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR)
-    : null;
+  { startedAtMs }: FinishingControlRow,
+  shown: WowzaRecording,
+): boolean {
+  const broadcast = `${council} ${startedAtMs}`;
+  const now = parts.clock();
+  // The clock may have been set back since.
+  const seenOverAtClock = Math.min(parts.seenOverAtClock.get(broadcast) ?? now, now);
+  parts.seenOverAtClock.set(broadcast, seenOverAtClock);
+  return wowzasMayStillCome(shown, startedAtMs, seenOverAtClock, now);
 }

@@ -37,6 +37,8 @@ export type FinishingJobParts = {
    * order after all others, so that one that always does cannot keep those waiting for good.
    */
   readonly metSilence: Set<string>;
+  /** When each broadcast was first seen to be over, by its council and its start at vorbels. */
+  readonly seenOverAtClock: Map<string, number>;
   readonly log: (line: string) => void;
   readonly sendingChanged: (onlyTheBytesSent: boolean) => void;
   /** The recordings that an import is being copied into. */

@@ -332,17 +332,27 @@ async function aRecordingWithoutABroadcast(knowingly: boolean) {
   return { bench, recording };
 }
 
-test('a recording no broadcast made waits while its meeting may be on air', async () => {
+test.each<[string, (bench: Bench) => void]>([
+  ['another is broadcast', ({ council }) => (council.lastBroadcastEventId = 8)],
+  ['ten minutes have passed', (bench) => (bench.now += 1)],
+  ['it began half a day ago', ({ council }) => (council.startedAtMs = NOW - 12 * HOUR)],
+  [
+    "Wowza's recording of it has come",
+    ({ council }) => council.recordings.set(9, { path: 'northby_9.mp4', recordedAtMs: NOW - HOUR }),
+  ],
+])('a file for the meeting broadcast last waits until %s', async (_when, happens) => {
   const { bench, recording } = await aRecordingWithoutABroadcast(true);
-  bench.council.lastBroadcastEventId = 9;
+  Object.assign(bench.council, { lastBroadcastEventId: 9, startedAtMs: NOW - HOUR });
   expect((await bench.run()).said.at(-1)).toMatch(
     /^vorbels shows the meeting chosen for it prepared/,
   );
-  bench.council.lastBroadcastEventId = 8;
+  bench.now += 10 * MINUTE - 1;
+  expect((await bench.run()).result).toBe('comeBack');
+  happens(bench);
   await bench.run();
   const [upload] = await bench.uploads.uploads();
   expect(upload?.metadata).toMatchObject({ meeting: '9' });
-  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: NOW });
+  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: bench.now });
 });
 
 test.each([

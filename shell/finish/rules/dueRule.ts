@@ -3,7 +3,7 @@
  * broadcast, and this computer's copy is needed only where that one may be incomplete: after any
  * trouble that the computer saw, or cannot rule out.
  *
- * Two clocks appear, and are never compared: names ending in AtClock are by this computer's calendar,
+ * Two clocks appear, and are not compared, but for a difference of hours: names ending in AtClock are by this computer's calendar,
  * `startedAtMs` and `beganAtMs` by vorbels's. 0 stands for no time.
  */
 import {
@@ -56,6 +56,7 @@ const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
 const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
 const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
+const NO_BROADCAST_LASTS_MILLISECONDS = 12 * 60 * 60 * 1000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
  * meeting: one part in a hundred of the live time is allowed on top.
@@ -114,6 +115,18 @@ function showsThisBroadcast(recording: WowzaRecording, startedAtMs: number): boo
   const { shown, beganAtMs, devicesCopy } = recording;
   const apart = Math.abs(beganAtMs - startedAtMs);
   return shown && beganAtMs > 0 && !devicesCopy && apart <= RECORDING_BEGINS_WITHIN_MILLISECONDS;
+}
+
+/** Of a broadcast first seen over at the time given: whether Wowza's recording of it may still come. */
+export function wowzasMayStillCome(
+  recording: WowzaRecording,
+  startedAtMs: number,
+  seenOverAtClock: number,
+  nowClock: number,
+): boolean {
+  if (showsThisBroadcast(recording, startedAtMs)) return false;
+  if (startedAtMs > 0 && nowClock - startedAtMs >= NO_BROADCAST_LASTS_MILLISECONDS) return false;
+  return nowClock - seenOverAtClock < RECORDING_WAITED_FOR_MILLISECONDS;
 }
 
 /** `ranFor` is how long this recording's broadcast ran, or negative when nobody knows. */
