@@ -1,10 +1,10 @@
 /** What only a browser can tell of the screen before a meeting goes live: time, focus and motion. */
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { COUNCIL, MEETING_DUE_NOW, MEMBER } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import { PREPARED } from '../../testing/pictures/beforeGoingLive.ts';
-import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+import { type Screens, type ScreensOptions, startScreens } from '../../testing/screens/screens.ts';
 import { callsOfTheStandIn, tellTheStandIn } from '../../testing/screens/standInDesktop.ts';
 import { until } from '../../testing/until.ts';
 
@@ -116,6 +116,29 @@ test('the meter falls slowly, and stands still for those who ask for less motion
   await page.emulateMedia({ reducedMotion: 'reduce' });
   expect(await barAfter(-6)).toBe(90);
   expect(await barAfter(-60)).toBe(0);
+});
+
+test.each<[string, ScreensOptions]>([
+  ['on a computer', { signedInAs: 1, desktop: {} }],
+  ['in Teams', { teams: { account: MEMBER.email } }],
+])("whoever reads today's meetings again %s has the focus on them", async (_where, options) => {
+  const { store, vorbels } = screens.council;
+  Object.assign(councilIn(store, COUNCIL), { action: 'offline', eventId: null });
+  const meetings = 'GET /info/event/window/:council';
+  vorbels.script(meetings, { answer: { status: 503 } });
+  onTestFinished(() => vorbels.script(meetings, null));
+  const page = await screens.open(options);
+  if (!options.teams) await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
+  const tryAgain = page.getByRole('button', { name: 'Try again' });
+  await tryAgain.waitFor();
+  vorbels.script(meetings, null);
+  await tryAgain.press('Enter');
+  await page
+    .getByRole('button', { name: /^Broadcast this meeting: / })
+    .first()
+    .waitFor();
+  const isOnThem = "document.activeElement.matches('body *:has(.today)')";
+  expect(await page.evaluate(isOnThem)).toBe(true);
 });
 
 test('a list of meetings that changes by itself takes no press meant for another meeting', async () => {

@@ -22,6 +22,7 @@ export type ChooseMeetingScreenProps = {
   /** Its broadcast was pressed. */
   onBegin: (meeting: WindowMeeting) => void;
   onCheckSession: () => void;
+  onFocusTheArea: () => void;
 };
 
 /** Nothing is broadcast from here: what was left open is asked first, then the meetings are offered. */
@@ -77,7 +78,11 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
         meetings={meetings}
         isDisabled={state.busy !== null || elsewhere.busy !== null || state.testingTheNetwork}
         onBroadcast={begin}
-        onLookAgain={thisDevice.actions.refresh}
+        onLookAgain={() => {
+          thisDevice.actions.refresh();
+          // The button goes while they are read.
+          props.onFocusTheArea();
+        }}
         onCheckSession={props.onCheckSession}
         after={
           state.canCheckTheNetwork && (

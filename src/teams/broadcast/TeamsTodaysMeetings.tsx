@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useRef } from 'react';
 import { meetingWhen } from '../../broadcast/meetings/meetingDays.ts';
 import { TODAYS_MEETINGS_WORDS as WORDS } from '../../broadcast/words/todaysMeetings.ts';
 import { Button, CouldNotRead, FormMessage, Status } from '../../kit/index.ts';
@@ -11,10 +11,16 @@ import '../../broadcast/meetings/meetings.css';
 
 export function TeamsTodaysMeetings(props: TeamsPageProps): ReactElement {
   const { council, state, actions } = props;
+  const area = useRef<HTMLDivElement>(null);
+  function lookAgain(): void {
+    actions.lookAgain();
+    // The button goes while they are read.
+    area.current?.focus();
+  }
   return (
     <TeamsFrame title={WORDS.heading} council={councilTitle(council)}>
-      <div className="stack">
-        <Meetings {...props} />
+      <div ref={area} className="stack" tabIndex={-1}>
+        <Meetings {...props} onLookAgain={lookAgain} />
         <BroadcastInstead state={state} actions={actions} />
         <FormMessage message={state.problem} />
       </div>
@@ -22,19 +28,21 @@ export function TeamsTodaysMeetings(props: TeamsPageProps): ReactElement {
   );
 }
 
-function Meetings({ state, actions }: TeamsPageProps): ReactElement {
+type MeetingsProps = TeamsPageProps & { onLookAgain: () => void };
+
+function Meetings({ state, actions, onLookAgain }: MeetingsProps): ReactElement {
   const { meetings, busy } = state;
   switch (meetings.read) {
     case 'loading':
       return <Status>{WORDS.reading}</Status>;
     case 'failed':
-      return <CouldNotRead message={meetings.message} onTryAgain={actions.lookAgain} />;
+      return <CouldNotRead message={meetings.message} onTryAgain={onLookAgain} />;
     default:
       if (meetings.meetings.length === 0) {
         return (
           <>
             <p>{WORDS.none}</p>
-            <Button onPress={actions.lookAgain}>{WORDS.lookAgain}</Button>
+            <Button onPress={onLookAgain}>{WORDS.lookAgain}</Button>
           </>
         );
       }
