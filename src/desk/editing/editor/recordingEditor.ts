@@ -4,8 +4,8 @@
  *
  * The officer's changes (changesMade.ts) wait here until they are saved. vorbels then makes the new
  * version, which can take long: the editor follows it (versions.ts), reads the versions again when it
- * has ended, and begins afresh with the one that is then in use. The page is shown one record, made
- * anew with each change; what follows from it by itself stands in the watches below.
+ * has ended, and carries what was changed meanwhile over into the one that is then in use. The page is
+ * shown one record, made anew with each change; what follows from it by itself stands in the watches below.
  */
 import { createWatches, whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { createStore, type Readable } from '../../../kit/state/store.ts';
