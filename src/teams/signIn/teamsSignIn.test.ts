@@ -83,13 +83,31 @@ test('an account that is not linked yet is linked with a code, and may try one a
   expect(asked.map(([name]) => name)).toEqual(['signIn', 'join', 'join']);
 });
 
-test('a council is chosen, from a list that stays when vorbels does not answer', async () => {
+test('a council is chosen, from a list that stays when vorbels does not answer, and kept until signed out', async () => {
   const choice = { councils: [{ uid: 'wharfe', title: null }], master: true };
-  const { signIn, settle } = await startSignIn(choice, new VorbelsError(null, 'No.'), SESSION);
+  const noAnswer = new VorbelsError(null, 'No.');
+  const afterALoss = [noAnswer, SESSION, LINKED_NOWHERE, choice];
+  const answers = [choice, noAnswer, SESSION, ...afterALoss, SESSION, choice];
+  const { signIn, asked, settle, pass } = await startSignIn(...answers);
   signIn.actions.chooseCouncil('wharfe');
   expect(await settle()).toEqual({ status: 'choosingCouncil', busy: false, ...choice });
   signIn.actions.chooseCouncil('wharfe');
   expect(await settle()).toMatchObject({ status: 'signedIn' });
+
+  pass(60_000);
+  signIn.actions.sessionLost('session');
+  expect(await settle()).toMatchObject({ status: 'problem' });
+  signIn.actions.tryAgain();
+  expect(await settle()).toMatchObject({ status: 'signedIn' });
+  pass(60_000);
+  signIn.actions.sessionLost('session');
+  expect(await settle()).toMatchObject({ status: 'choosingCouncil' });
+  signIn.actions.chooseCouncil('wharfe');
+  await settle();
+  signIn.actions.tryAgain();
+  expect(await settle()).toMatchObject({ status: 'choosingCouncil' });
+  const councils = asked.map(([, , council]) => council);
+  expect(councils).toEqual([null, ...Array(5).fill('wharfe'), null, 'wharfe', null]);
 });
 
 test('a lost session is replaced without a word, unless it is lost at once', async () => {

@@ -68,6 +68,8 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
   const { requests, timers, monotonicNow } = parts;
   const store = createStore<TeamsSignInState>({ status: 'signingIn' });
   let teamsToken: string | null = null;
+  /** Of several: a session that ends on air is replaced at the same one, without another choice. */
+  let chosenCouncil: string | null = null;
   let signedInAt = 0;
   let hasBegun = false;
   let signInsBegun = 0;
@@ -89,8 +91,12 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
 
   async function signInFor(microsoftToken: string, council: string | null): Promise<void> {
     const answer = await requests.signInWithMicrosoft(microsoftToken, council);
-    if ('councils' in answer) store.set({ status: 'choosingCouncil', busy: false, ...answer });
-    else signedIn(answer);
+    if ('councils' in answer) {
+      store.set({ status: 'choosingCouncil', busy: false, ...answer });
+      return;
+    }
+    chosenCouncil = council;
+    signedIn(answer);
   }
 
   async function signIn(): Promise<void> {
@@ -111,10 +117,15 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
     if (thisOne !== signInsBegun) return;
     teamsToken = microsoftToken;
     try {
-      await signInFor(microsoftToken, null);
+      await signInFor(microsoftToken, chosenCouncil);
     } catch (failure) {
-      if (isOfStatus(failure, 403)) askForTheCode(microsoftToken, null);
-      else toProblem(messageOf(failure));
+      if (!isOfStatus(failure, 403)) toProblem(messageOf(failure));
+      else if (chosenCouncil === null) askForTheCode(microsoftToken, null);
+      else {
+        // No longer linked at that one, but perhaps at others.
+        chosenCouncil = null;
+        await signIn();
+      }
     }
   }
 
@@ -169,7 +180,11 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
     actions: {
       chooseCouncil: (uid) => void chooseCouncil(uid),
       link: (invitation) => void link(invitation),
-      tryAgain: () => void signIn(),
+      tryAgain() {
+        // Signed out by the person, who may want another council.
+        if (store.state().status === 'signedIn') chosenCouncil = null;
+        void signIn();
+      },
       sessionLost(token, asked = false) {
         const state = store.state();
         // Several requests lose it at once, and one of them is answered.
