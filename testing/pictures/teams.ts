@@ -138,6 +138,19 @@ export const pictures: Pictures = {
       await page.getByText('could not silence').waitFor();
     },
   },
+  'teams-not-back': {
+    ...live(),
+    inView: ['Pause', 'Stop the broadcast'],
+    async goThere(page, { store, vorbels }) {
+      const council = councilIn(store, COUNCIL);
+      council.action = 'paused';
+      const body = { success: 1, message: 'Broadcast Resumed', teamsRelay: 'notReached' };
+      vorbels.script('POST /ctrl/start', { answer: { body } });
+      await page.getByRole('button', { name: 'Resume' }).click();
+      await page.getByText('listeners hear silence').waitFor();
+      council.action = 'streaming';
+    },
+  },
   'teams-not-reaching': {
     ...live(),
     council: (council) => onAirFromTeams(council, 0),

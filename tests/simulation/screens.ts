@@ -9,14 +9,16 @@ import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/broadcasts/ctr
 import { VorbelsError } from '../../src/vorbels/client/vorbelsError.ts';
 import { startBroadcastBench, type BroadcastBench } from '../../testing/benches/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';
+import { createColleague } from './screens/colleague.ts';
 import { createOfficer } from './screens/officer.ts';
 import { createOtherSystem } from './screens/otherSystem.ts';
-import { createPromises } from './screens/promises.ts';
+import { createPromises, type Promises } from './screens/promises.ts';
 import { createSimulatedDevice, type Faring } from './screens/simulatedDevice.ts';
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const A_MEETING_ELSEWHERE = 9;
+const RUNNING = 'Broadcast Running';
 /** A call that is never answered fails after these. */
 const CAPTURE_ANSWERS_WITHIN = 10 * SECOND;
 const VORBELS_ANSWERS_WITHIN = 20 * SECOND;
@@ -62,15 +64,34 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     new Promise<void>((resolve) => void timers.after(milliseconds, resolve));
   const goesWrong = (probability: number) => !isWellNow && random.chance(probability);
   const otherSystem = createOtherSystem(bench, () => now);
-  const promises = createPromises(bench, otherSystem.broadcast, () => now, broken);
+  const colleague = createColleague({
+    bench,
+    random,
+    now: () => now,
+    log,
+    broken,
+    startedElsewhere: (meetingId) => promises.startedElsewhere(meetingId),
+  });
+  const promises = createPromises(
+    bench,
+    otherSystem.broadcast,
+    colleague.broadcast,
+    () => now,
+    broken,
+  );
 
-  function faring(who: string, answersWithin: number, noAnswer: () => Error): Faring {
+  function faring(
+    who: string,
+    answersWithin: number,
+    noAnswer: () => Error,
+    asked: Promises['asked'] = promises.asked,
+  ): Faring {
     return (name, work) =>
       async (...given) => {
         if (!/^(read|current|recordings|isKnown)/.test(name)) {
           log(`  ${who}: ${name} ${JSON.stringify(given.filter((one) => one !== 'token'))}`);
         }
-        const { isDone, isAnswered } = promises.asked(name, given);
+        const { isDone, isAnswered } = asked(name, given);
         const slowly = isWellNow ? 50 : random.oneOf([0, 50, 500, 4 * SECOND]);
         const isLost = async () => {
           log(`  ${name} is not answered`);
@@ -101,24 +122,41 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   });
   const officer = createOfficer(bench, random, device, otherSystem, promises, log, broken);
 
-  function letVorbelsFail(): void {
-    const { startMeeting, pauseMeetingSaid, resumeMeeting } = vorbels;
+  /** One council's orders, whoever gives them. */
+  function letVorbelsKnowItsCouncil(): void {
+    const { prepareMeeting, unprepareMeeting, startMeeting } = vorbels;
+    const { pauseMeetingSaid, resumeMeeting } = vorbels;
+    vorbels.prepareMeeting = async (...given) => {
+      if (isStreamingOrPaused(bench.row))
+        throw new VorbelsError(409, RUNNING, { message: RUNNING });
+      await prepareMeeting(...given);
+    };
+    vorbels.unprepareMeeting = async (...given) => {
+      if (!isStreamingOrPaused(bench.row)) await unprepareMeeting(...given);
+    };
+    vorbels.startMeeting = async (...given) =>
+      isStreamingOrPaused(bench.row) ? { reachesListeners: true } : startMeeting(...given);
     vorbels.pauseMeetingSaid = async (...given) =>
       isLiveFor(bench.row, given[2]) ? pauseMeetingSaid(...given) : 'notRunning';
     vorbels.resumeMeeting = async (...given) => {
       if (isLiveFor(bench.row, given[2])) return resumeMeeting(...given);
       return { said: 'startedAgain', ...(await startMeeting(...given, { video: false })) };
     };
-    const fares = faring('vorbels', VORBELS_ANSWERS_WITHIN, () =>
-      random.chance(0.05)
-        ? new VorbelsError(401, 'Signed out')
-        : new VorbelsError(random.oneOf([null, 500, 503]), 'Trouble.'),
-    );
-    for (const [name, call] of Object.entries(vorbels)) {
-      if (name.includes('Address')) continue;
+  }
+
+  function troubleAtVorbels(): VorbelsError {
+    return random.chance(0.05)
+      ? new VorbelsError(401, 'Signed out')
+      : new VorbelsError(random.oneOf([null, 500, 503]), 'Trouble.');
+  }
+
+  function failing<Calls extends object>(calls: Calls, who: string, asked?: Promises['asked']) {
+    const fares = faring(who, VORBELS_ANSWERS_WITHIN, troubleAtVorbels, asked);
+    const fallible = Object.entries(calls).map(([name, call]) => {
       const work = call as (...given: unknown[]) => Promise<unknown>;
-      Object.assign(vorbels, { [name]: fares(name, work) });
-    }
+      return [name, name.includes('Address') ? call : fares(name, work)];
+    });
+    return Object.fromEntries(fallible) as Calls;
   }
 
   function theCaptureIsSilent(): void {
@@ -234,11 +272,14 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   return {
     broken,
     async lead() {
-      letVorbelsFail();
+      letVorbelsKnowItsCouncil();
+      colleague.begin((calls) => failing(calls, 'vorbels, to the colleague', colleague.asked));
+      Object.assign(vorbels, failing(vorbels, 'vorbels'));
       otherSystem.begin();
       for (const until = random.between(1, 20) * MINUTE; now < until;) {
         await pass(random.between(0, random.oneOf([SECOND, 10 * SECOND, MINUTE])));
-        if (random.chance(0.85)) officer.pressSomething();
+        if (random.chance(0.15)) colleague.pressSomething();
+        else if (random.chance(0.85)) officer.pressSomething();
         else await random.oneOf<() => unknown>(troubles)();
       }
       log('everything works again');

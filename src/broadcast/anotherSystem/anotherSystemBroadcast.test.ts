@@ -77,6 +77,7 @@ async function startAnother(soundFrom: SoundFrom, row: Partial<CtrlState> = {}) 
       broadcastFromThisDevice: () => {},
       showTheStopFromAnotherSystem: ({ stopTaken }) => void said.push(`stopped ${stopTaken}`),
       holds: (isSo) => void said.push(`holds ${isSo}`),
+      readTheRow: () => vorbels.readCtrlState(),
     },
     readSoundFrom: () => Promise.resolve(soundFrom),
     keepSoundFrom: () => Promise.resolve(),
@@ -250,5 +251,21 @@ test('a stop that is not confirmed leaves the meeting live, to be stopped again'
   expect(broadcast.state()).toMatchObject({
     phase: 'live',
     problem: expect.stringMatching(/^Ondraval has not confirmed the stop/),
+  });
+});
+
+test('it is paused when a colleague paused it in Teams, and gives way to another meeting on air', async () => {
+  const live = { action: 'streaming', meetingId: 7 };
+  const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
+  vorbels.row = { ...OFFLINE, action: 'paused', meetingId: 7 };
+  await pass(5000);
+  expect(broadcast.state().onAir).toBe('paused');
+
+  const prepared = await startAnother('anotherSystem', { meetingId: 7 });
+  prepared.vorbels.row = { ...OFFLINE, action: 'streaming', meetingId: 8 };
+  await prepared.pass(5000);
+  expect(prepared.broadcast.state()).toMatchObject({
+    phase: 'idle',
+    problem: expect.stringMatching(/^This device stopped getting .*Planning.* ready/),
   });
 });

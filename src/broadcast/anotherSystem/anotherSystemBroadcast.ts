@@ -30,7 +30,6 @@ export type AnotherSystemParts = {
     BroadcastCalls,
     | 'currentSessionToken'
     | 'publishAddressFor'
-    | 'readCtrlState'
     | 'readWhereToPublish'
     | 'prepareMeeting'
     | 'unprepareMeeting'
@@ -78,7 +77,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
   const meeting: StreamedMeeting<AnotherSystemBroadcastState> = createStreamedMeeting({
     ...parts,
     isFromTeams: false,
-    readTheRow: () => vorbels.readCtrlState(council),
+    readTheRow: thisDevice.readTheRow,
     async token() {
       const kept = await vorbels.currentSessionToken();
       if (kept === null) throw new VorbelsError(401, 'Signed out');
@@ -93,6 +92,8 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
       if (soundFrom === null) return null;
       return soundFrom === 'anotherSystem' ? thisDeviceNow.captureIdle : false;
     },
+    // This device's own broadcast tells of it where meetings are chosen.
+    takesUpWhatIsOnAir: () => false,
     watches: [{ key: () => String(isHeld()), begin: () => thisDevice.holds(isHeld()) }],
     prepared: thisDevice.switchesFor,
     letGo: () => thisDevice.switchesFor(null),
@@ -103,6 +104,8 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     },
     shown: (state) => ({
       ...state,
+      // A colleague may pause it in Teams.
+      onAir: state.paused ? 'paused' : state.onAir,
       soundFrom: soundFrom ?? 'thisDevice',
       arriving: streamIsLive(state.stream),
       pausedInTeamsMarked: pausedInTeamsAndSilent(state.stream),

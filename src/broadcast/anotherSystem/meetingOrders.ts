@@ -36,7 +36,7 @@ export type MeetingOrdersParts = {
 
 export type MeetingOrders = {
   /** Refused while the council is on air. */
-  isOnePrepared(): Promise<boolean>;
+  isOnePrepared(row: CtrlState): boolean;
   prepare(meetingId: number): Promise<void>;
   /** Refused once it is on air. */
   unprepare(meetingId: number): Promise<void>;
@@ -50,8 +50,7 @@ export type MeetingOrders = {
 export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
   const { council, vorbels, readTheRow, token } = parts;
   return {
-    async isOnePrepared() {
-      const row = await readTheRow();
+    isOnePrepared(row) {
       if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
       return preparedMeetingId(row) !== null;
     },

@@ -24,9 +24,10 @@ import type { MeetingsRead } from '../controller/controllerState.ts';
 import { isNoAnswer, messageOf } from '../controller/failures.ts';
 import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
 import { GO_LIVE_GRACE_MILLISECONDS, judgeOnAirFromTheStream } from './judgeOnAir.ts';
+import { stoppedGettingReadyText } from '../words/steps.ts';
 import { createMeetingOrders, type MeetingOrdersParts } from './meetingOrders.ts';
 import type { PublishDetails } from './publishDetails.ts';
-import { READ_EVERY_MILLISECONDS, readAgainAndAgain } from './readAgainAndAgain.ts';
+import { readAgainAndAgain } from './readAgainAndAgain.ts';
 
 export type StreamedMeetingParts<State> = MeetingOrdersParts & {
   vorbels: { readStreamHealth(council: string): Promise<StreamHealth | null> };
@@ -36,6 +37,11 @@ export type StreamedMeetingParts<State> = MeetingOrdersParts & {
   meetings(): MeetingsRead;
   /** One that was begun before is then taken up as vorbels has it. Null until it is known. */
   mayBeUnderWay(): boolean | null;
+  /**
+   * Whatever the council has on air is then shown, whoever took it there: nothing else on the page
+   * could stop it.
+   */
+  takesUpWhatIsOnAir(): boolean;
   /** Looked at with its own. */
   watches: readonly Watch[];
   prepared(meeting: WindowMeeting): void;
@@ -177,11 +183,9 @@ export function createStreamedMeeting<State>(
   function watchesOf(): Watch[] {
     return [
       {
-        key: () => whileSo(!held.isStartChecked && parts.mayBeUnderWay() !== null),
-        begin() {
-          void checkTheStart();
-          return every(timers, READ_EVERY_MILLISECONDS, () => void checkTheStart());
-        },
+        // Again after each step: one that was refused may have met another meeting on air.
+        key: () => (isLookingForOne() ? String(held.stepsEnded) : null),
+        begin: () => readAgainAndAgain(timers, isLookingForOne, lookForOne),
       },
       {
         key: () => {
@@ -239,28 +243,37 @@ export function createStreamedMeeting<State>(
     changed();
   }
 
-  /** The screens came back to a meeting that was begun before: it is taken up as vorbels has it. */
-  async function checkTheStart(): Promise<void> {
+  function isLookingForOne(): boolean {
+    if (held.ended || held.step !== null) return false;
+    return held.isStartChecked
+      ? held.inHand.phase === 'idle' && parts.takesUpWhatIsOnAir()
+      : parts.mayBeUnderWay() !== null;
+  }
+
+  async function lookForOne(counts: () => boolean): Promise<void> {
     if (parts.mayBeUnderWay()) {
+      const { stepsEnded } = held;
       const row = await readTheRow().catch(() => null);
-      if (row === null || held.ended || held.isStartChecked) return;
-      // Refused, it leaves the meeting to be taken up.
-      if (held.step !== null) return;
-      if (held.inHand.phase === 'idle' && parts.mayBeUnderWay()) takeUp(row);
+      if (row === null || !counts() || stepsEnded !== held.stepsEnded) return;
+      if (held.inHand.phase === 'idle' && parts.mayBeUnderWay()) {
+        takeUpIfOnAir(row);
+        if (!held.isStartChecked) cameBackTo(row);
+      }
     }
     held.isStartChecked = true;
     changed();
   }
 
-  function takeUp(row: CtrlState): void {
+  function takeUpIfOnAir(row: CtrlState): void {
     const live = liveMeetingId(row);
+    if (live !== null) isOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
+  }
+
+  /** The screens came back to a meeting that was begun before: it is taken up as vorbels has it. */
+  function cameBackTo(row: CtrlState): void {
     const prepared = preparedMeetingId(row);
-    if (live !== null) {
-      isOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
-      held.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
-    } else if (prepared !== null) {
-      isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
-    }
+    if (prepared !== null) isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
+    held.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
   }
 
   function isOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: CtrlState): void {
@@ -306,7 +319,12 @@ export function createStreamedMeeting<State>(
 
   function takeInTheRow(row: CtrlState, { phase, meetingId }: MeetingInHand): void {
     const isLive = isLiveFor(row, meetingId);
-    if (phase === 'prepared') {
+    if (!isLive && givesWayTo(row) && held.step === null) {
+      giveWay(
+        row,
+        phase === 'prepared' ? { id: meetingId, title: held.inHand.meetingTitle } : null,
+      );
+    } else if (phase === 'prepared') {
       held.noLongerPrepared = !isLive && preparedMeetingId(row) !== meetingId;
       // Started without an answer, or elsewhere: it must be there to be stopped.
       if (isLive && held.step === null) {
@@ -315,10 +333,25 @@ export function createStreamedMeeting<State>(
       }
     } else {
       held.stillLive = isLive;
+      // A Stop whose answer was lost is no longer in doubt.
+      if (!isLive && held.step === null) held.problem = null;
       held.paused = isLive && row.action === 'paused';
       held.startedAtVorbelsMs = row.startedAtMs ?? held.startedAtVorbelsMs;
     }
     changed();
+  }
+
+  function givesWayTo(row: CtrlState): boolean {
+    const mayGo = held.inHand.phase === 'prepared' || parts.takesUpWhatIsOnAir();
+    return liveMeetingId(row) !== null && mayGo;
+  }
+
+  /** `wanted`: the meeting that can't be got ready, unless it is itself on air. */
+  function giveWay(row: CtrlState, wanted: { id: number; title: string | null } | null): void {
+    const isOnAirItself = wanted !== null && isLiveFor(row, wanted.id);
+    letGo();
+    if (isOnAirItself || parts.takesUpWhatIsOnAir()) takeUpIfOnAir(row);
+    if (wanted !== null && !isOnAirItself) held.problem = stoppedGettingReadyText(wanted.title);
   }
 
   /** Of a meeting that was taken up. They are looked for until they are found. */
@@ -339,8 +372,13 @@ export function createStreamedMeeting<State>(
   function prepare(meeting: WindowMeeting, isSure: boolean): Promise<void> {
     return runStep('preparing', async () => {
       held.askingAbout = null;
-      const isOnePrepared = await orders.isOnePrepared();
+      const row = await readTheRow();
       held.isStartChecked = true;
+      if (givesWayTo(row)) {
+        giveWay(row, meeting);
+        return;
+      }
+      const isOnePrepared = orders.isOnePrepared(row);
       if (isOnePrepared && !isSure) {
         held.askingAbout = meeting;
         return;

@@ -11,7 +11,7 @@ import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../../protocol/timers.ts';
-import { isLiveFor, isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, type CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';
 import {
@@ -54,11 +54,11 @@ import {
   prepareTheMeeting,
   sendTheUnprepareOwed,
 } from './steps/preparing.ts';
-import { readTheRowQuietly, tokenOrSignedOut } from './atVorbels/row.ts';
+import { readTheRow, readTheRowQuietly, tokenOrSignedOut } from './atVorbels/row.ts';
 import {
-  leaveTheMeetingsOfAnOldDay,
   lookAtTheMeetingsAgain,
   refreshTheMeetings,
+  watchForANewDay,
 } from './atVorbels/todaysMeetings.ts';
 import { awaitThemAfterALoss, readTheRecordings } from './recordings/recordingsHere.ts';
 import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
@@ -87,7 +87,6 @@ import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
 
 const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
 const WATCHED_ELSEWHERE_EVERY_MILLISECONDS = 10_000;
-const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 const AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS = 30_000;
@@ -148,6 +147,8 @@ export type AnotherSystemActions = {
   showTheStopFromAnotherSystem(stopped: StopFromAnotherSystem): void;
   /** While it holds the broadcast, nothing is carried on here by itself. */
   holds(isSo: boolean): void;
+  /** What stands on the page of other broadcasts is then as new as what the officer is told. */
+  readTheRow(): Promise<CtrlState>;
 };
 
 export function createBroadcastController(
@@ -363,6 +364,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
         decideAgain(controller);
         changed();
       },
+      readTheRow: () => readTheRow(controller),
     },
   };
 }
@@ -524,22 +526,10 @@ function watchesOf(controller: Controller): Watch[] {
         ),
       begin: () => every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readWhatWasLost(controller)),
     },
+    watchForANewDay(controller, timers),
     {
-      key: () => whileSo(held.meetings.list.read === 'loaded'),
-      begin: () =>
-        every(timers, DAY_LOOKED_AT_EVERY_MILLISECONDS, () =>
-          leaveTheMeetingsOfAnOldDay(controller),
-        ),
-    },
-    {
-      // The page says that another device broadcasts, for as long as it does.
-      key: () =>
-        whileSo(
-          held.status.phase === 'idle' &&
-            !held.anotherSystem.holds &&
-            held.row.now !== null &&
-            isStreamingOrPaused(held.row.now),
-        ),
+      // The page says whether another device broadcasts.
+      key: () => whileSo(held.status.phase === 'idle' && !held.anotherSystem.holds),
       begin: () =>
         every(timers, WATCHED_ELSEWHERE_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
     },

@@ -12,6 +12,7 @@ import {
   MESSAGE_STOPPED_UNASKED,
   ON_AIR_IN_WORDS,
 } from '../words/capture.ts';
+import { MESSAGE_COUNCIL_ALREADY_BROADCASTING } from '../words/steps.ts';
 
 /** Its message is a finished sentence, shown as it is. */
 export class OfficerRefusal extends Error {
@@ -27,6 +28,10 @@ export class StopNotToldError extends Error {
 }
 
 export function messageOf(failure: unknown): string {
+  // Another meeting went live between the look at vorbels and the order.
+  const isAnotherLive =
+    failure instanceof VorbelsError && failure.answer?.['message'] === 'Broadcast Running';
+  if (isAnotherLive) return MESSAGE_COUNCIL_ALREADY_BROADCASTING;
   return failure instanceof OfficerRefusal ? failure.message : messageOfVorbels(failure);
 }
 

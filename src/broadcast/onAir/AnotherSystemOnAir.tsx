@@ -69,7 +69,8 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
         agenda={
           <LiveAgendaPanel
             agenda={{ ...agenda, problem: null }}
-            tagsOff={onAir === 'noLongerLive'}
+            isPaused={broadcast.paused}
+            tagsOff={broadcast.paused || onAir === 'noLongerLive'}
             asAPanel={!isNarrow}
           />
         }

@@ -43,6 +43,7 @@ export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactEleme
       sessionLost: onSessionLost,
       problem: hasLostAPress ? TEAMS_TAB_WORDS.notCarriedOut : null,
       timers: realTimers,
+      now: Date.now,
       monotonicNow: () => performance.now(),
     }),
   );
@@ -62,7 +63,7 @@ function PageOfThePhase(props: PageOfThePhaseProps): ReactElement {
     case 'prepared':
       return <TeamsReadyPage key={meetingId} {...page} choices={choices} />;
     case 'live':
-      return <TeamsOnAirPage {...page} />;
+      return <TeamsOnAirPage key={meetingId} {...page} />;
     case 'stopped':
       return (
         <TeamsStoppedPage

@@ -33,7 +33,8 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
     council: council.uid,
     meetingId,
     broadcastStart: startedAtVorbelsMs,
-    onCheckSession: onSessionLost,
+    // Only a press asks for it.
+    onCheckSession: () => onSessionLost(true),
     token,
   });
   const listeners = useListeners(council.uid, startedAtVorbelsMs, token);

@@ -1,9 +1,8 @@
 import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { TeamsRelay } from '../../vorbels/broadcasts/broadcastOrders.ts';
 import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
-import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
+import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { createTeamsBroadcast, type TeamsBroadcastCalls } from './teamsBroadcast.ts';
@@ -99,6 +98,7 @@ async function openTheTab(row: CtrlState | null = OFFLINE, storage = keptInThePa
     sessionLost: (asked) => void said.push(`session lost${asked ? ' to a press' : ''}`),
     problem: null,
     timers,
+    now: () => now,
     monotonicNow: () => now,
   });
   onTestFinished(() => broadcast.end());
@@ -150,13 +150,17 @@ test('while one is prepared it is asked first, and nothing begins beside a meeti
   vorbels.row = { ...LIVE, meetingId: 8 };
   actions.carryOn();
   await pass();
-  expect(state().problem).toMatch(/^This council is already broadcasting/);
-  vorbels.row = { ...PREPARED, meetingId: 8 };
-  actions.broadcast(PLANNING);
-  await pass();
-  actions.carryOn();
-  await pass();
-  expect([state().phase, said]).toEqual(['prepared', ['prepare']]);
+  const inItsPlace = expect.stringMatching(/^This device stopped getting .*Planning.* ready/);
+  expect(state()).toMatchObject({ phase: 'live', meetingId: 8, problem: inItsPlace });
+  expect(said).toEqual([]);
+
+  const another = await openTheTab();
+  another.vorbels.row = { ...PREPARED, meetingId: 8 };
+  another.actions.broadcast(PLANNING);
+  await another.pass();
+  another.actions.carryOn();
+  await another.pass();
+  expect([another.state().phase, another.said]).toEqual(['prepared', ['prepare']]);
 });
 
 test('a tab opened again finds its meeting, with what was chosen for it', async () => {
@@ -175,7 +179,7 @@ test('a tab opened again finds its meeting, with what was chosen for it', async 
   expect(afterwards.state().video).toBe(true);
 });
 
-test('a broadcast under way is judged at once, and one begun elsewhere later is left alone', async () => {
+test('a broadcast under way is judged at once', async () => {
   const { state, vorbels, pass } = await openTheTab(LIVE);
   expect(state()).toMatchObject({ phase: 'live', onAir: 'onAir', startedAtVorbelsMs: 1000 });
   vorbels.stream = { ...STREAM, roomConnected: false };
@@ -184,11 +188,56 @@ test('a broadcast under way is judged at once, and one begun elsewhere later is 
   vorbels.stream = null;
   await pass(16_000);
   expect(state()).toMatchObject({ stream: null, onAir: 'notConfirmed' });
+});
 
-  const idle = await openTheTab();
-  idle.vorbels.row = LIVE;
-  await idle.pass(10_000);
-  expect(idle.state().phase).toBe('idle');
+const isOnAir = (meetingId: number) => ({ phase: 'live', meetingId, onAir: 'onAir' });
+
+test('what a colleague takes on air is shown, and can be stopped, whatever the tab had in hand', async () => {
+  const { actions, state, vorbels, said, pass } = await openTheTab();
+  vorbels.row = LIVE;
+  actions.broadcast(PLANNING);
+  await pass();
+  expect(state()).toMatchObject({ ...isOnAir(7), problem: null });
+  vorbels.row = { ...LIVE, meetingId: 8 };
+  await pass(5000);
+  expect(state()).toMatchObject({ ...isOnAir(8), problem: null });
+  actions.stop();
+  await pass();
+  expect(said).toEqual(['stop']);
+
+  vorbels.row = LIVE;
+  await pass(10_000);
+  expect(state().phase).toBe('stopped');
+  actions.done();
+  await pass();
+  expect(state()).toMatchObject(isOnAir(7));
+
+  const getsOneReady = await openTheTab(PREPARED);
+  getsOneReady.vorbels.row = { ...LIVE, meetingId: 8 };
+  await getsOneReady.pass(5000);
+  expect(getsOneReady.state()).toMatchObject({
+    ...isOnAir(8),
+    problem: expect.stringMatching(/^This device stopped getting .*Planning.* ready/),
+  });
+});
+
+test('another meeting that goes live between the look and the order is told in words', async () => {
+  const { actions, state, vorbels, pass } = await openTheTab();
+  const word = 'Broadcast Running';
+  vorbels.prepareMeeting = () => Promise.reject(new VorbelsError(409, word, { message: word }));
+  actions.broadcast(PLANNING);
+  await pass();
+  expect(state().problem).toMatch(/^This council is already broadcasting/);
+});
+
+test('a tab that stays open over night lists the meetings of the new day', async () => {
+  const { state, vorbels, pass } = await openTheTab();
+  const tomorrows = { ...PLANNING, id: 9 };
+  vorbels.readTodaysMeetings = async () => [tomorrows];
+  await pass(60_000);
+  expect(state().meetings).toEqual({ read: 'loaded', meetings: [PLANNING] });
+  await pass(24 * 60 * 60_000);
+  expect(state().meetings).toEqual({ read: 'loaded', meetings: [tomorrows] });
 });
 
 test('an old answer that comes late does not undo a pause made elsewhere', async () => {
@@ -278,6 +327,29 @@ test('a pause that did not silence Teams claims no silence until one does, or it
   expect(state()).toMatchObject(silenced);
 });
 
+test('a sound that did not obey is still known after another sign-in', async () => {
+  const { actions, vorbels, pass, storage } = await openTheTab(LIVE);
+  vorbels.relay = 'notReached';
+  actions.pause();
+  await pass();
+  const again = await openTheTab(vorbels.row, storage);
+  expect(again.state()).toMatchObject({ onAir: 'onAir', paused: true, notSilenced: true });
+
+  again.vorbels.relay = 'notReached';
+  again.actions.resume();
+  await again.pass(5000);
+  const unheard = {
+    onAir: 'notReachingListeners',
+    problem: expect.stringMatching(/so listeners hear silence/),
+  };
+  expect(again.state()).toMatchObject(unheard);
+  const third = await openTheTab(LIVE, storage);
+  expect(third.state()).toMatchObject(unheard);
+  third.actions.pause();
+  await third.pass();
+  expect(third.state()).toMatchObject({ onAir: 'paused', problem: null });
+});
+
 test('a resume that began anew says so', async () => {
   const { actions, state, pass } = await openTheTab(LIVE);
   actions.pause();
@@ -320,4 +392,11 @@ test('the switches say what became of a change, and an unconfirmed stop keeps th
   actions.stop();
   await pass();
   expect(said.at(-1)).toBe('session lost to a press');
+
+  vorbels.stopMeeting = () => Promise.reject(NO_ANSWER);
+  actions.stop();
+  await pass();
+  vorbels.row = OFFLINE;
+  await pass(5000);
+  expect(state()).toMatchObject({ onAir: 'noLongerLive', problem: null });
 });

@@ -3,6 +3,7 @@
  * officer the address and key for Teams, tells vorbels of the meeting, and says what vorbels hears.
  * All of it is found again at vorbels whenever the tab opens.
  */
+import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { READ_EVERY_MILLISECONDS } from '../../broadcast/anotherSystem/readAgainAndAgain.ts';
 import {
   createStreamedMeeting,
@@ -12,6 +13,7 @@ import {
 } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
 import {
+  type HeldMeetings,
   type HeldSwitches,
   type MeetingsRead,
   type MeetingSwitch,
@@ -26,6 +28,11 @@ import {
   type SwitchesParts,
   takeInThePublicBroadcast,
 } from '../../broadcast/controller/atVorbels/meetingSwitches.ts';
+import {
+  type MeetingsParts,
+  readTheMeetingsAnew,
+  watchForANewDay,
+} from '../../broadcast/controller/atVorbels/todaysMeetings.ts';
 import { whileSo } from '../../kit/state/watches.ts';
 import {
   MESSAGE_NOTHING_TO_PAUSE,
@@ -35,15 +42,9 @@ import {
 } from '../../broadcast/words/anotherSystem.ts';
 import { every, type Timers } from '../../../protocol/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import type { pauseMeeting, resumeMeeting } from '../../vorbels/broadcasts/broadcastOrders.ts';
-import type {
-  readStreamHealth,
-  readTeamsStreaming,
-} from '../../vorbels/broadcasts/broadcastReads.ts';
 import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
-import { messageOf } from '../../vorbels/client/vorbelsError.ts';
-import type { readCouncilFeatures } from '../../vorbels/councilFacts.ts';
-import type { TeamsChoices } from './teamsChoices.ts';
+import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
+import type { MeetingChoices, TeamsChoices } from './teamsChoices.ts';
 
 export type TeamsBroadcastParts = {
   council: string;
@@ -55,6 +56,7 @@ export type TeamsBroadcastParts = {
   /** To be told from the start, as of a press that was lost with the session before. */
   problem: string | null;
   timers: Timers;
+  now(): number;
   monotonicNow(): number;
 };
 
@@ -70,11 +72,15 @@ export type TeamsBroadcastCalls = Pick<
   | 'changeTranscription'
   | 'changePublicBroadcast'
 > & {
-  readCouncilFeatures: typeof readCouncilFeatures;
-  readStreamHealth: typeof readStreamHealth;
-  readTeamsStreaming: typeof readTeamsStreaming;
-  pauseMeeting: typeof pauseMeeting;
-  resumeMeeting: typeof resumeMeeting;
+  readCouncilFeatures(council: string): Promise<{ transcriptionOffered: boolean | null }>;
+  readStreamHealth(council: string): Promise<StreamHealth | null>;
+  readTeamsStreaming(token: string, council: string): Promise<{ url: string; key: string }>;
+  pauseMeeting(
+    ...about: Parameters<BroadcastCalls['pauseMeetingSaid']>
+  ): Promise<{ said: 'paused' | 'notRunning'; relay: TeamsRelay | null }>;
+  resumeMeeting(
+    ...about: Parameters<BroadcastCalls['resumeMeeting']>
+  ): Promise<Awaited<ReturnType<BroadcastCalls['resumeMeeting']>> & { relay: TeamsRelay | null }>;
 };
 
 export type TeamsBroadcastState = Omit<StreamedMeetingState, 'phase'> & {
@@ -110,10 +116,10 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
 /** Beside the meeting. */
 type Held = Pick<
   TeamsBroadcastState,
-  'stoppedMeeting' | 'meetings' | 'notSilenced' | 'resumeNotice' | 'transcriptionOffered'
+  'stoppedMeeting' | 'resumeNotice' | 'transcriptionOffered'
 > & {
   ended: boolean;
-  meetingsReads: number;
+  readonly meetings: Readonly<HeldMeetings>;
   rowReads: number;
   readonly switches: Readonly<HeldSwitches>;
 };
@@ -123,15 +129,14 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   const held: Held = {
     ended: false,
     stoppedMeeting: null,
-    meetings: { read: 'loading' },
-    meetingsReads: 0,
-    notSilenced: false,
+    meetings: { list: { read: 'loading' }, reads: 0, day: '' },
     resumeNotice: null,
     transcriptionOffered: null,
     rowReads: 0,
     switches: { ...SWITCHES_NOT_READ },
   };
 
+  const todaysMeetings: MeetingsParts = { held, parts, changed: () => meeting.changed() };
   const meeting: StreamedMeeting<TeamsBroadcastState> = createStreamedMeeting({
     ...parts,
     isFromTeams: true,
@@ -141,9 +146,11 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       const { url, key } = await vorbels.readTeamsStreaming(token, council);
       return { server: url, streamName: key, user: null, password: null };
     },
-    meetings: () => held.meetings,
+    meetings: () => held.meetings.list,
     mayBeUnderWay: () => true,
+    takesUpWhatIsOnAir: () => held.stoppedMeeting === null,
     watches: [
+      watchForANewDay(todaysMeetings, timers),
       {
         // After a change whose answer was lost.
         key: () =>
@@ -153,9 +160,9 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         begin: () => every(timers, READ_EVERY_MILLISECONDS, readTheTranscription),
       },
       {
-        // However the pause ended, and wherever.
-        key: () => whileSo(!meeting.held.paused),
-        begin: () => void (held.notSilenced = false),
+        // However a pause began or ended, and wherever.
+        key: () => (meeting.held.inHand.phase === 'live' ? String(meeting.held.paused) : null),
+        begin: () => soundIs(meeting.held.paused ? { notBack: false } : { notSilenced: false }),
       },
     ],
     prepared({ id }) {
@@ -168,7 +175,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     },
     stopped(stopped) {
       held.stoppedMeeting = stopped;
-      void readTheMeetings();
+      void readTheMeetingsAnew(todaysMeetings);
     },
     shown,
   });
@@ -191,16 +198,21 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   function shown(state: StreamedMeetingState): TeamsBroadcastState {
     const { stoppedMeeting } = held;
     const { publicBroadcast, transcription, transcriptionOf } = held.switches;
-    const notSilenced = state.paused && held.notSilenced;
+    const sound = choices.of(council, state.meetingId);
+    const notSilenced = state.paused && sound.notSilenced === true;
+    const notBack = !state.paused && sound.notBack === true;
     const isOfThisMeeting = transcriptionOf?.meetingId === state.meetingId;
     return {
       ...state,
       phase: stoppedMeeting ? 'stopped' : state.phase,
-      onAir: state.paused && !notSilenced ? 'paused' : state.onAir,
-      problem: state.problem ?? (notSilenced ? MESSAGE_TEAMS_SOUND_NOT_SILENCED : null),
+      onAir: whatListenersHear(state, notSilenced, notBack),
+      problem:
+        state.problem ??
+        (notSilenced ? MESSAGE_TEAMS_SOUND_NOT_SILENCED : null) ??
+        (notBack ? MESSAGE_TEAMS_SOUND_NOT_BACK : null),
       notSilenced,
       stoppedMeeting,
-      meetings: held.meetings,
+      meetings: held.meetings.list,
       resumeNotice: held.resumeNotice,
       transcriptionOffered: held.transcriptionOffered,
       transcription: { ...transcription, on: isOfThisMeeting ? transcriptionOf.on : null },
@@ -216,18 +228,8 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     return row;
   }
 
-  async function readTheMeetings(): Promise<void> {
-    held.meetingsReads += 1;
-    const read = held.meetingsReads;
-    held.meetings = { read: 'loading' };
-    meeting.changed();
-    const answer = await vorbels.readTodaysMeetings(council).then(
-      (meetings): MeetingsRead => ({ read: 'loaded', meetings }),
-      (failure: unknown): MeetingsRead => ({ read: 'failed', message: messageOf(failure) }),
-    );
-    if (read !== held.meetingsReads) return;
-    held.meetings = answer;
-    meeting.changed();
+  function soundIs(now: Pick<MeetingChoices, 'notSilenced' | 'notBack'>): void {
+    choices.remember(council, meeting.held.inHand.meetingId, now);
   }
 
   async function readTheFeatures(): Promise<void> {
@@ -242,13 +244,13 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       const asked = vorbels.pauseMeeting(token, council, meetingId);
       const { said, relay } = await asked.catch((failure: unknown) => {
         // vorbels may show it paused all the same, and nobody knows what listeners hear.
-        held.notSilenced ||= isNotAnswering(failure);
+        if (isNotAnswering(failure)) soundIs({ notSilenced: true });
         throw failure;
       });
       if (said === 'notRunning') throw new OfficerRefusal(MESSAGE_NOTHING_TO_PAUSE);
       meeting.held.paused = true;
       held.resumeNotice = null;
-      held.notSilenced = relay === 'notReached';
+      soundIs({ notSilenced: relay === 'notReached' });
     });
   }
 
@@ -262,7 +264,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         held.resumeNotice = MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST;
         meeting.held.listenersCannotHear = !resumed.reachesListeners;
       }
-      if (resumed.relay === 'notReached') throw new OfficerRefusal(MESSAGE_TEAMS_SOUND_NOT_BACK);
+      soundIs({ notBack: resumed.relay === 'notReached' });
     });
   }
 
@@ -272,7 +274,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   }
 
   meeting.held.problem = parts.problem;
-  void readTheMeetings();
+  void readTheMeetingsAnew(todaysMeetings);
   void readTheFeatures();
 
   return {
@@ -280,7 +282,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     subscribe: meeting.subscribe,
     actions: {
       ...meeting.actions,
-      lookAgain: () => void readTheMeetings(),
+      lookAgain: () => void readTheMeetingsAnew(todaysMeetings),
       pause: () => void pause(),
       resume: () => void resume(),
       setTranscription(on) {
@@ -305,4 +307,13 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       meeting.end();
     },
   };
+}
+
+function whatListenersHear(
+  { onAir, paused }: StreamedMeetingState,
+  notSilenced: boolean,
+  notBack: boolean,
+): OnAirJudgement {
+  if (paused) return notSilenced ? onAir : 'paused';
+  return notBack && onAir === 'onAir' ? 'notReachingListeners' : onAir;
 }

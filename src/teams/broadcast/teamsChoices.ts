@@ -1,12 +1,19 @@
 /**
- * What the officer chose for the meeting that is got ready, so that it is still so when the tab opens
- * again. There is one such meeting at most. Teams can refuse its web view any storage: then it holds
+ * What the officer chose for the meeting that is got ready, and whether Teams' sound obeyed since, so
+ * that it is still known when the tab opens again, or after another sign-in. There is one such meeting at most. Teams can refuse its web view any storage: then it holds
  * for as long as the page.
  */
 import { isARecord, isOneOf, recordFromJson, textIn } from '../../../protocol/records.ts';
 import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 
-export type MeetingChoices = { video?: boolean; youTubePrivacy?: YouTubePrivacy };
+export type MeetingChoices = {
+  video?: boolean;
+  youTubePrivacy?: YouTubePrivacy;
+  /** It was to be paused, but listeners may still hear Teams. */
+  notSilenced?: boolean;
+  /** It was resumed, but the sound from Teams was not turned back on. */
+  notBack?: boolean;
+};
 
 export type TeamsChoices = {
   of(council: string, meetingId: number): MeetingChoices;
@@ -62,13 +69,15 @@ function readKept(text: string): Kept | null {
   const { meetingId, choices } = kept;
   const council = textIn(kept, 'council');
   if (council === null || typeof meetingId !== 'number' || !isARecord(choices)) return null;
-  const { video, youTubePrivacy } = choices;
+  const { video, youTubePrivacy, notSilenced, notBack } = choices;
   return {
     council,
     meetingId,
     choices: {
       ...(typeof video === 'boolean' && { video }),
       ...(isOneOf(YOUTUBE_PRIVACIES, youTubePrivacy) && { youTubePrivacy }),
+      ...(notSilenced === true && { notSilenced }),
+      ...(notBack === true && { notBack }),
     },
   };
 }

@@ -8,7 +8,8 @@ export type TeamsPageProps = {
   token: string;
   state: TeamsBroadcastState;
   actions: TeamsBroadcastActions;
-  onSessionLost: () => void;
+  /** `asked`: by a press that came to nothing. */
+  onSessionLost: (asked?: boolean) => void;
 };
 
 /** For a button that begins a step: pending while that one runs, and off while another does. */

@@ -3,9 +3,7 @@ import { type VorbelsAnswer, callVorbels, postToVorbels } from '../client/callVo
 import { notUnderstood, refusalWord } from '../client/refusals.ts';
 import { booleanOrNull, onOffOrNull } from '../client/values.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
-
-/** What became of the pause or the resume where the meeting's sound comes from Teams. */
-export type TeamsRelay = 'done' | 'none' | 'notReached';
+import type { TeamsRelay } from './streamHealth.ts';
 
 export const TEAMS_SOUND_NOT_TAKEN_TEXT =
   'Ondraval could not start taking the sound from Teams, so the meeting is not live. Try Go live again. If it fails again, contact support.';

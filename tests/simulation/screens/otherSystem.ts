@@ -7,7 +7,7 @@ import {
 import type { StreamHealth } from '../../../src/vorbels/broadcasts/streamHealth.ts';
 import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
-const STREAM: StreamHealth = {
+export const STREAM: StreamHealth = {
   state: 'live',
   since: null,
   checkedAt: null,

@@ -3,7 +3,9 @@ import type { AnotherSystemBroadcast } from '../../../src/broadcast/anotherSyste
 import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
 import { MESSAGE_STOPPED_UNASKED } from '../../../src/broadcast/words/capture.ts';
 import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcasts/ctrlState.ts';
-import type { BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
+import { whichScreen } from '../../../src/broadcast/page/whichScreen.ts';
+import type { TeamsBroadcast } from '../../../src/teams/broadcast/teamsBroadcast.ts';
+import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
 export type Promises = {
   /** Gives what to call once it is done, and once the page has the answer. */
@@ -25,6 +27,8 @@ const SECOND = 1000;
 const A_STEP_TAKES_AT_MOST = 180 * SECOND;
 /** What the page knows of vorbels may be as old as an answer on its way. */
 const AN_ANSWER_TAKES_AT_MOST = 20 * SECOND;
+/** Read every few seconds, and at times in vain. */
+const A_BROADCAST_IS_SEEN_WITHIN = 60 * SECOND;
 /** In these there is nothing to hear, or the sound has ended already. */
 const STEPS_THAT_A_STOP_LEAVES_ALONE = [
   'preparing',
@@ -39,6 +43,7 @@ const STEPS_THAT_A_STOP_LEAVES_ALONE = [
 export function createPromises(
   bench: BroadcastBench,
   otherSystem: () => AnotherSystemBroadcast,
+  colleague: () => TeamsBroadcast,
   now: () => number,
   broken: (promise: string) => void,
 ): Promises {
@@ -50,6 +55,38 @@ export function createPromises(
   let busySince = 0;
   let startedElsewhereAt = -AN_ANSWER_TAKES_AT_MOST;
   let seen: StoppedSummaryFacts | null = null;
+
+  /** Each since when somebody looks at a page that could show what is on air, and doesn't. */
+  const unseenSince = new Map<string, number>();
+
+  /** Whoever broadcasts, both can see it, and with it its Stop. */
+  function checkWhatIsSeen(): void {
+    const { row, controller } = bench;
+    const officers = controller.state();
+    const tab = colleague().state();
+    const screen = whichScreen(officers, otherSystem().state(), COUNCIL);
+    const isShown = {
+      officer:
+        !['chooseMeeting', 'prepared', 'preparedElsewhere'].includes(screen) ||
+        officers.busy !== null ||
+        // This device may yet join in, or cancel.
+        (screen === 'prepared' && isLiveFor(row, officers.capture.meetingId)) ||
+        (screen === 'chooseMeeting' && officers.row !== null && isStreamingOrPaused(officers.row)),
+      colleague:
+        tab.phase === 'stopped' ||
+        tab.busy !== null ||
+        (tab.phase === 'live' && isLiveFor(row, tab.meetingId) && tab.onAir !== 'noLongerLive'),
+    };
+    for (const [who, isSo] of Object.entries(isShown)) {
+      const since = unseenSince.get(who);
+      if (isSo || !isStreamingOrPaused(row)) unseenSince.delete(who);
+      else if (since === undefined) unseenSince.set(who, now());
+      else if (now() - since > A_BROADCAST_IS_SEEN_WITHIN) {
+        unseenSince.delete(who);
+        broken(`the ${who} can see and stop what the council has on air (${screen})`);
+      }
+    }
+  }
 
   const isSaidToBeUnasked = () => bench.controller.state().problem === MESSAGE_STOPPED_UNASKED;
 
@@ -131,6 +168,7 @@ export function createPromises(
     },
     look() {
       const { busy, after } = bench.controller.state();
+      checkWhatIsSeen();
       if (busy === null) busySince = now();
       if (now() - busySince > A_STEP_TAKES_AT_MOST) broken(`no step runs for ever (${busy})`);
       const facts = after?.shows === 'stopped' ? after.stopped : null;

@@ -1,20 +1,40 @@
 /** Today's meetings as vorbels lists them, read again and again. */
+import { every, type Timers } from '../../../../protocol/timers.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { dayInLondon } from '../../../words/days.ts';
 import type { Controller } from '../controller.ts';
+import type { BroadcastCalls } from '../controllerParts.ts';
 import type { HeldMeetings, MeetingsRead } from '../controllerState.ts';
 import { messageOf } from '../failures.ts';
 import { readTheRowQuietly } from './row.ts';
 
+const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
+
+/** What they need of the broadcast that lists them. */
+export type MeetingsParts = {
+  held: { readonly meetings: Readonly<HeldMeetings> };
+  parts: {
+    council: string;
+    vorbels: Pick<BroadcastCalls, 'readTodaysMeetings'>;
+    now(): number;
+  };
+  changed(): void;
+};
+
 export async function refreshTheMeetings(controller: Controller): Promise<void> {
-  const meetings: HeldMeetings = controller.held.meetings;
-  meetings.list = { read: 'loading' };
-  controller.changed();
   readTheRowQuietly(controller);
-  await readTheMeetings(controller);
+  await readTheMeetingsAnew(controller);
+}
+
+export async function readTheMeetingsAnew(of: MeetingsParts): Promise<void> {
+  const meetings: HeldMeetings = of.held.meetings;
+  meetings.list = { read: 'loading' };
+  of.changed();
+  await readTheMeetings(of);
 }
 
 /** What is shown of them stays until the new list is there, or for want of one. */
-export async function readTheMeetings({ held, parts, changed }: Controller): Promise<void> {
+export async function readTheMeetings({ held, parts, changed }: MeetingsParts): Promise<void> {
   const meetings: HeldMeetings = held.meetings;
   meetings.reads += 1;
   const thisRead = meetings.reads;
@@ -32,10 +52,18 @@ export async function readTheMeetings({ held, parts, changed }: Controller): Pro
 }
 
 /** The page may stay open over night, and yesterday's meetings must not be offered as today's. */
-export function leaveTheMeetingsOfAnOldDay(controller: Controller): void {
-  const { list, day } = controller.held.meetings;
-  if (list.read !== 'loaded' || day === dayInLondon(controller.parts.now())) return;
-  void refreshTheMeetings(controller);
+export function leaveTheMeetingsOfAnOldDay(of: MeetingsParts): void {
+  const { list, day } = of.held.meetings;
+  if (list.read !== 'loaded' || day === dayInLondon(of.parts.now())) return;
+  void readTheMeetingsAnew(of);
+}
+
+export function watchForANewDay(of: MeetingsParts, timers: Timers): Watch {
+  return {
+    key: () => whileSo(of.held.meetings.list.read === 'loaded'),
+    begin: () =>
+      every(timers, DAY_LOOKED_AT_EVERY_MILLISECONDS, () => leaveTheMeetingsOfAnOldDay(of)),
+  };
 }
 
 /** Whoever comes back to the page may have changed them elsewhere. */
