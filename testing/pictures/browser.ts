@@ -24,7 +24,7 @@ async function getReady(page: Page, council: PracticeCouncil): Promise<void> {
   await page.getByText('Ready to go live.').waitFor();
 }
 
-async function goOnAir(page: Page, council: PracticeCouncil): Promise<void> {
+export async function goOnAir(page: Page, council: PracticeCouncil): Promise<void> {
   await getReady(page, council);
   await page.getByRole('button', { name: 'Go live', exact: true }).click();
   await page.getByRole('button', { name: 'Go live now' }).click();
@@ -32,7 +32,7 @@ async function goOnAir(page: Page, council: PracticeCouncil): Promise<void> {
 }
 
 /** With pieces so short that a moment without the relay is a long loss. */
-async function stopAfterALoss(page: Page, council: PracticeCouncil): Promise<void> {
+export async function stopAfterALoss(page: Page, council: PracticeCouncil): Promise<void> {
   council.relay.plugIn();
   await page.evaluate(`{
     const { start } = MediaRecorder.prototype;

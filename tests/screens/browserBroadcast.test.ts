@@ -13,8 +13,6 @@ import { until } from '../../testing/until.ts';
 
 const CUT_OFF_FOR = 20_000;
 const AWAY_FOR = 4000;
-/** More than the last moment of a broadcast. */
-const LOST_FOR = 13_000;
 /** The next try to connect comes 28 seconds after the loss. */
 const BACK_WITHIN = 30_000;
 /** What the recorder has yet to hand over goes with the page. */
@@ -56,28 +54,6 @@ async function followTheRecorders(page: Page): Promise<Buffer[][]> {
     };
   }`);
   return given;
-}
-
-/** As often as the browser starts another, until the function that this gives is called. */
-async function endTheAudioService(page: Page): Promise<() => Promise<void>> {
-  const session = await page.context().browser()?.newBrowserCDPSession();
-  const ended = new Set<number>();
-  let isOver = false;
-  async function endIt(): Promise<void> {
-    while (!isOver) {
-      const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
-      for (const { type, id } of processInfo) {
-        if (type !== 'audio.mojom.AudioService' || ended.has(id)) continue;
-        ended.add(id);
-        process.kill(id, 'SIGKILL');
-      }
-    }
-  }
-  const ending = endIt();
-  return async () => {
-    isOver = true;
-    await ending;
-  };
 }
 
 function lengthByFfprobe(file: string): number {
@@ -181,85 +157,5 @@ test(
     // Nothing of the pause was sent.
     expect(last?.silentAtFirstSeconds).toBeGreaterThan(0.9);
     expect(last?.heardSeconds).toBeGreaterThan(0.9);
-  },
-);
-
-test(
-  'a meeting goes on in a page loaded again without a microphone, and where somebody else signs in',
-  { timeout: 120_000 },
-  async () => {
-    const screens = await startScreens();
-    onTestFinished(screens.close);
-    const page = await screens.open({ signedInAs: 1 });
-    page.on('dialog', (question) => void question.accept());
-    await openOnAir(page);
-    const bringTheAudioServiceBack = await endTheAudioService(page);
-    await page.reload();
-    await page.getByText('No sound is coming from the microphone.').waitFor();
-    await page.getByText('On air', { exact: true }).waitFor();
-    await bringTheAudioServiceBack();
-    await page.getByText('No sound is coming from the microphone.').waitFor({ state: 'detached' });
-    const chunks = () => screens.council.relay.broadcasts[0]?.recorders.get(2)?.chunks ?? 0;
-    await until('its sound', () => chunks() > 1, COMES_WITHIN);
-
-    screens.council.store.signedIn.set("a colleague's", { id: 2, council: COUNCIL });
-    await page.evaluate(`localStorage.setItem('session-token', "a colleague's")`);
-    await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`);
-    await page.getByText('This browser is now signed in as Owen Marsh').waitFor();
-    await page.getByText('On air', { exact: true }).waitFor();
-    await page.waitForTimeout(1000);
-    expect(await page.getByText('On air', { exact: true }).isVisible()).toBe(true);
-  },
-);
-
-test(
-  'a stop waits for the sound of a loss, through a sign-out too, and outlives a reload that takes the sound',
-  { timeout: 180_000 },
-  async () => {
-    const screens = await startScreens();
-    onTestFinished(screens.close);
-    const { relay, store } = screens.council;
-    const ferncombe = councilIn(store, COUNCIL);
-    const page = await screens.open({ signedInAs: 1 });
-    page.on('dialog', (question) => void question.accept());
-    async function stopAfterALoss(): Promise<void> {
-      relay.unplug();
-      await page.waitForTimeout(LOST_FOR);
-      await press(page, 'Stop the broadcast');
-      await press(page, 'Stop now');
-      await page
-        .getByText(/^Stopped. Still to be sent to Ondraval: \d+ seconds of sound.$/)
-        .waitFor();
-    }
-
-    await openOnAir(page);
-    const liveSince = Date.now();
-    store.signedIn.clear();
-    await stopAfterALoss();
-    const stoppedAt = Date.now();
-    relay.plugIn();
-    await page.waitForTimeout(AWAY_FOR);
-    expect(ferncombe.action).toBe('streaming');
-    store.signedIn.set('a new session', { id: 1, council: COUNCIL });
-    await page.evaluate(`localStorage.setItem('session-token', 'a new session')`);
-    await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`);
-    await page
-      .getByText('Ondraval has the sound this browser sent, up to the stop.')
-      .waitFor({ timeout: BACK_WITHIN });
-    const chunks = relay.broadcasts[0]?.recorders.get(1)?.chunks ?? 0;
-    expect(chunks).toBeGreaterThanOrEqual(Math.floor((stoppedAt - liveSince) / 1000) - 1);
-    expect(ferncombe.action).toBe('offline');
-
-    await press(page, 'Back to the meetings');
-    await openOnAir(page);
-    await stopAfterALoss();
-    await page.reload();
-    await page.getByText('Stopping the broadcast…').waitFor();
-    relay.plugIn();
-    await page
-      .getByText(/^\d+ s of this browser's sound did not reach Ondraval./)
-      .waitFor({ timeout: BACK_WITHIN });
-    expect(relay.broadcasts.at(-1)).toMatchObject({ isOver: true });
-    expect(ferncombe.action).toBe('offline');
   },
 );

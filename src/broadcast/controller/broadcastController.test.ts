@@ -576,6 +576,31 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
   expect(bench.controller.state().pauseLine).toMatch(/^Ondraval started the meeting again/);
 });
 
+const cutOff = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
+
+test.each([
+  ['not told', true, /has not been told of the pause yet/],
+  ['told', false, /^Still paused/],
+])(
+  'after a Resume that failed, vorbels knows of a pause that it was %s of',
+  async (_, isCutOffBefore, meanwhile) => {
+    const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+    const { readCtrlState } = bench.vorbels;
+    if (isCutOffBefore) bench.vorbels.readCtrlState = cutOff;
+    bench.controller.actions.pause();
+    await bench.settled();
+    bench.vorbels.readCtrlState = cutOff;
+    bench.controller.actions.endThePause();
+    await bench.settled();
+    expect(bench.controller.state().pauseLine).toMatch(/^Still paused/);
+    await bench.pass(5000);
+    expect(bench.controller.state().pauseLine).toMatch(meanwhile);
+    bench.vorbels.readCtrlState = readCtrlState;
+    await bench.pass(5000);
+    expect(bench.said).toEqual(['capture pause', 'POST pause']);
+  },
+);
+
 test.each([
   ['resumed', null],
   ['startedAgain', expect.stringMatching(/^Ondraval started the meeting again/)],

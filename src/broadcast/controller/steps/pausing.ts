@@ -161,9 +161,14 @@ async function tellOfThePause(
       toTell: !isMeetingNotKnown(failure) && !isResumePressed(controller),
       line: isMeetingNotKnown(failure)
         ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
-        : MESSAGE_PAUSE_NOT_TOLD,
+        : whatWasLastKnown(controller),
     });
   }
+}
+
+/** After a Resume that failed, vorbels may well know of the pause. */
+function whatWasLastKnown({ held }: Controller): string | null {
+  return held.row.now?.action === 'paused' ? held.pause.line : MESSAGE_PAUSE_NOT_TOLD;
 }
 
 async function tellItOnce(
@@ -187,7 +192,8 @@ async function tellItOnce(
       return;
     }
   }
-  note(controller, { line: null });
+  // Whoever pressed Resume must still read that it failed.
+  if (controller.held.pause.line !== MESSAGE_STILL_PAUSED) note(controller, { line: null });
 }
 
 function isNoLongerLive(controller: Controller, row: CtrlState): void {
@@ -207,8 +213,11 @@ async function stillPausedUnless(
     return await work();
   } catch (failure) {
     if (isAStepOver(failure) || step.interrupted || isSessionLost(failure)) throw failure;
+    const isNotKnown = isMeetingNotKnown(failure);
     note(controller, {
-      line: isMeetingNotKnown(failure) ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT : MESSAGE_STILL_PAUSED,
+      line: isNotKnown ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT : MESSAGE_STILL_PAUSED,
+      // Perhaps it was never told of the pause, or has taken the Resume: the player must say what is so.
+      toTell: !isNotKnown,
     });
     return null;
   }

@@ -1,0 +1,106 @@
+/** What a meeting that a real browser broadcasts can lose: its microphone, its sign-in, the relay, its page. */
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { COUNCIL } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
+import { goOnAir, stopAfterALoss } from '../../testing/pictures/browser.ts';
+import { press } from '../../testing/pictures/picture.ts';
+import { startScreens } from '../../testing/screens/screens.ts';
+import { until } from '../../testing/until.ts';
+
+/** On a computer that has more to do. */
+const COMES_WITHIN = 30_000;
+const BACK_WITHIN = 30_000;
+/** The relay is tried several times. */
+const REFUSED_FOR = 3000;
+
+/** As often as the browser starts another, until the function that this gives is called. */
+async function endTheAudioService(page: Page): Promise<() => Promise<void>> {
+  const session = await page.context().browser()?.newBrowserCDPSession();
+  const ended = new Set<number>();
+  let isOver = false;
+  async function endIt(): Promise<void> {
+    while (!isOver) {
+      const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
+      for (const { type, id } of processInfo) {
+        if (type !== 'audio.mojom.AudioService' || ended.has(id)) continue;
+        ended.add(id);
+        process.kill(id, 'SIGKILL');
+      }
+    }
+  }
+  const ending = endIt();
+  return async () => {
+    isOver = true;
+    await ending;
+  };
+}
+
+test(
+  'a meeting goes on in a page loaded again without a microphone, and where somebody else signs in',
+  { timeout: 120_000 },
+  async () => {
+    const screens = await startScreens();
+    onTestFinished(screens.close);
+    const page = await screens.open({ signedInAs: 1 });
+    page.on('dialog', (question) => void question.accept());
+    await goOnAir(page, screens.council);
+    const bringTheAudioServiceBack = await endTheAudioService(page);
+    await page.reload();
+    await page.getByText('No sound is coming from the microphone.').waitFor();
+    await page.getByText('On air', { exact: true }).waitFor();
+    await bringTheAudioServiceBack();
+    await page.getByText('No sound is coming from the microphone.').waitFor({ state: 'detached' });
+    const chunks = () => screens.council.relay.broadcasts[0]?.recorders.get(2)?.chunks ?? 0;
+    await until('its sound', () => chunks() > 1, COMES_WITHIN);
+
+    screens.council.store.signedIn.set("a colleague's", { id: 2, council: COUNCIL });
+    await page.evaluate(`localStorage.setItem('session-token', "a colleague's")`);
+    await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`);
+    await page.getByText('This browser is now signed in as Owen Marsh').waitFor();
+    await page.getByText('On air', { exact: true }).waitFor();
+    await page.waitForTimeout(1000);
+    expect(await page.getByText('On air', { exact: true }).isVisible()).toBe(true);
+  },
+);
+
+test(
+  'a stop waits for the sound of a loss, through a sign-out too, and outlives a reload that takes the sound',
+  { timeout: 120_000 },
+  async () => {
+    const screens = await startScreens();
+    onTestFinished(screens.close);
+    const { relay, store } = screens.council;
+    const ferncombe = councilIn(store, COUNCIL);
+    const page = await screens.open({ signedInAs: 1 });
+    page.on('dialog', (question) => void question.accept());
+    const chunks = () => relay.broadcasts[0]?.recorders.get(1)?.chunks ?? 0;
+
+    await stopAfterALoss(page, screens.council);
+    const chunksBefore = chunks();
+    const said = await page.getByText('Stopped. Still to be sent').textContent();
+    const toSend = Number(/\d+/.exec(said ?? '')?.[0]);
+    store.signedIn.clear();
+    relay.plugIn();
+    await page.waitForTimeout(REFUSED_FOR);
+    expect([chunks(), ferncombe.action]).toEqual([chunksBefore, 'streaming']);
+    store.signedIn.set('a new session', { id: 1, council: COUNCIL });
+    await page.evaluate(`localStorage.setItem('session-token', 'a new session')`);
+    await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`);
+    await page
+      .getByText('Ondraval has the sound this browser sent, up to the stop.')
+      .waitFor({ timeout: BACK_WITHIN });
+    expect([chunks(), ferncombe.action]).toEqual([chunksBefore + toSend, 'offline']);
+
+    await press(page, 'Back to the meetings');
+    await stopAfterALoss(page, screens.council);
+    await page.reload();
+    await page.getByText('Stopping the broadcast…').waitFor();
+    relay.plugIn();
+    await page
+      .getByText(/^\d+ s of this browser's sound did not reach Ondraval./)
+      .waitFor({ timeout: BACK_WITHIN });
+    expect(relay.broadcasts.at(-1)).toMatchObject({ isOver: true });
+    expect(ferncombe.action).toBe('offline');
+  },
+);
