@@ -83,6 +83,8 @@ export type DeviceCapture = DeviceCaptureFacts &
     relayCopyStopped?(): boolean;
     /** Of the last broadcast's sound, what never reached the relay. */
     lostSeconds?(): number;
+    /** When the last Stop was pressed, if that is long ago: the meeting may have begun anew from elsewhere. */
+    lateStopPressedAt?(): number | null;
   };
 
 /** One that is left out is false, except `testsTheNetwork`. */

@@ -576,6 +576,17 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
   expect(bench.controller.state().pauseLine).toMatch(/^Ondraval started the meeting again/);
 });
 
+test.each([
+  ['is told to vorbels', 1000, true],
+  ['stops no broadcast that has begun since', 3000, false],
+])('a stop that waited long for the relay %s', async (_, startedAtMs, isTold) => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: { ...LIVE, startedAtMs } });
+  bench.capture.lateStopPressedAt = () => 2000;
+  bench.controller.actions.stop();
+  await bench.settled();
+  expect(bench.said.includes('POST stop 7')).toBe(isTold);
+});
+
 const cutOff = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
 
 test.each([

@@ -341,6 +341,7 @@ test('a stop that the relay has yet to take is told by the next page, which take
   expect(did).toEqual([['hello', 2], 'record', 'finish']);
   expect(told.at(-2)).toMatchObject({ ...MEETING, ended: 'stopped' });
   expect([capture.stopKeptByTheRelay?.(), capture.lostSeconds?.()]).toEqual([false, 60]);
+  expect(capture.lateStopPressedAt?.()).toBe(1_000_000);
 });
 
 test('a page loaded again that the relay refuses leaves the meeting', async () => {

@@ -71,6 +71,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   let isStopKept: boolean | null = null;
   let hasCopyStopped = false;
   let lostSeconds = 0;
+  let lateStopPressedAt: number | null = null;
   let stopFollowing: StopListening[] = [];
   let letThePageGo: StopListening | null = null;
   let cancelLettingGoOfMute: StopListening | null = null;
@@ -95,6 +96,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     isStopKept = null;
     hasCopyStopped = false;
     lostSeconds = 0;
+    lateStopPressedAt = null;
     const letGo = await parts.claimForThisTab(`ondraval-broadcast-${kept.broadcast}`);
     if (letGo === null) {
       isStarting = false;
@@ -126,9 +128,9 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   async function openTheMicrophone(
     microphone: MicrophoneKeeper,
-    { live, stopped }: KeptBroadcast,
+    { live, stoppedAt }: KeptBroadcast,
   ): Promise<void> {
-    if (stopped) return;
+    if (stoppedAt !== undefined) return;
     if (!live) await inWords(microphone.open(), soundFailureInWords);
     else await settledWithin(timers, MICROPHONE_WAITED_FOR_MILLISECONDS, microphone.openAgain());
   }
@@ -223,14 +225,14 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   async function stop(stopped: RelayedBroadcast): Promise<void> {
     const { sound, link, liveAt } = stopped;
-    const isOwed = stopped.kept.stopped === true;
+    const isOwed = stopped.kept.stoppedAt !== undefined;
     cancelLettingGoOfMute?.();
     // Its end must not be taken for an unplugged one.
     stopped.microphone.end();
     // A page loaded meanwhile must not put on air again what was stopped, but tell the relay of the stop.
     if (liveAt === null) forgetKeptBroadcast(tab);
     else {
-      stopped.kept = { ...stopped.kept, stopped: true };
+      stopped.kept = { stoppedAt: parts.now(), ...stopped.kept };
       keepBroadcast(tab, stopped.kept);
     }
     await sound.finish();
@@ -241,6 +243,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     const kept = await link.finish(isOwed);
     // Whatever is missing at the relay, it must not be told that it has the sound up to the stop.
     const hasAll = kept !== null && kept >= link.chunksNumbered() && (kept > 0 || isOwed);
+    if (stopped.isSendingAfterTheStop) lateStopPressedAt = stopped.kept.stoppedAt ?? null;
     lostSeconds = hasAll ? stopped.lostBeforeSeconds : notSentSeconds(stopped);
     isStopKept = hasAll && lostSeconds === 0;
     end(stopped, 'stopped');
@@ -339,7 +342,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
         return;
       }
       if (!kept.live) return;
-      if (kept.stopped) {
+      if (kept.stoppedAt !== undefined) {
         rejoined.liveAt = kept.liveSince ?? parts.now();
         await (rejoined.stopping ??= stop(rejoined));
         return;
@@ -352,6 +355,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     stopKeptByTheRelay: () => isStopKept,
     relayCopyStopped: () => hasCopyStopped,
     lostSeconds: () => lostSeconds,
+    lateStopPressedAt: () => lateStopPressedAt,
 
     async chooseInput(input) {
       const of = underWay;

@@ -12,12 +12,12 @@ export type KeptBroadcast = {
   /** One for each page that has recorded it, from 1. */
   recorder: number;
   live: boolean;
-  /** Calendar milliseconds, as the next. */
+  /** Calendar milliseconds, as all times here. */
   liveSince?: number;
   pausedSince?: number;
   adjournmentSound?: true;
-  /** The officer has stopped it, and the relay may not know. */
-  stopped?: true;
+  /** By the officer, and the relay may not know. */
+  stoppedAt?: number;
   /** Of its sound, what the pages so far have not sent. */
   notSentSeconds?: number;
 };
@@ -35,6 +35,7 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
   }
   const liveSince = numberOrNull(kept['liveSince']);
   const pausedSince = numberOrNull(kept['pausedSince']);
+  const stoppedAt = numberOrNull(kept['stoppedAt']);
   const notSentSeconds = numberOrNull(kept['notSentSeconds']);
   return {
     broadcast,
@@ -46,7 +47,7 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
     ...(liveSince !== null && { liveSince }),
     ...(pausedSince !== null && { pausedSince }),
     ...(kept['adjournmentSound'] === true && { adjournmentSound: true }),
-    ...(kept['stopped'] === true && { stopped: true }),
+    ...(stoppedAt !== null && { stoppedAt }),
     ...(notSentSeconds !== null && { notSentSeconds }),
   };
 }

@@ -93,7 +93,7 @@ export function newRelayedBroadcast(
 /** Were the page gone now. A chunk is a second, and the last few are always on their way. */
 export function notSentSeconds({ kept, link, lostBeforeSeconds }: RelayedBroadcast): number {
   const waiting = link.chunksWaiting();
-  const isOfALoss = kept.stopped === true || waiting > A_STOPS_LAST_CHUNKS;
+  const isOfALoss = kept.stoppedAt !== undefined || waiting > A_STOPS_LAST_CHUNKS;
   return lostBeforeSeconds + (isOfALoss ? waiting : 0);
 }
 

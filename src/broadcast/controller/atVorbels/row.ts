@@ -70,14 +70,16 @@ export async function unprepareIfPrepared(
   await vorbels.unprepareMeeting(await tokenOrSignedOut(controller), council);
 }
 
-/** Whether it was live, and has been stopped. */
+/** Whether it was live, and has been stopped. One that began later is somebody else's to stop. */
 export async function stopAtVorbelsIfLive(
   controller: Controller,
   meetingId: number,
+  begunBefore = Infinity,
 ): Promise<boolean> {
   const { vorbels, council } = controller.parts;
   try {
-    if (!isLiveFor(await readTheRow(controller), meetingId)) return false;
+    const row = await readTheRow(controller);
+    if (!isLiveFor(row, meetingId) || (row.startedAtMs ?? 0) > begunBefore) return false;
     await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
     forgetTheRow(controller);
     return true;

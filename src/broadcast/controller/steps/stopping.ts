@@ -154,7 +154,11 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
   if (stopped.council !== parts.council) return;
   let wasLive: boolean;
   try {
-    wasLive = await stopAtVorbelsIfLive(controller, stopped.meetingId);
+    wasLive = await stopAtVorbelsIfLive(
+      controller,
+      stopped.meetingId,
+      parts.capture?.lateStopPressedAt?.() ?? Infinity,
+    );
   } catch (failure) {
     const isSignedOut = failure instanceof StopNotToldError && isSessionLost(failure.cause);
     if (!isSignedOut) showIfOurs(controller, stopped, { stopTaken: 'notConfirmed' });
