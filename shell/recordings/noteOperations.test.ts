@@ -101,7 +101,7 @@ test('a question waits as it was first asked, and one answer settles every loss'
   expect(notes.answerWanted).toMatchObject({ lostAtClock: 7000, backAtClock: 8000 });
 });
 
-test('the first start that vorbels gives stays, and power events are never taken in twice', () => {
+test('the first start that vorbels gives stays beside the last, and power events are never taken in twice', () => {
   const { notes } = notesWith();
   const starts = [0, 1.5, -3, 1_766_300_000_000, 1_766_300_000_001];
   expect(starts.map((start) => noteWhenVorbelsStartedTheBroadcast(notes, start))).toEqual([
@@ -109,9 +109,10 @@ test('the first start that vorbels gives stays, and power events are never taken
     false,
     false,
     true,
-    false,
+    true,
   ]);
-  expect(notes.startedAtMs).toBe(1_766_300_000_000);
+  const started = { startedAtMs: 1_766_300_000_000, lastStartedAtMs: 1_766_300_000_001 };
+  expect(notes).toMatchObject(started);
   notePowerEventsTakenIn(notes, 7);
   notePowerEventsTakenIn(notes, 5);
   expect(notes.powerEventsTakenIn).toBe(7);

@@ -49,6 +49,7 @@ export function newRecordingNotes(
     startedAtMs: START_NOT_KNOWN,
     evidence: null,
     pausedAtClock: null,
+    lastStartedAtMs: START_NOT_KNOWN,
     made: meeting.made ?? MADE_BY_A_BROADCAST,
     fromBeforeTheFinishingJob: false,
   };
@@ -194,14 +195,14 @@ export function noteTheAnswer(notes: NotesOfARecording): void {
   notes.gapFoundAtClock = null;
 }
 
-/** Only the first start counts: vorbels may later tell of another broadcast of the meeting. */
+/** The first one stays beside the last. False for no time. */
 export function noteWhenVorbelsStartedTheBroadcast(
   notes: NotesOfARecording,
   startedAtMs: number,
 ): boolean {
-  if (notes.startedAtMs !== START_NOT_KNOWN) return false;
   if (!Number.isSafeInteger(startedAtMs) || startedAtMs < 1) return false;
-  notes.startedAtMs = startedAtMs;
+  if (notes.startedAtMs === START_NOT_KNOWN) notes.startedAtMs = startedAtMs;
+  notes.lastStartedAtMs = startedAtMs;
   return true;
 }
 

@@ -14,7 +14,7 @@ const TEXT =
   '"linkLossesWhileLive":2,"framesNotSentWhileLive":3,"framesRecorded":4,"framesNotRecorded":5,' +
   '"partFailed":false,"timesVorbelsDroppedTheMeeting":6,"wentOnAir":true,' +
   '"timesNotReachingAfterOnAir":7,"wowzaAnsweredTheStop":true},"pausedAtClock":null,' +
-  '"made":"broadcast"}';
+  '"lastStartedAtMs":1766300002000,"made":"broadcast"}';
 
 type Json = Record<string, unknown>;
 
@@ -38,7 +38,7 @@ test('notes are read back to the letter, and no text cut short is read', () => {
 });
 
 test.each([
-  ['', ['pausedAtClock', 'made']],
+  ['', ['pausedAtClock', 'lastStartedAtMs', 'made']],
   ['parts.0', []],
   ['parts.0.beganBy', []],
   ['toldOf', []],

@@ -67,6 +67,8 @@ export type NotesOfARecording = {
   evidence: ComputerEvidence | null;
   /** When this device's pause began, null while it is not paused. */
   pausedAtClock: number | null;
+  /** By vorbels's own clock, as `startedAtMs`: a broadcast gets a new start as each pause ends. */
+  lastStartedAtMs: number;
   made: RecordingMade;
   /** Never written: such a recording is left for a person to decide about. */
   fromBeforeTheFinishingJob: boolean;
@@ -148,7 +150,7 @@ const KEYS_WRITTEN = [
   ['toldOf', 'what', 'atClock'],
   ['answerWanted', 'because', 'lostAtClock', 'backAtClock'],
   ['startedAtMs', 'evidence', ...Object.keys(EVIDENCE_KINDS)],
-  ['pausedAtClock', 'made'],
+  ['pausedAtClock', 'lastStartedAtMs', 'made'],
 ].flat();
 
 export function notesToJson(notes: NotesOfARecording): string {
@@ -189,6 +191,8 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
   const made =
     !isFromBefore && isOneOf(RECORDING_MADE, record['made']) ? record['made'] : MADE_BY_A_BROADCAST;
   wanted(record, 'device', (value) => value === DEVICE);
+  const startedAtMs = isFromBefore ? START_NOT_KNOWN : wanted(record, 'startedAtMs', isACount);
+  const lastStartedAtMs = record['lastStartedAtMs'];
   return {
     council: wanted(record, 'council', isACouncilName),
     meetingId: wanted(
@@ -218,10 +222,11 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
     gapFoundAtClock: wanted(record, 'gapFoundAtClock', isATimeOrNull),
     toldOf: toldOfFrom(wanted(record, 'toldOf', isARecordOrNull)),
     answerWanted: answerWantedFrom(wanted(record, 'answerWanted', isARecordOrNull)),
-    startedAtMs: isFromBefore ? START_NOT_KNOWN : wanted(record, 'startedAtMs', isACount),
+    startedAtMs,
     evidence: isFromBefore ? null : evidenceFrom(wanted(record, 'evidence', isThere)),
     // An odd value never leaves a meeting paused.
     pausedAtClock: isATime(record['pausedAtClock']) ? record['pausedAtClock'] : null,
+    lastStartedAtMs: (isACount(lastStartedAtMs) && lastStartedAtMs) || startedAtMs,
     made,
     fromBeforeTheFinishingJob: isFromBefore,
   };

@@ -159,8 +159,10 @@ async function leadALife(seed: number, folder: string): Promise<void> {
 
   // The capture.
 
-  function wowzaHas(council: string, meeting: number | null, startedAtMs: number): void {
-    if (meeting === null || startedAtMs === 0 || random.chance(0.2)) return;
+  function wowzaHas(council: string, meeting: number | null, lastStartedAtMs: number): void {
+    if (meeting === null || lastStartedAtMs === 0 || random.chance(0.2)) return;
+    const ours = known.find(({ notes }) => notes.lastStartedAtMs === lastStartedAtMs);
+    const startedAtMs = ours?.notes.startedAtMs ?? lastStartedAtMs;
     recordedByWowza.add(startedAtMs);
     vorbels.recordings.set(meetingKey(council, meeting), { beganAtMs: startedAtMs + 1000 });
   }
@@ -174,7 +176,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       broadcasting: recording !== null,
     });
     if (recording === null) return;
-    const { council, meetingId: eventId, startedAtMs } = recording.notes;
+    const { council, meetingId: eventId, lastStartedAtMs: startedAtMs } = recording.notes;
     const row = { action: 'streaming', eventId, lastBroadcastEventId: eventId, startedAtMs };
     Object.assign(vorbels.onAir(council), row);
   }
@@ -193,6 +195,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       council,
       meetingId: isAgain ? random.between(1, meetings) : meetings,
       startedAtMs: now + VORBELS_IS_AHEAD_BY,
+      lastStartedAtMs: now + VORBELS_IS_AHEAD_BY,
       state: 'live',
       stopPressedAtClock: 0,
       evidence: null,
@@ -215,6 +218,12 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     await pass(random.oneOf([5 * SECOND, MINUTE, HOUR]));
     const { id, notes, beganAt } = recording;
     recording.endedAt = now;
+    if (random.chance(0.2)) {
+      log(`${id} was paused meanwhile`);
+      notes.lastStartedAtMs = now - SECOND + VORBELS_IS_AHEAD_BY;
+      vorbels.onAir(notes.council).startedAtMs = notes.lastStartedAtMs;
+      writeFileSync(join(recording.folder, NOTES_FILE_NAME), notesToJson(notes));
+    }
     const isStopped = random.chance(0.7);
     log(`${id} is ${isStopped ? 'stopped' : 'lost'}`);
     for (const { file } of notes.parts) {
@@ -233,13 +242,12 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     }
     if (random.chance(isStopped ? 0.8 : 0.3)) {
       Object.assign(vorbels.onAir(notes.council), { action: 'offline', eventId: null });
-      wowzaHas(notes.council, notes.meetingId, notes.startedAtMs);
+      wowzaHas(notes.council, notes.meetingId, notes.lastStartedAtMs);
     }
     hold(null);
     program.host.run('broadcastingEnded');
   }
 
-  /** Somebody else of the council ends a broadcast, or begins one, or both. */
   function someoneCuts(): void {
     const [first, ...others] = vorbels.recordings;
     if (first === undefined) return;
@@ -248,6 +256,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     recording.cutAtMs = now + VORBELS_IS_AHEAD_BY;
   }
 
+  /** Somebody else of the council ends a broadcast, or begins one, or both. */
   function broadcastElsewhere(): void {
     const council = random.oneOf(COUNCILS);
     const onAir = vorbels.onAir(council);
@@ -287,7 +296,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
 
   async function finish(recording: Known): Promise<void> {
     const { action, startedAtMs } = vorbels.onAir(recording.notes.council);
-    const isOnAir = startedAtMs === recording.notes.startedAtMs && action !== 'offline';
+    const isOnAir = startedAtMs === recording.notes.lastStartedAtMs && action !== 'offline';
     const because = isOnAir ? 'meetingEnded' : random.oneOf(['stopPressed', 'noLongerBroadcast']);
     if (await ask('finish', { recording: recording.id, because })) recording.isEnded = true;
   }
@@ -420,7 +429,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       ['southby', PEOPLE[2]],
     ] as const) {
       const onAir = vorbels.onAir(council);
-      const isOurs = known.some(({ notes }) => notes.startedAtMs === onAir.startedAtMs);
+      const isOurs = known.some(({ notes }) => notes.lastStartedAtMs === onAir.startedAtMs);
       if (!isOurs) Object.assign(onAir, { action: 'offline', eventId: null });
       await signIn(who);
       await letItRun();
@@ -459,7 +468,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     }
     for (const { id, notes, isEnded, isRemoved } of known) {
       const { action, startedAtMs } = vorbels.onAir(notes.council);
-      const isOnAir = action !== 'offline' && startedAtMs === notes.startedAtMs;
+      const isOnAir = action !== 'offline' && startedAtMs === notes.lastStartedAtMs;
       if (isEnded && isOnAir && !isRemoved)
         broken(`no meeting that was ended here stays on the air (${id})`);
     }

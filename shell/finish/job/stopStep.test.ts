@@ -57,6 +57,15 @@ test.each<[string, Partial<Council>, string, boolean]>([
   expect(bench.asked().includes('POST /ctrl/stop')).toBe(isOurs);
 });
 
+test('a broadcast is known by the new start that the end of its last pause gave it', async () => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording({ lastStartedAtMs: STARTED + HOUR });
+  Object.assign(bench.council, { ...ON_AIR, startedAtMs: STARTED + HOUR });
+  await bench.run();
+  expect(bench.council.action).toBe('offline');
+  expect(await bench.notesOf(recording)).toMatchObject({ vorbelsHadTheStopAtClock: NOW });
+});
+
 test('a stop goes before the upload of any older recording', async () => {
   const bench = await createJobBench();
   bench.aRecording({ meetingId: 7, beganAgo: HOUR, startedAtMs: 1, evidence: null });

@@ -24,7 +24,7 @@ export async function makeSureVorbelsHasTheStop(
   recording: RecordingInHand,
   mayStopIt: boolean,
 ): Promise<RecordingLeft | null> {
-  const { council, meetingId, startedAtMs } = recording.notes;
+  const { council, meetingId, lastStartedAtMs: startedAtMs } = recording.notes;
   let row = await rowOf(council, run);
   let someone: SomeoneAtTheCouncil | null = null;
   if (mayStopIt && row && showsOf(row, meetingId, startedAtMs) === 'thisBroadcastOnAir') {

@@ -68,7 +68,7 @@ export function createPromises(parts: PromisesParts): Promises {
     asksWhile: (isTheMeetings) => expect("the line is the meeting's", !isTheMeetings),
     stopOf({ action, startedAtMs }) {
       if (action === 'offline') return;
-      const its = known.find(({ notes }) => notes.startedAtMs === startedAtMs);
+      const its = known.find(({ notes }) => notes.lastStartedAtMs === startedAtMs);
       const isOverHere =
         its !== undefined && (asItStands(its).isOver || now() - its.beganAt > ABANDONED_AFTER);
       expect('a stop ends only a broadcast that is over here', isOverHere);

@@ -16,6 +16,8 @@ type Written = {
   /** Answers to control-row questions up to these numbers speak of the time before. */
   rowQuestionsBeforeGoingLive: number;
   rowQuestionsBeforeThePauseEnded: number;
+  /** It gives one at the start, and a new one as each pause ends. */
+  startIsWanted: boolean;
   /** Until it is asked again when it started the broadcast. */
   ticksUntilTheStartIsAskedAgain: number | null;
   readonly quietConnectionRule: QuietConnectionRule;
@@ -32,6 +34,7 @@ export function nothingHeardYet(): HeardFromVorbels {
     stillHasTheMeeting: true,
     rowQuestionsBeforeGoingLive: 0,
     rowQuestionsBeforeThePauseEnded: 0,
+    startIsWanted: true,
     ticksUntilTheStartIsAskedAgain: null,
     quietConnectionRule: new QuietConnectionRule(),
   };
@@ -89,6 +92,11 @@ export function listenWhileLive(heard: Written, rowQuestionsAsked: number): void
 export function listenAfterThePause(heard: Written, rowQuestionsAsked: number): void {
   heard.lastStreamAnswer = null;
   heard.rowQuestionsBeforeThePauseEnded = rowQuestionsAsked;
+  heard.startIsWanted = true;
+}
+
+export function hearOfTheStart(heard: Written): void {
+  heard.startIsWanted = false;
 }
 
 /** Null while it has been asked, or need not be. */

@@ -2,24 +2,26 @@
  * When vorbels started the broadcast, by its own clock. The notes keep it, so that the finishing
  * side can tell this broadcast from a later one of the same meeting.
  */
-import {
-  NO_START_ANCHOR,
-  isStreamingMeeting,
-  type VorbelsControlRow,
-} from '../../onAir/vorbelsAnswers.ts';
+import { isStreamingMeeting, type VorbelsControlRow } from '../../onAir/vorbelsAnswers.ts';
 import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOperations.ts';
-import { askForTheStartAgainIn, isTheStartToBeAskedAgain } from '../broadcast/heardFromVorbels.ts';
+import {
+  askForTheStartAgainIn,
+  hearOfTheStart,
+  isTheStartToBeAskedAgain,
+} from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 
 const START_ANCHOR_ASKED_AGAIN_AFTER_TICKS = 5;
 
+/** vorbels gives a paused broadcast a new one as the pause ends. */
 function startOfTheBroadcastIsWanted(broadcast: HostBroadcast): boolean {
   return (
     broadcast.phase === 'live' &&
     broadcast.ending.because === null &&
-    broadcast.recording?.notes.startedAtMs === NO_START_ANCHOR
+    broadcast.instead.paused === null &&
+    broadcast.heard.startIsWanted
   );
 }
 
@@ -47,6 +49,7 @@ export function noteWhenTheBroadcastStarted(
     askForTheStartAgainIn(broadcast.heard, START_ANCHOR_ASKED_AGAIN_AFTER_TICKS);
     return;
   }
+  hearOfTheStart(broadcast.heard);
   host.parts.log(`vorbels started this broadcast at ${row.startedAtMs} by its own clock: noted`);
   void writeTheNotes(broadcast);
 }

@@ -82,6 +82,7 @@ test('a pause is noted for whoever carries the meeting on, and On air is earned 
   bench.vorbelsSaysOfTheStream({});
   expect(host.status().onAir).toBe('onAir');
   const pausedAtClock = bench.clocks.wall;
+  bench.vorbelsSaysOfTheStart(5);
   host.pause();
   bench.tick(3);
   host.pause();
@@ -89,8 +90,10 @@ test('a pause is noted for whoever carries the meeting on, and On air is earned 
   await expect.poll(() => bench.notes()).toMatchObject({ pausedAtClock });
 
   host.endThePause(true);
+  bench.vorbelsSaysOfTheStart(6);
   expect(host.status()).toMatchObject({ onAir: 'starting', paused: false, pausedForSeconds: 0 });
-  await expect.poll(() => bench.notes()).toMatchObject({ pausedAtClock: null });
+  const started = { startedAtMs: 5, lastStartedAtMs: 6 };
+  await expect.poll(() => bench.notes()).toMatchObject({ pausedAtClock: null, ...started });
   bench.vorbelsSaysOfTheStream({});
   expect(host.status().onAir).toBe('onAir');
   await bench.record(1);

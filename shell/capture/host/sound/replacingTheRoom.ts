@@ -12,6 +12,7 @@ import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
 import { seeVorbelsDropTheMeeting } from '../broadcast/seenSinceGoingLive.ts';
 import type { Host } from '../host.ts';
 import { judgeWhatTheOfficerIsTold } from '../onAir/onAirAsTold.ts';
+import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
 import { tellTheScreens } from '../status.ts';
 
 /** The screens say every half second that Mute is held; their word that it is let go can be lost. */
@@ -49,6 +50,7 @@ export function endThePause(
   listenAfterThePause(broadcast.heard, broadcast.watch.rowQuestionsAsked());
   if (startedAgain) seeVorbelsDropTheMeeting(broadcast.sinceGoingLive);
   noteThePause(broadcast, null);
+  askVorbelsWhenTheBroadcastStarted(broadcast);
   const asItsOwn = ', and vorbels started the meeting again as a broadcast of its own';
   log(`the pause has ended${startedAgain ? asItsOwn : ''}`);
   flagsChanged(host, broadcast);
