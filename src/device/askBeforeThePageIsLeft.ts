@@ -1,4 +1,4 @@
-/** For a browser alone, which puts the question in its own words: a computer's window would only not close. */
+/** A browser puts the question in its own words, and the desktop application in its. */
 export function askBeforeThePageIsLeft(): () => void {
   // One object for each asker: a browser takes the same listener only once.
   const asker = { handleEvent: ask };

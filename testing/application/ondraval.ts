@@ -137,6 +137,8 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
       return found !== undefined;
     });
     found?.once('crash', () => void (connection = null));
+    // Playwright would else answer for the application.
+    found?.on('dialog', () => {});
     return found as Page;
   }
 

@@ -21,7 +21,13 @@ function anApplication(platform: DesktopPlatform = 'windows') {
   const awake = new Map<number, KeepAwake>();
   let requests = 0;
   let areStopsWritten = true;
-  const app = { phase: 'idle' as CapturePhase, isVisible: true, hasEnded: false, hasWindow: true };
+  const app = {
+    phase: 'idle' as CapturePhase,
+    isVisible: true,
+    isWorkUnsaved: false,
+    hasEnded: false,
+    hasWindow: true,
+  };
 
   const shell = createBroadcastShell({
     platform,
@@ -32,6 +38,10 @@ function anApplication(platform: DesktopPlatform = 'windows') {
       did.push('showed the window quietly');
     },
     windowIsVisible: () => app.isVisible,
+    destroyWindow() {
+      app.isWorkUnsaved = false;
+      app.hasWindow = false;
+    },
     askAboutQuitting: (question) =>
       new Promise((answer, fail) => void questions.push({ question, answer, fail })),
     raiseStopAsked: () => void did.push('asked the page to stop'),
@@ -56,7 +66,10 @@ function anApplication(platform: DesktopPlatform = 'windows') {
   });
 
   function quit() {
-    if (shell.quitAsked() === 'quit') app.hasEnded = true;
+    if (shell.quitAsked() === 'quit' && pageMayGo()) app.hasEnded = true;
+  }
+  function pageMayGo() {
+    return !app.isWorkUnsaved || shell.unsavedWorkFound() === 'leave';
   }
   function phase(phase: CapturePhase) {
     return () => shell.statusChanged({ phase: (app.phase = phase) });
@@ -79,8 +92,9 @@ function anApplication(platform: DesktopPlatform = 'windows') {
     notShown: () => questions.shift()?.fail(new Error('no screen')),
     close() {
       if (shell.windowClosing() === 'hide') app.isVisible = false;
-      else app.hasWindow = false;
+      else if (pageMayGo()) app.hasWindow = false;
     },
+    change: () => void (app.isWorkUnsaved = true),
     trayStop: () => shell.trayPressed('stop'),
     stopTaken: () => shell.stopTaken(),
     stopFinished: () => shell.stopFinished(),
@@ -123,6 +137,9 @@ test.each([
   ['a broadcast that begins under that question', 'sending quit live yes', false],
   ['a broadcast that begins as the stops are written', 'stopsHang quit live 5s', false],
   ['4 s of its own wait gone, after a quit given up', 'stopsHang quit 4s live idle quit 4s', false],
+  ['unsaved work, and to stay', 'change quit no', false],
+  ['unsaved work, and to lose it', 'change quit yes', true],
+  ['unsaved work on a Mac that goes down', 'change goingDown quit', true],
   ['a Mac that goes down', 'live goingDown quit', true],
   ['a Mac that stayed up', 'live goingDown 60s quit', false],
 ])('a quit with %s: %s', async (_case, events, ends) => {
@@ -170,6 +187,19 @@ test('closing the window hides it while something is under way, and says so once
   expect(did.slice(2)).toEqual(['no tray', 'showed the window quietly']);
   await happen('close');
   expect(app.hasWindow).toBe(false);
+});
+
+test('closing the window asks before unsaved work is lost, and a hidden one is shown for it', async () => {
+  const { app, happen, questions } = anApplication();
+  await happen('change close no');
+  expect(app.hasWindow).toBe(true);
+  await happen('close yes');
+  expect(app.hasWindow).toBe(false);
+
+  app.hasWindow = true;
+  await happen('change sending close sent');
+  expect(questions).toHaveLength(1);
+  expect(app.isVisible).toBe(true);
 });
 
 test('a capture that ends with the application opens no window again', async () => {

@@ -23,6 +23,7 @@ import {
   STILL_SENDING,
   stillBroadcastingBody,
   stillSendingBody,
+  UNSAVED_WORK_QUESTION,
   type QuitQuestion,
   type TrayAction,
 } from './quittingSentences.ts';
@@ -43,6 +44,8 @@ export type BroadcastShell = {
   /** A hidden window keeps its page running. */
   windowClosing(): 'close' | 'hide';
   quitAsked(): 'quit' | 'wait';
+  /** As the window closes: its page would lose what somebody has changed there. */
+  unsavedWorkFound(): 'leave' | 'stay';
   /** On a Mac, where the application outlives its windows. */
   allWindowsClosed(): void;
   /** Windows asks before a log off, a restart or a shut down, which may yet not come. */
@@ -67,6 +70,8 @@ export type BroadcastShellParts = FollowerParts & {
   /** Without taking the focus. */
   readonly showWindowQuietly: () => void;
   readonly windowIsVisible: () => boolean;
+  /** With all that its page holds. */
+  readonly destroyWindow: () => void;
   /** True for the first button alone. */
   readonly askAboutQuitting: (question: QuitQuestion) => Promise<boolean>;
   /** Lost when no page is there to hear it. */
@@ -329,6 +334,21 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
         void ask(SENDING_QUIT_QUESTION, whetherToCutTheSend);
       }
       return 'wait';
+    },
+
+    unsavedWorkFound() {
+      // A Mac that goes down waits for nobody.
+      if (stopWaitingForTheEnd !== null) return 'leave';
+      const isQuitting = quit === 'goingThrough';
+      if (isQuitting) giveUpQuitting();
+      if (!isQuestionOpen) {
+        void ask(UNSAVED_WORK_QUESTION, (isToBeLost) => {
+          if (!isToBeLost) return;
+          parts.destroyWindow();
+          if (isQuitting) parts.quit();
+        });
+      }
+      return 'stay';
     },
 
     allWindowsClosed() {

@@ -17,6 +17,7 @@ import { ICON_PIXELS, ICON_SCALE, trayIconColour, trayIconPng } from './trayIcon
 type JoinedHere =
   | 'platform'
   | 'windowIsVisible'
+  | 'destroyWindow'
   | 'askAboutQuitting'
   | 'quit'
   | 'showTray'
@@ -57,6 +58,7 @@ export function createBroadcastShellOverTheRuntime({
     notify: runtime.notify,
     quit: runtime.application.quit,
     windowIsVisible: () => appWindow()?.isVisible() ?? false,
+    destroyWindow: () => appWindow()?.destroy(),
     async askAboutQuitting(question) {
       const box = { ...question, defaultButton: DO_NOT };
       return (await runtime.dialogs.ask(box, appWindow())) === GO_AHEAD;

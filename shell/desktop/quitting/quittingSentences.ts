@@ -33,6 +33,12 @@ export const SENDING_QUIT_QUESTION: QuitQuestion = {
   buttons: ['Quit and send the rest next time', 'Keep sending'],
 };
 
+export const UNSAVED_WORK_QUESTION: QuitQuestion = {
+  message: 'Close Ondraval without saving?',
+  detail: 'What you have changed here is not saved.',
+  buttons: ['Close without saving', 'Stay here'],
+};
+
 export function broadcastQuitQuestion(phase: CapturePhase): QuitQuestion {
   return {
     message: `${doingInWords(phase)} Stop the broadcast and quit?`,

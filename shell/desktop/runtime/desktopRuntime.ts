@@ -155,6 +155,8 @@ export type AppWindow = {
   readonly hide: () => void;
   readonly focus: () => void;
   readonly restore: () => void;
+  /** At once, with all that its page holds: neither is asked. */
+  readonly destroy: () => void;
   /** Above the windows of every other application. */
   readonly keepOnTop: (isOnTop: boolean) => void;
 };
@@ -163,6 +165,8 @@ export type WindowEvents = {
   /** Its first page can be shown. */
   readyToShow: [];
   close: [Preventable];
+  /** Its page would lose what somebody has changed there. It stays open, unless this is prevented. */
+  unsavedWork: [Preventable];
   closed: [];
   /** Windows asks whether the session may end, for these reasons. */
   'query-session-end': [reasons: string[]];

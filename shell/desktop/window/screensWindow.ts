@@ -78,6 +78,9 @@ export function createScreensWindow(parts: ScreensWindowParts): ScreensWindow {
     current = window;
     window.on('readyToShow', () => window.show());
     window.on('close', (event) => answerWindowClose(parts.broadcastShell, event, window));
+    window.on('unsavedWork', (event) => {
+      if (parts.broadcastShell.unsavedWorkFound() === 'leave') event.preventDefault();
+    });
     window.on('closed', () => void (current = null));
     followTheEndOfTheSession(window);
     followItsPage(window);

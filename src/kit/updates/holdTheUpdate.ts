@@ -4,7 +4,7 @@
  */
 import { useEffect, useState } from 'react';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
-import { isWebPage } from '../../device/view.ts';
+import { isTabletApp } from '../../device/tablet.ts';
 import { createStore, type Readable } from '../state/store.ts';
 import { useStore } from '../state/useController.ts';
 
@@ -40,7 +40,7 @@ export function useUnsavedWork(isUnsaved: boolean): void {
   useEffect(() => {
     if (!isUnsaved) return undefined;
     unsaved.set(unsaved.state() + 1);
-    const stopAsking = isWebPage() ? askBeforeThePageIsLeft() : null;
+    const stopAsking = isTabletApp() ? null : askBeforeThePageIsLeft();
     return () => {
       unsaved.set(unsaved.state() - 1);
       stopAsking?.();

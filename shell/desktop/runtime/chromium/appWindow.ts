@@ -29,7 +29,7 @@ export type WindowAtHand = {
   readonly looks: () => WindowLooks;
   readonly tell: Listeners<WindowEvents>['tell'];
   /** False when it was refused. */
-  readonly close: () => boolean;
+  readonly close: () => Promise<boolean>;
 };
 
 export type WindowLooks = {
@@ -47,6 +47,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
   let isLoading = false;
   let hasCrashed = false;
   let isReady = false;
+  let closing = Promise.withResolvers<boolean>();
 
   /** In the order asked; what a page that has gone is asked comes to nothing. */
   function ask(work: (session: DevToolsSession, targetId: string) => Promise<unknown>): void {
@@ -58,6 +59,23 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
   function look(changed: Partial<WindowLooks>): void {
     looks = { ...looks, ...changed };
     parts.changed();
+  }
+
+  function hasClosed(): void {
+    if (isDestroyed) return;
+    isDestroyed = true;
+    look({ isVisible: false });
+    tell('closed');
+    closing.resolve(true);
+  }
+
+  /** Only the browser's own question can keep a page that would lose something. */
+  function answerWhetherToLeave(session: DevToolsSession): void {
+    const mayLeave = isPrevented((event) => tell('unsavedWork', event));
+    session.send('Page.handleJavaScriptDialog', { accept: mayLeave }).catch(() => {});
+    if (mayLeave) return;
+    closing.resolve(false);
+    closing = Promise.withResolvers();
   }
 
   async function makeThePage(): Promise<{ session: DevToolsSession; targetId: string }> {
@@ -132,6 +150,12 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
       isReady = true;
       tell('readyToShow');
     });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') answerWhetherToLeave(session);
+    });
+    browser.on('Target.detachedFromTarget', ({ targetId }) => {
+      if (targetId === mainFrame) hasClosed();
+    });
     session.on('Inspector.targetCrashed', () => {
       hasCrashed = true;
       tell('pageGone', { isCleanExit: false, reason: 'crashed' });
@@ -153,6 +177,11 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
       .catch(() => {});
   }
 
+  function destroy(): void {
+    page.then(({ targetId }) => browser.send('Target.closeTarget', { targetId })).catch(() => {});
+    hasClosed();
+  }
+
   function stand(windowState: 'normal' | 'minimized'): void {
     ask(async (_session, targetId) => {
       const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId });
@@ -168,14 +197,12 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
   return {
     tell,
     looks: () => looks,
-    close() {
+    async close() {
       if (isDestroyed) return true;
       if (isPrevented((event) => tell('close', event))) return false;
-      page.then(({ targetId }) => browser.send('Target.closeTarget', { targetId })).catch(() => {});
-      isDestroyed = true;
-      look({ isVisible: false });
-      tell('closed');
-      return true;
+      if (hasCrashed) destroy();
+      else ask((session) => session.send('Page.close'));
+      return closing.promise;
     },
     window: {
       on,
@@ -213,6 +240,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
         stand('normal');
         look({ isMinimised: false });
       },
+      destroy,
       keepOnTop: (isOnTop) => look({ isOnTop }),
     },
   };

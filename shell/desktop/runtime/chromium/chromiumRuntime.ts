@@ -103,17 +103,17 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
   let browsersOwnContext: string | null = null;
   let appWindow: WindowAtHand | null = null;
   let ready: Promise<void> | null = null;
+  let isQuitting = false;
   let isEnding = false;
 
-  function quit(): void {
+  async function quit(): Promise<void> {
     if (isEnding || isPrevented((event) => life.tell('beforeQuit', event))) return;
-    if (appWindow && !appWindow.close()) return;
+    isQuitting = true;
+    const hasClosed = appWindow === null || (await appWindow.close());
+    isQuitting = false;
+    if (!hasClosed || isEnding) return;
     isEnding = true;
     life.tell('willQuit');
-    void end();
-  }
-
-  async function end(): Promise<void> {
     await children.end();
     browser?.end();
     await browser?.ended;
@@ -144,13 +144,9 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
     return asked.map(([, permission]) => permission);
   }
 
-  function closeTheWindow(): void {
-    if (appWindow?.close() && !isEnding) life.tell('allWindowsClosed');
-  }
-
   const deeds: Readonly<Record<Deed, () => void>> = {
-    closeTheWindow,
-    quit,
+    closeTheWindow: () => void appWindow?.close(),
+    quit: () => void quit(),
     activate: () => life.tell('activate'),
     sleep() {
       atHand.tellOfThePower('suspend');
@@ -198,7 +194,7 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
       takeTheOneCopyLock: () => takeTheOneCopyLock(dataFolder, () => life.tell('anotherStart')),
       whenReady: () => (ready ??= makeReady()),
       on: life.on,
-      quit,
+      quit: () => void quit(),
       comeToTheFront() {},
       setMenu() {},
       setWindowsAppId() {},
@@ -229,6 +225,7 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
         opened.window.on('closed', () => {
           if (appWindow === opened) appWindow = null;
           changed();
+          if (!isQuitting) life.tell('allWindowsClosed');
         });
         appWindow = opened;
         return opened.window;

@@ -84,6 +84,7 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
     const listenFor: ListenFor<WindowEvents> = {
       readyToShow: (listener) => window.once('ready-to-show', listener),
       close: (listener) => window.on('close', listener),
+      unsavedWork: (listener) => webContents.on('will-prevent-unload', listener),
       closed: (listener) => window.on('closed', listener),
       'query-session-end': (listener) =>
         window.on('query-session-end', ({ reasons }) => listener(reasons)),
@@ -126,6 +127,7 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       },
       focus: () => window.focus(),
       restore: () => window.restore(),
+      destroy: () => window.destroy(),
       keepOnTop: (isOnTop) => window.setAlwaysOnTop(isOnTop),
     };
     windows.set(opened, window);
