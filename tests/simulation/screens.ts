@@ -1,8 +1,9 @@
 /**
  * An evening at the Broadcast page, led by a seed: the real broadcast controller, with an officer who
  * presses too early, too late and twice, over a capture that is slow, sleeps and is lost, and a vorbels
- * that answers late, in vain or not at all, and knows other devices too. `screens/promises.ts` has what
- * must hold all the while; and once everything works again, so does the page.
+ * that answers late, in vain or not at all, and knows other devices too. A colleague at Teams' tab
+ * broadcasts for the same council. `screens/promises.ts` has what must hold all the while; and once
+ * everything works again, so does the page.
  */
 import { setImmediate } from 'node:timers/promises';
 import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/broadcasts/ctrlState.ts';
