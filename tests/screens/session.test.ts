@@ -154,6 +154,17 @@ test('a tab whose browser has signed in as somebody else sends nothing more as t
   expect(reports).toEqual([]);
 });
 
+test('a tab whose browser has signed out elsewhere leaves nothing open for whoever comes next', async () => {
+  const first = await screens.open({ signedInAs: PRIYA });
+  await first.getByRole('button', { name: 'Councillors' }).click();
+  const second = await screens.open({ besides: first });
+  await second.getByRole('button', { name: 'Sign out' }).click();
+  await shows(second, 'Sign in');
+  // A headless browser takes every tab for visible all the time.
+  await first.evaluate("document.dispatchEvent(new Event('visibilitychange'))");
+  await shows(first, 'Sign in');
+});
+
 test('a server that does not answer keeps the sign-in, and is found again', async () => {
   const { vorbels } = screens.council;
   vorbels.script('GET /auth/session', { answer: { status: 503 } });

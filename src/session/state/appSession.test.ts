@@ -25,6 +25,7 @@ function allow(isAllowed: boolean): void {
 /** A token whose session is asked for gets the answer that stands for it. */
 function newSession(token: string | null, place: AppSessionParts['place'] = 'browser') {
   const kept = { token, reads: true, keeps: true, forgets: true };
+  const page = { isSomethingHeld: false };
   const answers: Record<string, SessionDetails | Error> = { priya: PRIYA, hannah: HANNAH };
   let [now, inFront] = [0, () => {}];
   const ended = vi.fn(async () => {});
@@ -52,11 +53,13 @@ function newSession(token: string | null, place: AppSessionParts['place'] = 'bro
     pinToken: () => {},
     councils: { readLast: async () => 'ferncombe', keepLast: async () => {} },
     now: () => now,
+    isSomethingHeld: () => page.isSomethingHeld,
     onActive: (listener) => ((inFront = listener), () => {}),
   });
   return {
     ...session,
     kept,
+    page,
     answers,
     requests,
     check,
@@ -93,6 +96,19 @@ test('quiet checks share a request and its answer for half a minute, and change 
   await actions.checkKeepingThePage();
   expect(check).toHaveBeenCalledTimes(2);
   expect(state()).toMatchObject({ status: 'signedIn' });
+});
+
+test('a sign-out in another tab closes the pages here, unless something would be lost', async () => {
+  const { kept, page, begin, comeToTheFront, state } = newSession('priya');
+  begin();
+  await settle();
+  kept.token = null;
+  page.isSomethingHeld = true;
+  await comeToTheFront();
+  expect(state()).toMatchObject({ status: 'signedIn' });
+  page.isSomethingHeld = false;
+  await comeToTheFront();
+  expect(state()).toMatchObject({ status: 'signedOut' });
 });
 
 test('a session that is over signs out and is forgotten, whoever notices', async () => {

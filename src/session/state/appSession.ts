@@ -90,6 +90,8 @@ export type AppSessionParts = {
   councils: { readLast(): Promise<string>; keepLast(council: string): Promise<void> };
   /** The monotonic clock. */
   now(): number;
+  /** A broadcast or unsaved work, which would be lost with the page. */
+  isSomethingHeld(): boolean;
   onActive(listener: () => void): () => void;
 };
 
@@ -226,12 +228,25 @@ export function createAppSession(parts: AppSessionParts): AppSession {
   }
 
   async function backInFront(): Promise<void> {
-    const token = await storedToken();
-    if (token === null) return;
+    const read = await resultOf(tokens.read());
+    if (!read.ok) return;
+    const token = read.value;
+    if (token === null) {
+      await closeAfterAnotherTabsSignOut();
+      return;
+    }
     const checked = await askVorbels(token);
     if (checked === 'tokenChanged' || checked === 'overtaken') return;
     if (checked.ok) toSignedIn(token, checked.value);
     else if (isSignedOut(checked.failure)) await signOutALostSession();
+  }
+
+  /** Whoever comes next to a shared computer must not find the pages open. A tablet may only be locked. */
+  async function closeAfterAnotherTabsSignOut(): Promise<void> {
+    const isOpen = parts.place === 'browser' && store.state().status === 'signedIn';
+    if (isOpen && !parts.isSomethingHeld()) {
+      await toSignedOut({ notice: MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN });
+    }
   }
 
   async function keepTheSession(

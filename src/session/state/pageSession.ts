@@ -6,6 +6,7 @@ import {
 } from '../../device/storage/sessionTokenStore.ts';
 import { keepLastCouncil, readLastCouncil } from '../../device/storage/councils.ts';
 import { desktopBridge } from '../../device/desktop.ts';
+import { pageUpdate } from '../../kit/updates/holdTheUpdate.ts';
 import { onActive } from '../../device/onActive.ts';
 import { isTabletApp } from '../../device/tablet.ts';
 import { pageMicrosoftSignIn } from '../../microsoft/pageMicrosoftSignIn.ts';
@@ -29,6 +30,7 @@ export function pageSession(): AppSession {
     pinToken: pinSessionToken,
     councils: { readLast: readLastCouncil, keepLast: keepLastCouncil },
     now: () => performance.now(),
+    isSomethingHeld: () => pageUpdate.state().holds > 0,
     onActive,
   });
   return session;
