@@ -4,6 +4,7 @@ import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { type AppSessionParts, createAppSession } from './appSession.ts';
 import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
 import type { SessionRequests } from '../../vorbels/account/sessionRequests.ts';
+import { signInNotKept } from './sessionWords.ts';
 
 const PRIYA: SessionDetails = {
   person: { id: 1, name: 'Priya Nair', email: 'priya@ferncombe.gov.uk', role: 'admin' },
@@ -228,6 +229,11 @@ test('a store that refuses the token ends the new session again', async () => {
   kept.reads = false;
   await actions.checkAgain();
   expect(state()).toEqual({ status: 'storageBlocked' });
+});
+
+test('a sign-in that a full disk keeps out is told so, as no restart would help', () => {
+  const failure = new Error('ENOSPC: no space left on device, write');
+  expect(signInNotKept('computer', failure)).toMatch(/^This device has no storage left/);
 });
 
 const MAY_STILL_BE = /may still be signed in .* or contact Ondraval support\.$/;

@@ -20,9 +20,9 @@ import type {
 import {
   MESSAGE_ACCOUNT_DELETED,
   MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN,
-  STORAGE_BLOCKED_WORDS,
   type SignInPlace,
   nowSignedInAs,
+  signInNotKept,
   signOutOutcome,
   withNotice,
 } from './sessionWords.ts';
@@ -255,9 +255,9 @@ export function createAppSession(parts: AppSessionParts): AppSession {
   ): Promise<string | null> {
     try {
       await tokens.keep(token);
-    } catch {
+    } catch (failure) {
       await requests.end(token).catch(() => {});
-      return STORAGE_BLOCKED_WORDS[parts.place];
+      return signInNotKept(parts.place, failure);
     }
     // It only fills in a field next time.
     await parts.councils.keepLast(council).catch(() => {});

@@ -14,6 +14,11 @@ export const STORAGE_BLOCKED_WORDS: Readonly<Record<SignInPlace, string>> = {
     'This browser is blocking the storage Ondraval needs to keep you signed in. Allow this site to keep data, then try again.',
 };
 
+const MESSAGE_NO_STORAGE_LEFT =
+  'This device has no storage left, so it cannot keep your sign-in. Delete files the device does not need, such as downloads, photographs and videos, then try again.';
+/** The system's word for it, with which a computer's failure begins. */
+const NO_STORAGE_LEFT = 'ENOSPC';
+
 export const MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN =
   'You have been signed out. Sign in again to carry on.';
 export const MESSAGE_ACCOUNT_DELETED = 'Your account is deleted.';
@@ -24,6 +29,11 @@ const MESSAGE_MAY_STILL_BE_SIGNED_IN_SUPPORT =
   'This device would not let Ondraval remove your sign-in, so it may still be signed in next time it opens. Sign out again then, or contact Ondraval support.';
 const MESSAGE_ENDS_BY_ITSELF =
   'Signed out on this device. Ondraval could not be told just now, so the sign-in will end by itself after 30 days unused.';
+
+export function signInNotKept(place: SignInPlace, failure: unknown): string {
+  const isFull = failure instanceof Error && failure.message.startsWith(NO_STORAGE_LEFT);
+  return isFull ? MESSAGE_NO_STORAGE_LEFT : STORAGE_BLOCKED_WORDS[place];
+}
 
 export function nowSignedInAs(name: string): string {
   return `This browser is now signed in as ${isolated(name)}, from another tab or window. Any page you had open has closed, and nothing more was sent as you.`;
