@@ -28,3 +28,8 @@ test('a file that could not be made is made by the next who asks', async () => {
   await makeOnce(path, async (unfinished) => writeFileSync(unfinished, 'whole'));
   expect(readFileSync(path, 'utf8')).toBe('whole');
 });
+
+test('where nothing can be written, nothing is waited for', async () => {
+  // Not even root can make a file there.
+  await expect(makeOnce('/dev/fd/kept', async () => {})).rejects.toThrow('/dev/fd/kept.maker');
+});

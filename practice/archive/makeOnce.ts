@@ -34,7 +34,9 @@ function isTheFirst(maker: string): boolean {
   try {
     writeFileSync(maker, '', { flag: 'wx' });
     return true;
-  } catch {
+  } catch (error) {
+    // Of any other failure, as in a folder that is somebody else's, the end would be waited for in vain.
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     return false;
   }
 }
