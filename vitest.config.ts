@@ -25,9 +25,6 @@ function turnOf({ moduleId }: TestSpecification): number {
   return turn === -1 ? BEGUN_FIRST.length : turn;
 }
 
-/** It starts and ends threads by the dozen, which the engine can fail at in a process that is no longer young. */
-const IN_A_PROCESS_OF_ITS_OWN = 'tests/capture/publishing.test.ts';
-
 export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
@@ -51,17 +48,8 @@ export default defineConfig({
         test: {
           name: 'programs',
           include: ['tests/**/*.test.ts'],
-          exclude: ['node_modules', IN_A_PROCESS_OF_ITS_OWN],
           isolate: false,
           // By the clock, as their sound is: they would miss time while modules take every core.
-          sequence: { groupOrder: 1 },
-        },
-      },
-      {
-        extends: true,
-        test: {
-          name: 'threads',
-          include: [IN_A_PROCESS_OF_ITS_OWN],
           sequence: { groupOrder: 1 },
         },
       },

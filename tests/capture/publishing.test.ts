@@ -24,11 +24,21 @@ import { until } from '../../testing/until.ts';
 
 const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };
 
-function startThread(start = startPublisherThread) {
+/**
+ * From its source, each thread would have Node take the types out of its modules, which is done in
+ * WebAssembly: V8 crashes now and then as threads that do so come and go by the dozen.
+ */
+const BUILT_THREAD = new URL('../../out/sendingThread.js', import.meta.url);
+
+function startThread(start = startTheBuiltThread) {
   const lines: string[] = [];
   const thread = start((line) => void lines.push(line));
   onTestFinished(() => thread.end());
   return { thread, lines };
+}
+
+function startTheBuiltThread(log: (line: string) => void): PublisherThread {
+  return startPublisherThread(log, BUILT_THREAD);
 }
 
 async function startServer(options: StreamingServerOptions = {}) {
