@@ -8,7 +8,7 @@ export default defineConfig({
     outDir: 'out',
     emptyOutDir: false,
     target: 'node24',
-    ssr: 'shell/desktop/bridge/electronHead.ts',
+    ssr: 'programs/main/bridge/electronHead.ts',
     minify: false,
     rolldownOptions: {
       external: ['electron'],

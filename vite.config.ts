@@ -3,11 +3,11 @@ import { builtInSettings } from './scripts/builtInSettings.ts';
 
 /** Every program that is built, by the name that it gets in out/. */
 const PROGRAMS: Record<string, string> = {
-  main: 'shell/desktop/runtime/electron/main.ts',
-  mainOverChromium: 'shell/desktop/runtime/chromium/main.ts',
-  capture: 'shell/capture/process/main.ts',
-  sendingThread: 'shell/capture/sending/sendingThread.ts',
-  finish: 'shell/finish/process/main.ts',
+  main: 'programs/main/runtime/electron/main.ts',
+  mainOverChromium: 'programs/main/runtime/chromium/main.ts',
+  capture: 'programs/capture/process/main.ts',
+  sendingThread: 'programs/capture/sending/sendingThread.ts',
+  finish: 'programs/finish/process/main.ts',
 };
 
 export default defineConfig({

@@ -6,11 +6,11 @@ import { openSourceLicences } from './scripts/licences.ts';
 
 /** The screens, as every web view and browser that they run in is served them. */
 export default defineConfig({
-  root: 'src',
+  root: 'screens',
   plugins: [react(), openSourceLicences(import.meta.dirname)],
   define: builtInSettings(),
   // Copied as it is: what must run where the screens can't.
-  publicDir: join(import.meta.dirname, 'src', 'plain'),
+  publicDir: join(import.meta.dirname, 'screens', 'plain'),
   build: {
     outDir: join(import.meta.dirname, 'out', 'screens'),
     emptyOutDir: true,

@@ -20,7 +20,7 @@ import {
   BITS_A_SECOND,
   SAMPLE_RATE,
   SAMPLES_IN_A_FRAME,
-} from '../shell/shared/sound/soundFormat.ts';
+} from '../programs/shared/sound/soundFormat.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { processorTime } from './measuring/processorTime.ts';
 

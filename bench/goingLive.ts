@@ -5,7 +5,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { StreamingServer } from '../practice/streaming/streaming.ts';
 import { startStreamingServer } from '../practice/streaming/streamingServer.ts';
-import { BITS_A_SECOND, SAMPLE_RATE } from '../shell/shared/sound/soundFormat.ts';
+import { BITS_A_SECOND, SAMPLE_RATE } from '../programs/shared/sound/soundFormat.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { getTheMeetingReady, press, signIn } from '../testing/application/officer.ts';
 import { startOndravalInACouncil } from '../testing/application/ondravalInACouncil.ts';

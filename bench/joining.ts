@@ -7,10 +7,10 @@ import { execFileSync } from 'node:child_process';
 import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { addPart } from '../shell/recordings/noteOperations.ts';
-import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
-import { NOTES_FILE_NAME, notesToJson } from '../shell/recordings/recordingNotes.ts';
-import { JOINED_FILE_NAME } from '../shell/finish/joining/joinedRecording.ts';
+import { addPart } from '../programs/recordings/noteOperations.ts';
+import { realNotesClocks } from '../programs/recordings/notesClocks.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../programs/recordings/recordingNotes.ts';
+import { JOINED_FILE_NAME } from '../programs/finish/joining/joinedRecording.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { newNotes } from '../testing/newNotes.ts';
 

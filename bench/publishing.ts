@@ -15,7 +15,7 @@ import {
   BITS_A_SECOND,
   SAMPLE_RATE,
   SAMPLES_IN_A_FRAME,
-} from '../shell/shared/sound/soundFormat.ts';
+} from '../programs/shared/sound/soundFormat.ts';
 import { processorTime, processorTimeOfTheMainThread } from './measuring/processorTime.ts';
 
 const SECONDS_TO_WARM_UP = 15;

@@ -4,18 +4,18 @@ import {
   amf0Object,
   decodeAmf0,
   encodeAmf0,
-} from '../shell/capture/rtmp/commands/amf0.ts';
-import { frameBody } from '../shell/capture/rtmp/media/audioMessages.ts';
-import { createChunkReader } from '../shell/capture/rtmp/wire/chunkReader.ts';
-import { createChunkWriter } from '../shell/capture/rtmp/wire/chunkWriter.ts';
-import { setChunkSizeMessage } from '../shell/capture/rtmp/wire/protocolControl.ts';
-import { AUDIO } from '../shell/capture/rtmp/wire/rtmpMessage.ts';
+} from '../programs/capture/rtmp/commands/amf0.ts';
+import { frameBody } from '../programs/capture/rtmp/media/audioMessages.ts';
+import { createChunkReader } from '../programs/capture/rtmp/wire/chunkReader.ts';
+import { createChunkWriter } from '../programs/capture/rtmp/wire/chunkWriter.ts';
+import { setChunkSizeMessage } from '../programs/capture/rtmp/wire/protocolControl.ts';
+import { AUDIO } from '../programs/capture/rtmp/wire/rtmpMessage.ts';
 import {
   BITS_A_SECOND,
   millisecondsBeforeFrame,
   SAMPLE_RATE,
   SAMPLES_IN_A_FRAME,
-} from '../shell/shared/sound/soundFormat.ts';
+} from '../programs/shared/sound/soundFormat.ts';
 import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const BYTES_A_SECOND = BITS_A_SECOND / 8;

@@ -3,11 +3,11 @@
  * without ffmpeg, and how old a frame's last sample is when the frame comes out.
  */
 import { setTimeout } from 'node:timers/promises';
-import { realPrograms } from '../shell/capture/sound/programs.ts';
-import { createSoundPath } from '../shell/capture/sound/soundPath.ts';
-import { THE_TONE } from '../shell/capture/sound/soundSource.ts';
-import { startSecondTicks } from '../shell/capture/sound/ticks.ts';
-import { millisecondsBeforeFrame } from '../shell/shared/sound/soundFormat.ts';
+import { realPrograms } from '../programs/capture/sound/programs.ts';
+import { createSoundPath } from '../programs/capture/sound/soundPath.ts';
+import { THE_TONE } from '../programs/capture/sound/soundSource.ts';
+import { startSecondTicks } from '../programs/capture/sound/ticks.ts';
+import { millisecondsBeforeFrame } from '../programs/shared/sound/soundFormat.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { bytesInMemory } from './measuring/bytesInMemory.ts';
 

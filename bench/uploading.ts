@@ -8,9 +8,9 @@ import { once } from 'node:events';
 import { appendFileSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { FINISHING_FILE_NAME } from '../shell/recordings/recordingIsOver.ts';
-import { JOINED_FILE_NAME } from '../shell/finish/joining/joinedRecording.ts';
-import { theJoinedFileIs } from '../shell/finish/notes/sendingSteps.ts';
+import { FINISHING_FILE_NAME } from '../programs/recordings/recordingIsOver.ts';
+import { JOINED_FILE_NAME } from '../programs/finish/joining/joinedRecording.ts';
+import { theJoinedFileIs } from '../programs/finish/notes/sendingSteps.ts';
 import type { WhatItTook } from './uploading/whatItTook.ts';
 
 const MIB = 1024 * 1024;

@@ -5,7 +5,7 @@
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Plugin } from 'vite';
-import type { Licences } from '../src/council/about/licences.ts';
+import type { Licences } from '../screens/council/about/licences.ts';
 
 const PLACE = /(["'`])%OPEN_SOURCE_LICENCES%\1/;
 const A_LICENCE = /^(licen[cs]e|copying)(\.|-|$)/i;

@@ -1,5 +1,5 @@
 /** Ticks that come when a test says so. */
-import type { SecondTicks } from '../shell/capture/sound/ticks.ts';
+import type { SecondTicks } from '../programs/capture/sound/ticks.ts';
 
 export type HandTicks = SecondTicks & { tick(times?: number): void };
 

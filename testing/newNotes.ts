@@ -1,11 +1,11 @@
 /** A broadcast's notes as it goes live, and what the capture says of one without trouble. */
-import { newRecordingNotes } from '../shell/recordings/noteOperations.ts';
-import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
+import { newRecordingNotes } from '../programs/recordings/noteOperations.ts';
+import { realNotesClocks } from '../programs/recordings/notesClocks.ts';
 import type {
   ComputerEvidence,
   NotesClocks,
   NotesOfARecording,
-} from '../shell/recordings/recordingNotes.ts';
+} from '../programs/recordings/recordingNotes.ts';
 
 export function newNotes(clocks: NotesClocks = realNotesClocks('a')): NotesOfARecording {
   return newRecordingNotes(

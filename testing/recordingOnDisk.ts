@@ -1,17 +1,17 @@
 /** Recordings as a capture leaves them on the disk, two seconds long, for the finishing to take up. */
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { addPart } from '../shell/recordings/noteOperations.ts';
-import { realNotesClocks } from '../shell/recordings/notesClocks.ts';
+import { addPart } from '../programs/recordings/noteOperations.ts';
+import { realNotesClocks } from '../programs/recordings/notesClocks.ts';
 import {
   NOTES_FILE_NAME,
   notesToJson,
   partName,
   type ComputerEvidence,
   type NotesOfARecording,
-} from '../shell/recordings/recordingNotes.ts';
-import { recordingFolder, recordingId } from '../shell/recordings/recordingsFolder.ts';
-import { adtsHeaderFor } from '../shell/shared/sound/adts.ts';
+} from '../programs/recordings/recordingNotes.ts';
+import { recordingFolder, recordingId } from '../programs/recordings/recordingsFolder.ts';
+import { adtsHeaderFor } from '../programs/shared/sound/adts.ts';
 import { newNotes, NO_TROUBLE_SEEN } from './newNotes.ts';
 
 export type RecordingMadeHere = { id: string; folder: string };

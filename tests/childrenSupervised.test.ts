@@ -9,9 +9,9 @@ import {
 import {
   createCaptureWatch,
   MESSAGE_CAPTURE_NOT_ANSWERING,
-} from '../shell/desktop/children/captureWatch.ts';
-import { createFinishing } from '../shell/desktop/finishing.ts';
-import type { StartAChildProcess } from '../shell/desktop/runtime/desktopRuntime.ts';
+} from '../programs/main/children/captureWatch.ts';
+import { createFinishing } from '../programs/main/finishing.ts';
+import type { StartAChildProcess } from '../programs/main/runtime/desktopRuntime.ts';
 import { realTimers, type Timers } from '../protocol/timers.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';

@@ -3,7 +3,7 @@
  * kept under a name of its own, so that all the lines can be looked at afterwards.
  */
 import { randomUUID } from 'node:crypto';
-import { createCaptureLog, realFileSystem } from '../shell/shared/files/captureLog.ts';
+import { createCaptureLog, realFileSystem } from '../programs/shared/files/captureLog.ts';
 
 const [path = '', name, lines] = process.argv.slice(2);
 const log = createCaptureLog(path, () => {}, undefined, {

@@ -3,9 +3,9 @@
  * its frames; or, for port 0, plays it out to nobody.
  */
 import { readFileSync } from 'node:fs';
-import { startPublisherThread } from '../../shell/capture/sending/publisherThread.ts';
-import { readAdtsFrames } from '../../shell/shared/sound/adts.ts';
-import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
+import { startPublisherThread } from '../../programs/capture/sending/publisherThread.ts';
+import { readAdtsFrames } from '../../programs/shared/sound/adts.ts';
+import { millisecondsBeforeFrame } from '../../programs/shared/sound/soundFormat.ts';
 
 const [, , file = '', port = ''] = process.argv;
 const { frames } = readAdtsFrames(readFileSync(file));

@@ -1,6 +1,6 @@
 /** Sends a recording as the finishing process does, every step noted on the disk. */
-import { createRecordingSender } from '../../shell/finish/sending/recordingSender.ts';
-import { createUploadWire } from '../../shell/finish/sending/uploadWire.ts';
+import { createRecordingSender } from '../../programs/finish/sending/recordingSender.ts';
+import { createUploadWire } from '../../programs/finish/sending/uploadWire.ts';
 import { tellWhatItTook } from './whatItTook.ts';
 
 const [, , folder = '', filesAddress = ''] = process.argv;

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { Upload } from 'tus-js-client';
-import { JOINED_FILE_NAME } from '../../shell/finish/joining/joinedRecording.ts';
+import { JOINED_FILE_NAME } from '../../programs/finish/joining/joinedRecording.ts';
 import { tellWhatItTook } from './whatItTook.ts';
 
 const [, , folder = '', endpoint = ''] = process.argv;

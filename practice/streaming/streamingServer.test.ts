@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { buffer, text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
-import { createPublisher } from '../../shell/capture/rtmp/publisher.ts';
+import { createPublisher } from '../../programs/capture/rtmp/publisher.ts';
 import { certificateFor } from '../../testing/servers/certificate.ts';
 import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';

@@ -1,7 +1,7 @@
 /** What a release still has to be given, or is made wrongly with. */
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import type { Settings } from '../../protocol/settings.ts';
-import { feedAddressAllowed } from '../../shell/desktop/updates/updateRelease.ts';
+import { feedAddressAllowed } from '../../programs/main/updates/updateRelease.ts';
 import { FFMPEG_FOLDER, ffmpegToPack } from './layout.ts';
 import { SYSTEMS, type Environment, type System } from './systems.ts';
 import { feedFor } from './updateFeed.ts';

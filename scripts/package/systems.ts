@@ -1,5 +1,5 @@
 /** What is different about a release for each system. */
-import type { UpdateEnding } from '../../shell/desktop/updates/updateRelease.ts';
+import type { UpdateEnding } from '../../programs/main/updates/updateRelease.ts';
 
 export type System = 'windows' | 'mac';
 

@@ -3,8 +3,8 @@ import { writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import packageFile from '../../package.json' with { type: 'json' };
 import type { Settings } from '../../protocol/settings.ts';
-import { digestOf } from '../../shell/desktop/updates/digest.ts';
-import { readUpdateRelease } from '../../shell/desktop/updates/updateRelease.ts';
+import { digestOf } from '../../programs/main/updates/digest.ts';
+import { readUpdateRelease } from '../../programs/main/updates/updateRelease.ts';
 import { SYSTEMS, type System } from './systems.ts';
 
 export function feedFor(system: System, { downloadUrl }: Settings): string {

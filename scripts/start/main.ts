@@ -5,7 +5,7 @@
  */
 import { rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { takeTheOneCopyLock } from '../../shell/desktop/runtime/chromium/oneCopy.ts';
+import { takeTheOneCopyLock } from '../../programs/main/runtime/chromium/oneCopy.ts';
 import { HAS_A_DISPLAY } from '../startTheApplication.ts';
 import { broadcastInTheTerminal } from './inTheTerminal.ts';
 import { practiseInAWindow } from './inAWindow.ts';

@@ -24,7 +24,7 @@ import type { OndravalDesktop } from '../../protocol/bridge.ts';
 import type {
   ChromiumRuntime,
   SeenFromOutside,
-} from '../../shell/desktop/runtime/chromium/chromiumRuntime.ts';
+} from '../../programs/main/runtime/chromium/chromiumRuntime.ts';
 import { until } from '../until.ts';
 
 const BUILT = join(import.meta.dirname, '..', '..', 'out');

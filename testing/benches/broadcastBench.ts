@@ -9,18 +9,18 @@ import { everyPress } from '../../protocol/presses.ts';
 import {
   createBroadcastController,
   type BroadcastController,
-} from '../../src/broadcast/controller/broadcastController.ts';
+} from '../../screens/broadcast/controller/broadcastController.ts';
 import {
   newBroadcastMemory,
   type BroadcastMemory,
-} from '../../src/broadcast/controller/broadcastMemory.ts';
+} from '../../screens/broadcast/controller/broadcastMemory.ts';
 import type {
   BroadcastCalls,
   GivenByTheShell,
-} from '../../src/broadcast/controller/controllerParts.ts';
-import type { DeviceCapture, DeviceCaptureStatus } from '../../src/capture/deviceCapture.ts';
-import type { CtrlState } from '../../src/vorbels/broadcasts/ctrlState.ts';
-import type { WindowMeeting } from '../../src/vorbels/meetings/windowMeeting.ts';
+} from '../../screens/broadcast/controller/controllerParts.ts';
+import type { DeviceCapture, DeviceCaptureStatus } from '../../screens/capture/deviceCapture.ts';
+import type { CtrlState } from '../../screens/vorbels/broadcasts/ctrlState.ts';
+import type { WindowMeeting } from '../../screens/vorbels/meetings/windowMeeting.ts';
 import { createHandTimers, type HandTimers } from '../handTimers.ts';
 import { listedRecording } from '../listedRecording.ts';
 

@@ -8,16 +8,19 @@ import {
   type BroadcastToPrepare,
   type CaptureStatus,
 } from '../../protocol/captureProtocol.ts';
-import { createCaptureHost } from '../../shell/capture/host/captureHost.ts';
-import type { CaptureHost, CaptureHostParts } from '../../shell/capture/host/captureHostParts.ts';
+import { createCaptureHost } from '../../programs/capture/host/captureHost.ts';
+import type {
+  CaptureHost,
+  CaptureHostParts,
+} from '../../programs/capture/host/captureHostParts.ts';
 import type {
   VorbelsControlRow,
   VorbelsStreamAnswer,
-} from '../../shell/capture/onAir/vorbelsAnswers.ts';
-import type { VorbelsWatchListener } from '../../shell/capture/onAir/vorbelsWatch.ts';
-import { readNotes, type NotesOfARecording } from '../../shell/recordings/recordingNotes.ts';
-import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
-import { THE_TONE } from '../../shell/capture/sound/soundSource.ts';
+} from '../../programs/capture/onAir/vorbelsAnswers.ts';
+import type { VorbelsWatchListener } from '../../programs/capture/onAir/vorbelsWatch.ts';
+import { readNotes, type NotesOfARecording } from '../../programs/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../programs/recordings/recordingsFolder.ts';
+import { THE_TONE } from '../../programs/capture/sound/soundSource.ts';
 import { createHandTicks } from '../handTicks.ts';
 import { createHandTimers } from '../handTimers.ts';
 import { createScriptedPrograms } from './scriptedPrograms.ts';

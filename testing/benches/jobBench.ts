@@ -6,16 +6,19 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { startUploadService } from '../../practice/uploads/uploadService.ts';
 import { startVorbels } from '../../practice/vorbels/vorbels.ts';
-import { createFinishingJob } from '../../shell/finish/job/finishingJob.ts';
-import type { FinishingJobParts, FinishingRun } from '../../shell/finish/job/finishingJobParts.ts';
-import { readSendingNotes } from '../../shell/finish/notes/sendingNotes.ts';
+import { createFinishingJob } from '../../programs/finish/job/finishingJob.ts';
+import type {
+  FinishingJobParts,
+  FinishingRun,
+} from '../../programs/finish/job/finishingJobParts.ts';
+import { readSendingNotes } from '../../programs/finish/notes/sendingNotes.ts';
 import {
   createJoinsWantingDiskSpace,
   createSendingNow,
   rememberedSinceTheAppStarted,
-} from '../../shell/finish/rules/sinceTheAppStarted.ts';
-import { createUploadWire } from '../../shell/finish/sending/uploadWire.ts';
-import { createFinishingVorbels } from '../../shell/finish/vorbels/finishingVorbels.ts';
+} from '../../programs/finish/rules/sinceTheAppStarted.ts';
+import { createUploadWire } from '../../programs/finish/sending/uploadWire.ts';
+import { createFinishingVorbels } from '../../programs/finish/vorbels/finishingVorbels.ts';
 import { FFMPEG } from '../sound/decodedSound.ts';
 import {
   SECONDS_RECORDED,

@@ -1,10 +1,10 @@
 /** A sound path's reader and encoder, without ffmpeg: the test says when the room gives sound. */
 import { PassThrough, Transform, type Duplex } from 'node:stream';
-import type { Programs } from '../../shell/capture/sound/programs.ts';
-import type { SoundSource } from '../../shell/capture/sound/soundSource.ts';
-import type { ProgramExit, RunningProgram } from '../../shell/shared/programs/runningProgram.ts';
-import { adtsHeaderFor } from '../../shell/shared/sound/adts.ts';
-import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../../shell/shared/sound/soundFormat.ts';
+import type { Programs } from '../../programs/capture/sound/programs.ts';
+import type { SoundSource } from '../../programs/capture/sound/soundSource.ts';
+import type { ProgramExit, RunningProgram } from '../../programs/shared/programs/runningProgram.ts';
+import { adtsHeaderFor } from '../../programs/shared/sound/adts.ts';
+import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../../programs/shared/sound/soundFormat.ts';
 
 /** About 40 dB below full scale. */
 const A_SAMPLE_OF_SPEECH = 300;

@@ -2,8 +2,8 @@
 import {
   NOTHING_COUNTED,
   type MakePublisher,
-} from '../../shell/capture/sending/publisherThread.ts';
-import type { PublishCounts, PublisherListener } from '../../shell/capture/rtmp/publishing.ts';
+} from '../../programs/capture/sending/publisherThread.ts';
+import type { PublishCounts, PublisherListener } from '../../programs/capture/rtmp/publishing.ts';
 
 export type ScriptedTry = PublisherListener & {
   readonly streamName: string;

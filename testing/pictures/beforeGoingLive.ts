@@ -3,7 +3,7 @@ import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../src/broadcast/words/countdown.ts';
+import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../screens/broadcast/words/countdown.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
 import { type Picture, type Pictures, press } from './picture.ts';
 

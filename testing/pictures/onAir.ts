@@ -4,11 +4,11 @@ import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { BROWSER_RELAY_WORDS, ON_AIR_IN_WORDS } from '../../src/broadcast/words/capture.ts';
-import { ON_AIR_WORDS } from '../../src/broadcast/words/onAir.ts';
-import { MESSAGE_STILL_PAUSED } from '../../src/broadcast/words/pausing.ts';
-import { MESSAGE_COULD_NOT_STOP } from '../../src/broadcast/words/stopping.ts';
-import { warningInWords } from '../../src/broadcast/words/warnings.ts';
+import { BROWSER_RELAY_WORDS, ON_AIR_IN_WORDS } from '../../screens/broadcast/words/capture.ts';
+import { ON_AIR_WORDS } from '../../screens/broadcast/words/onAir.ts';
+import { MESSAGE_STILL_PAUSED } from '../../screens/broadcast/words/pausing.ts';
+import { MESSAGE_COULD_NOT_STOP } from '../../screens/broadcast/words/stopping.ts';
+import { warningInWords } from '../../screens/broadcast/words/warnings.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
 import { listedRecording } from '../listedRecording.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';

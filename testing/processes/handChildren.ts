@@ -2,7 +2,7 @@
 import type {
   ChildProcess,
   ChildProcessEvents,
-} from '../../shell/desktop/runtime/desktopRuntime.ts';
+} from '../../programs/main/runtime/desktopRuntime.ts';
 
 export type HandChild = ChildProcess & {
   says(message: object): void;

@@ -50,7 +50,7 @@ const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 export const AXE_SERVED_AS = '/axe.min.js';
 
 export async function createLane({
-  page: root = join(PROJECT, 'src'),
+  page: root = join(PROJECT, 'screens'),
   forDevelopment = false,
   hears,
 }: ScreensBuild = {}): Promise<Lane> {
@@ -137,7 +137,7 @@ function launchABrowser(hears?: string): Promise<Browser> {
 const builds = new Map<string, Promise<string>>();
 
 function builtScreens(root: string, forDevelopment: boolean): Promise<string> {
-  if (!forDevelopment && root === join(PROJECT, 'src')) {
+  if (!forDevelopment && root === join(PROJECT, 'screens')) {
     return Promise.resolve(join(BUILT_FOR_PRACTICE, 'screens'));
   }
   const mode = forDevelopment ? 'development' : 'production';

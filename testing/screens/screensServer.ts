@@ -5,7 +5,7 @@ import { extname, join, resolve, sep } from 'node:path';
 import { type Settings, SETTINGS } from '../../protocol/settings.ts';
 import { listenOnThisComputer } from '../../practice/http/listen.ts';
 import { TEAMS_LIBRARY_ASKS } from './standInTeams.ts';
-import { contentSecurityPolicy } from '../../shell/desktop/window/appProtocol.ts';
+import { contentSecurityPolicy } from '../../programs/main/window/appProtocol.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',

@@ -1,8 +1,8 @@
 /** What a listener hears of frames: their samples, decoded by ffmpeg. */
 import { execFileSync } from 'node:child_process';
-import { adtsHeaderFor } from '../../shell/shared/sound/adts.ts';
+import { adtsHeaderFor } from '../../programs/shared/sound/adts.ts';
 import type { PublishedFrame } from '../../practice/streaming/streaming.ts';
-import type { SoundFrame } from '../../shell/shared/sound/soundFormat.ts';
+import type { SoundFrame } from '../../programs/shared/sound/soundFormat.ts';
 
 export const FFMPEG = process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg';
 

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
-import { formsOfASecret } from '../../shell/shared/secrets.ts';
+import { formsOfASecret } from '../../programs/shared/secrets.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { CREDENTIAL, howTheStreamsEnded, startCapture, startServers } from './captureUnderTest.ts';
 

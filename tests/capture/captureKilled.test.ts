@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { isInUse } from '../../shell/recordings/running/programReader.ts';
-import { MESSAGE_ANSWER_WANTED } from '../../shell/capture/host/answers.ts';
+import { isInUse } from '../../programs/recordings/running/programReader.ts';
+import { MESSAGE_ANSWER_WANTED } from '../../programs/capture/host/answers.ts';
 import { decodedSound, FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';

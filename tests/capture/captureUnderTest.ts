@@ -7,19 +7,19 @@ import {
   startBroadcastServers,
   type BroadcastServers,
 } from '../../testing/servers/broadcastServers.ts';
-import { readNotes, type NotesOfARecording } from '../../shell/recordings/recordingNotes.ts';
-import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
+import { readNotes, type NotesOfARecording } from '../../programs/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../programs/recordings/recordingsFolder.ts';
 import type { MessageFromTheCapture } from '../../protocol/captureMessages.ts';
 import {
   NOT_CAPTURING,
   type BroadcastToPrepare,
   type CaptureStatus,
 } from '../../protocol/captureProtocol.ts';
-import { readAdtsFrames } from '../../shell/shared/sound/adts.ts';
+import { readAdtsFrames } from '../../programs/shared/sound/adts.ts';
 import { until } from '../../testing/until.ts';
 
 const PROJECT = join(import.meta.dirname, '..', '..');
-export const CAPTURE = join(PROJECT, 'shell', 'capture', 'process', 'main.ts');
+export const CAPTURE = join(PROJECT, 'programs', 'capture', 'process', 'main.ts');
 
 /** A password that an address spells otherwise. */
 export const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };

@@ -9,12 +9,12 @@ import { startStreamingServer } from '../../practice/streaming/streamingServer.t
 import {
   startPublisherThread,
   type PublisherThread,
-} from '../../shell/capture/sending/publisherThread.ts';
-import { createWowzaLink } from '../../shell/capture/sending/wowzaLink.ts';
-import type { PublisherOptions } from '../../shell/capture/rtmp/publisherOptions.ts';
-import type { PublishEnding } from '../../shell/capture/rtmp/publishing.ts';
-import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
-import { waysFrom } from '../../shell/shared/ways/proxyAnswer.ts';
+} from '../../programs/capture/sending/publisherThread.ts';
+import { createWowzaLink } from '../../programs/capture/sending/wowzaLink.ts';
+import type { PublisherOptions } from '../../programs/capture/rtmp/publisherOptions.ts';
+import type { PublishEnding } from '../../programs/capture/rtmp/publishing.ts';
+import { millisecondsBeforeFrame } from '../../programs/shared/sound/soundFormat.ts';
+import { waysFrom } from '../../programs/shared/ways/proxyAnswer.ts';
 import { certificateFor } from '../../testing/servers/certificate.ts';
 import { startConnectProxy } from '../../testing/servers/connectProxy.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
@@ -270,7 +270,7 @@ test('attempts survive the death of the thread: they end, and the next starts an
 
 test('the thread starts from the built application as well', async () => {
   const folder = temporaryFolder();
-  const starter = join(import.meta.dirname, '../../shell/capture/sending/publisherThread.ts');
+  const starter = join(import.meta.dirname, '../../programs/capture/sending/publisherThread.ts');
   await build({
     logLevel: 'error',
     build: { outDir: folder, rolldownOptions: { input: { starter } } },

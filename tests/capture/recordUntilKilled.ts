@@ -4,11 +4,11 @@
  * process as it makes it, once the first notes are on the disk.
  */
 import { writeSync } from 'node:fs';
-import { addPart } from '../../shell/recordings/noteOperations.ts';
-import { createNotesWriter } from '../../shell/capture/recording/notesWriter.ts';
-import { realNotesClocks } from '../../shell/recordings/notesClocks.ts';
-import { createRecorder } from '../../shell/capture/recording/recorder.ts';
-import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
+import { addPart } from '../../programs/recordings/noteOperations.ts';
+import { createNotesWriter } from '../../programs/capture/recording/notesWriter.ts';
+import { realNotesClocks } from '../../programs/recordings/notesClocks.ts';
+import { createRecorder } from '../../programs/capture/recording/recorder.ts';
+import { millisecondsBeforeFrame } from '../../programs/shared/sound/soundFormat.ts';
 import { newNotes } from '../../testing/newNotes.ts';
 
 const folder = process.argv[2] ?? '';

@@ -4,9 +4,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { readNotes } from '../../shell/recordings/recordingNotes.ts';
-import { readAdtsFrames } from '../../shell/shared/sound/adts.ts';
-import { millisecondsBeforeFrame } from '../../shell/shared/sound/soundFormat.ts';
+import { readNotes } from '../../programs/recordings/recordingNotes.ts';
+import { readAdtsFrames } from '../../programs/shared/sound/adts.ts';
+import { millisecondsBeforeFrame } from '../../programs/shared/sound/soundFormat.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 
 const KILLS = 30;

@@ -1,12 +1,12 @@
 /** The whole way from an input to numbered frames, while its programs are killed and frozen. */
 import { expect, onTestFinished, test } from 'vitest';
-import { realPrograms, type Programs } from '../../shell/capture/sound/programs.ts';
-import { readerArgumentsAround, startReader } from '../../shell/capture/sound/reading/reader.ts';
-import { toneSamples } from '../../shell/capture/sound/reading/toneSource.ts';
-import { createSoundPath } from '../../shell/capture/sound/soundPath.ts';
-import { THE_TONE } from '../../shell/capture/sound/soundSource.ts';
-import type { RunningProgram } from '../../shell/shared/programs/runningProgram.ts';
-import { SAMPLES_IN_A_FRAME, type SoundFrame } from '../../shell/shared/sound/soundFormat.ts';
+import { realPrograms, type Programs } from '../../programs/capture/sound/programs.ts';
+import { readerArgumentsAround, startReader } from '../../programs/capture/sound/reading/reader.ts';
+import { toneSamples } from '../../programs/capture/sound/reading/toneSource.ts';
+import { createSoundPath } from '../../programs/capture/sound/soundPath.ts';
+import { THE_TONE } from '../../programs/capture/sound/soundSource.ts';
+import type { RunningProgram } from '../../programs/shared/programs/runningProgram.ts';
+import { SAMPLES_IN_A_FRAME, type SoundFrame } from '../../programs/shared/sound/soundFormat.ts';
 import { decodedSound, FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
 import { until } from '../../testing/until.ts';

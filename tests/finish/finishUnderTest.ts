@@ -5,24 +5,24 @@ import { onTestFinished } from 'vitest';
 import { forkTheFinishing } from '../../testing/processes/forkedFinishing.ts';
 import { startUploadService } from '../../practice/uploads/uploadService.ts';
 import { startVorbels } from '../../practice/vorbels/vorbels.ts';
-import { addPart } from '../../shell/recordings/noteOperations.ts';
-import { realNotesClocks } from '../../shell/recordings/notesClocks.ts';
+import { addPart } from '../../programs/recordings/noteOperations.ts';
+import { realNotesClocks } from '../../programs/recordings/notesClocks.ts';
 import {
   NOTES_FILE_NAME,
   notesToJson,
   partName,
   type NotesOfARecording,
-} from '../../shell/recordings/recordingNotes.ts';
-import { recordingFolder, recordingId } from '../../shell/recordings/recordingsFolder.ts';
+} from '../../programs/recordings/recordingNotes.ts';
+import { recordingFolder, recordingId } from '../../programs/recordings/recordingsFolder.ts';
 import type { MessageFromTheFinishing, Recording } from '../../protocol/finishProtocol.ts';
-import { writeFinishingAddresses } from '../../shell/shared/servers/finishingAddresses.ts';
-import { ADTS_HEADER_BYTES, adtsHeaderFor } from '../../shell/shared/sound/adts.ts';
+import { writeFinishingAddresses } from '../../programs/shared/servers/finishingAddresses.ts';
+import { ADTS_HEADER_BYTES, adtsHeaderFor } from '../../programs/shared/sound/adts.ts';
 import { newNotes } from '../../testing/newNotes.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 
 const PROJECT = join(import.meta.dirname, '..', '..');
-export const FINISH = join(PROJECT, 'shell', 'finish', 'process', 'main.ts');
+export const FINISH = join(PROJECT, 'programs', 'finish', 'process', 'main.ts');
 
 /** Only what never comes is waited for so long. */
 export const A_BUSY_COMPUTER_TAKES_AT_MOST = 60_000;

@@ -1,6 +1,6 @@
 /** Joins the recording in the folder it is given; says how long it took and at most held in memory. */
-import { readNotes } from '../../shell/recordings/recordingNotes.ts';
-import { joinUnlessJoined } from '../../shell/finish/joining/joinedRecording.ts';
+import { readNotes } from '../../programs/recordings/recordingNotes.ts';
+import { joinUnlessJoined } from '../../programs/finish/joining/joinedRecording.ts';
 import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 
 const [folder = '', runFolder = ''] = process.argv.slice(2);

@@ -11,13 +11,13 @@ import {
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { addPart } from '../../shell/recordings/noteOperations.ts';
-import { realNotesClocks } from '../../shell/recordings/notesClocks.ts';
-import { NOTES_FILE_NAME, notesToJson } from '../../shell/recordings/recordingNotes.ts';
+import { addPart } from '../../programs/recordings/noteOperations.ts';
+import { realNotesClocks } from '../../programs/recordings/notesClocks.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../../programs/recordings/recordingNotes.ts';
 import {
   checkTheJoinedFile,
   joinUnlessJoined,
-} from '../../shell/finish/joining/joinedRecording.ts';
+} from '../../programs/finish/joining/joinedRecording.ts';
 import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { newNotes } from '../../testing/newNotes.ts';
 import { standInFfmpeg } from '../../testing/processes/standInFfmpeg.ts';

@@ -7,9 +7,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { isOver } from '../../shell/recordings/recordingIsOver.ts';
-import { readNotes } from '../../shell/recordings/recordingNotes.ts';
-import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
+import { isOver } from '../../programs/recordings/recordingIsOver.ts';
+import { readNotes } from '../../programs/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../programs/recordings/recordingsFolder.ts';
 import { createRandom } from '../../testing/random.ts';
 import { createOfficer, recordingsIn } from './broadcast/officer.ts';
 import { createPromises } from './broadcast/promises.ts';

@@ -17,7 +17,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FinishingCall } from '../../protocol/finishProtocol.ts';
-import { JOINED_FILE_NAME } from '../../shell/finish/joining/joinedRecording.ts';
+import { JOINED_FILE_NAME } from '../../programs/finish/joining/joinedRecording.ts';
 import {
   isAtItsEnd,
   isHeld,
@@ -25,10 +25,14 @@ import {
   isRefused,
   isSent,
   isSetAside,
-} from '../../shell/finish/notes/sendingNotes.ts';
-import { NOTES_FILE_NAME, notesToJson, readNotes } from '../../shell/recordings/recordingNotes.ts';
-import { recordingFolder } from '../../shell/recordings/recordingsFolder.ts';
-import { writeFinishingAddresses } from '../../shell/shared/servers/finishingAddresses.ts';
+} from '../../programs/finish/notes/sendingNotes.ts';
+import {
+  NOTES_FILE_NAME,
+  notesToJson,
+  readNotes,
+} from '../../programs/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../programs/recordings/recordingsFolder.ts';
+import { writeFinishingAddresses } from '../../programs/shared/servers/finishingAddresses.ts';
 import { createRandom } from '../../testing/random.ts';
 import { CLEAN, writeARecording, writeTheSilentFrame } from '../../testing/recordingOnDisk.ts';
 import { joinedFileAndItsFfmpeg } from './finishing/joinedFile.ts';

@@ -6,8 +6,8 @@
  * everything works again, so does the page.
  */
 import { setImmediate } from 'node:timers/promises';
-import { isLiveFor, isStreamingOrPaused } from '../../src/vorbels/broadcasts/ctrlState.ts';
-import { VorbelsError } from '../../src/vorbels/client/vorbelsError.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../screens/vorbels/broadcasts/ctrlState.ts';
+import { VorbelsError } from '../../screens/vorbels/client/vorbelsError.ts';
 import { startBroadcastBench, type BroadcastBench } from '../../testing/benches/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';
 import { createColleague } from './screens/colleague.ts';

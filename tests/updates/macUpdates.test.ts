@@ -6,9 +6,9 @@ import { SETTINGS } from '../../protocol/settings.ts';
 import type {
   BundleUpdater,
   BundleUpdaterOutcomes,
-} from '../../shell/desktop/runtime/desktopRuntime.ts';
-import { startMacUpdates } from '../../shell/desktop/updates/mac/startMacUpdates.ts';
-import { runTool } from '../../shell/desktop/updates/systemTool.ts';
+} from '../../programs/main/runtime/desktopRuntime.ts';
+import { startMacUpdates } from '../../programs/main/updates/mac/startMacUpdates.ts';
+import { runTool } from '../../programs/main/updates/systemTool.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 import { aCopy, FIRST_LOOK_AFTER, fileIn, startHost, toolIn } from './updatesUnderTest.ts';

@@ -8,8 +8,8 @@ import {
   type UpdateHost,
   type UpdateHostOptions,
 } from '../../practice/updates/updateHost.ts';
-import type { BundleUpdater } from '../../shell/desktop/runtime/desktopRuntime.ts';
-import type { StartUpdatesParts } from '../../shell/desktop/updates/starting.ts';
+import type { BundleUpdater } from '../../programs/main/runtime/desktopRuntime.ts';
+import type { StartUpdatesParts } from '../../programs/main/updates/starting.ts';
 import { createHandTimers, type HandTimers } from '../../testing/handTimers.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 

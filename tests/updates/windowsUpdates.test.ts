@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { SETTINGS } from '../../protocol/settings.ts';
-import { startWindowsUpdates } from '../../shell/desktop/updates/windows/startWindowsUpdates.ts';
+import { startWindowsUpdates } from '../../programs/main/updates/windows/startWindowsUpdates.ts';
 import { until } from '../../testing/until.ts';
 import { aCopy, FIRST_LOOK_AFTER, fileIn, startHost, textOf, toolIn } from './updatesUnderTest.ts';
 

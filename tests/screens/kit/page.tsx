@@ -1,5 +1,5 @@
 /** The kit's pieces in their states, one below the other: hold a new one beside its neighbours. */
-import '../../../src/kit/look/look.css';
+import '../../../screens/kit/look/look.css';
 import { type ReactElement, type ReactNode, StrictMode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import {
@@ -22,7 +22,7 @@ import {
   Tabs,
   TextField,
   TickBox,
-} from '../../../src/kit/index.ts';
+} from '../../../screens/kit/index.ts';
 
 const nothing = () => {};
 const INPUTS = [

@@ -1,8 +1,8 @@
 /** An officer who mostly presses what the screens offer, and at times anything at all. */
 import { readdirSync } from 'node:fs';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
-import type { Answered } from '../../../shell/capture/host/captureHostParts.ts';
-import { recordingsFolder } from '../../../shell/recordings/recordingsFolder.ts';
+import type { Answered } from '../../../programs/capture/host/captureHostParts.ts';
+import { recordingsFolder } from '../../../programs/recordings/recordingsFolder.ts';
 import type { Promises } from './promises.ts';
 import type { SimulatedCapture, Surroundings } from './simulatedCapture.ts';
 

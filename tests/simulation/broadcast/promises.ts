@@ -2,10 +2,10 @@
 import { readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { NO_INPUT, type CaptureStatus } from '../../../protocol/captureProtocol.ts';
-import { notesFromJson } from '../../../shell/recordings/recordingNotes.ts';
-import { recordingFolder } from '../../../shell/recordings/recordingsFolder.ts';
-import { readAdtsFrames } from '../../../shell/shared/sound/adts.ts';
-import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../../shell/shared/sound/soundFormat.ts';
+import { notesFromJson } from '../../../programs/recordings/recordingNotes.ts';
+import { recordingFolder } from '../../../programs/recordings/recordingsFolder.ts';
+import { readAdtsFrames } from '../../../programs/shared/sound/adts.ts';
+import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../../programs/shared/sound/soundFormat.ts';
 import type { SimulatedCapture, Surroundings } from './simulatedCapture.ts';
 
 export type Promises = {

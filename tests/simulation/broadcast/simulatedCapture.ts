@@ -1,8 +1,8 @@
 /** One capture process of the simulated computer: the real host and core, until it is killed. */
 import type { CaptureStatus } from '../../../protocol/captureProtocol.ts';
-import { createCaptureHost } from '../../../shell/capture/host/captureHost.ts';
-import type { CaptureHost, InputsListed } from '../../../shell/capture/host/captureHostParts.ts';
-import { SAMPLES_IN_A_PIECE } from '../../../shell/shared/sound/encoder.ts';
+import { createCaptureHost } from '../../../programs/capture/host/captureHost.ts';
+import type { CaptureHost, InputsListed } from '../../../programs/capture/host/captureHostParts.ts';
+import { SAMPLES_IN_A_PIECE } from '../../../programs/shared/sound/encoder.ts';
 import type { Random } from '../../../testing/random.ts';
 import {
   createScriptedPrograms,

@@ -3,9 +3,9 @@ import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
 import type {
   CaptureHostParts,
   SourceChoice,
-} from '../../../shell/capture/host/captureHostParts.ts';
-import { THE_TONE } from '../../../shell/capture/sound/soundSource.ts';
-import type { PowerEventLine } from '../../../shell/shared/power/powerEventsFile.ts';
+} from '../../../programs/capture/host/captureHostParts.ts';
+import { THE_TONE } from '../../../programs/capture/sound/soundSource.ts';
+import type { PowerEventLine } from '../../../programs/shared/power/powerEventsFile.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 

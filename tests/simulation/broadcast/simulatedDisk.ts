@@ -8,9 +8,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import type { Random } from '../../../testing/random.ts';
-import type { RecorderFileSystem } from '../../../shell/capture/recording/partFile.ts';
-import type { NotesFileSystem } from '../../../shell/capture/recording/notesWriter.ts';
-import { notesFromJson } from '../../../shell/recordings/recordingNotes.ts';
+import type { RecorderFileSystem } from '../../../programs/capture/recording/partFile.ts';
+import type { NotesFileSystem } from '../../../programs/capture/recording/notesWriter.ts';
+import { notesFromJson } from '../../../programs/recordings/recordingNotes.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 
 export type SimulatedDisk = {

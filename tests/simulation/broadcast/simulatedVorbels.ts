@@ -4,12 +4,12 @@ import {
   STATE_LIVE,
   type VorbelsControlRow,
   type VorbelsStreamAnswer,
-} from '../../../shell/capture/onAir/vorbelsAnswers.ts';
+} from '../../../programs/capture/onAir/vorbelsAnswers.ts';
 import {
   THE_WATCHS_OWN_TIMINGS,
   type VorbelsWatch,
   type VorbelsWatchListener,
-} from '../../../shell/capture/onAir/vorbelsWatch.ts';
+} from '../../../programs/capture/onAir/vorbelsWatch.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 import type { SimulatedWowza } from './simulatedWowza.ts';

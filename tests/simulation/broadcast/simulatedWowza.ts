@@ -1,9 +1,9 @@
 /** The streaming server and the line to it, both of which fail the broadcast as they are told to. */
-import type { PublishEnding, RefusalKind } from '../../../shell/capture/rtmp/publishing.ts';
+import type { PublishEnding, RefusalKind } from '../../../programs/capture/rtmp/publishing.ts';
 import {
   NOTHING_COUNTED,
   type MakePublisher,
-} from '../../../shell/capture/sending/publisherThread.ts';
+} from '../../../programs/capture/sending/publisherThread.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { joinArguments } from '../../../shell/finish/joining/recordingJoiner.ts';
+import { joinArguments } from '../../../programs/finish/joining/recordingJoiner.ts';
 import { FFMPEG } from '../../../testing/sound/decodedSound.ts';
 import { writeARecording } from '../../../testing/recordingOnDisk.ts';
 

@@ -2,10 +2,10 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { recordFromJson } from '../../../protocol/records.ts';
-import { sendingNotesIn } from '../../../shell/finish/notes/sendingNotes.ts';
-import { isOfByTheChoices } from '../../../shell/finish/recordings/whatItIsOf.ts';
-import { FINISHING_FILE_NAME } from '../../../shell/recordings/recordingIsOver.ts';
-import type { NotesOfARecording } from '../../../shell/recordings/recordingNotes.ts';
+import { sendingNotesIn } from '../../../programs/finish/notes/sendingNotes.ts';
+import { isOfByTheChoices } from '../../../programs/finish/recordings/whatItIsOf.ts';
+import { FINISHING_FILE_NAME } from '../../../programs/recordings/recordingIsOver.ts';
+import type { NotesOfARecording } from '../../../programs/recordings/recordingNotes.ts';
 
 export type Known = {
   readonly id: string;

@@ -1,6 +1,6 @@
 /** What always holds, whatever happens to the recordings of a computer. */
 import { existsSync } from 'node:fs';
-import { isReleased } from '../../../shell/finish/notes/sendingNotes.ts';
+import { isReleased } from '../../../programs/finish/notes/sendingNotes.ts';
 import { asItStands, meetingKey, type Known, type Upload } from './knownRecordings.ts';
 import type { OnAir, ShownRecording } from './simulatedVorbels.ts';
 

@@ -13,7 +13,7 @@ import {
   createFinishHost,
   type FinishHost,
   type FinishHostParts,
-} from '../../../shell/finish/host/finishHost.ts';
+} from '../../../programs/finish/host/finishHost.ts';
 import { createHandTimers, type HandTimers } from '../../../testing/handTimers.ts';
 import { createSimulatedLine, type SimulatedLine } from './simulatedLine.ts';
 

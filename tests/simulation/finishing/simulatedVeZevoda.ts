@@ -1,13 +1,13 @@
 /** ve-zevoda: uploads that belong to who began them, and are passed on to vorbels once they are whole. */
 import { statSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
-import type { TusWire, UploadedFile } from '../../../shell/finish/sending/uploadWire.ts';
+import type { TusWire, UploadedFile } from '../../../programs/finish/sending/uploadWire.ts';
 import {
   FellSilent,
   RequestFailed,
   Stopped,
   type TusAnswer,
-} from '../../../shell/finish/sending/wireRequest.ts';
+} from '../../../programs/finish/sending/wireRequest.ts';
 import type { Random } from '../../../testing/random.ts';
 import { meetingKey, type Upload } from './knownRecordings.ts';
 import type { Promises } from './promises.ts';

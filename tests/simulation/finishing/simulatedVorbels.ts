@@ -6,8 +6,8 @@ import {
   parseStopAnswer,
   parseVersionsAnswer,
   type RawAnswer,
-} from '../../../shell/finish/vorbels/finishingAnswers.ts';
-import type { FinishingVorbelsClient } from '../../../shell/finish/vorbels/finishingVorbels.ts';
+} from '../../../programs/finish/vorbels/finishingAnswers.ts';
+import type { FinishingVorbelsClient } from '../../../programs/finish/vorbels/finishingVorbels.ts';
 import type { Random } from '../../../testing/random.ts';
 import { meetingKey } from './knownRecordings.ts';
 import type { SimulatedLine } from './simulatedLine.ts';

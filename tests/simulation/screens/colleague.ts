@@ -1,12 +1,12 @@
 /** A second person of the council, at Teams' tab, who also presses what it offers, at times twice. */
-import { isStreamingOrPaused } from '../../../src/vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
 import {
   createTeamsBroadcast,
   type TeamsBroadcast,
   type TeamsBroadcastActions,
   type TeamsBroadcastCalls,
-} from '../../../src/teams/broadcast/teamsBroadcast.ts';
-import { createTeamsChoices } from '../../../src/teams/broadcast/teamsChoices.ts';
+} from '../../../screens/teams/broadcast/teamsBroadcast.ts';
+import { createTeamsChoices } from '../../../screens/teams/broadcast/teamsChoices.ts';
 import {
   COUNCIL,
   NOW,

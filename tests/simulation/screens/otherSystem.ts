@@ -3,8 +3,8 @@ import {
   createAnotherSystemBroadcast,
   type AnotherSystemBroadcast,
   type SoundFrom,
-} from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
-import type { StreamHealth } from '../../../src/vorbels/broadcasts/streamHealth.ts';
+} from '../../../screens/broadcast/anotherSystem/anotherSystemBroadcast.ts';
+import type { StreamHealth } from '../../../screens/vorbels/broadcasts/streamHealth.ts';
 import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
 export const STREAM: StreamHealth = {

@@ -1,10 +1,10 @@
 /** What always holds, whatever happens: checked on each call that goes out, and on each state shown. */
-import type { AnotherSystemBroadcast } from '../../../src/broadcast/anotherSystem/anotherSystemBroadcast.ts';
-import type { StoppedSummaryFacts } from '../../../src/broadcast/controller/controllerState.ts';
-import { MESSAGE_STOPPED_UNASKED } from '../../../src/broadcast/words/capture.ts';
-import { isLiveFor, isStreamingOrPaused } from '../../../src/vorbels/broadcasts/ctrlState.ts';
-import { whichScreen } from '../../../src/broadcast/page/whichScreen.ts';
-import type { TeamsBroadcast } from '../../../src/teams/broadcast/teamsBroadcast.ts';
+import type { AnotherSystemBroadcast } from '../../../screens/broadcast/anotherSystem/anotherSystemBroadcast.ts';
+import type { StoppedSummaryFacts } from '../../../screens/broadcast/controller/controllerState.ts';
+import { MESSAGE_STOPPED_UNASKED } from '../../../screens/broadcast/words/capture.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
+import { whichScreen } from '../../../screens/broadcast/page/whichScreen.ts';
+import type { TeamsBroadcast } from '../../../screens/teams/broadcast/teamsBroadcast.ts';
 import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
 export type Promises = {

@@ -4,14 +4,14 @@
  */
 import { NOT_CAPTURING, type AnswerWanted } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import type { DeviceCapture, DeviceCaptureStatus } from '../../../src/capture/deviceCapture.ts';
+import type { DeviceCapture, DeviceCaptureStatus } from '../../../screens/capture/deviceCapture.ts';
 import {
   COUNCIL,
   NOW,
   unfinishedRecording,
   type BroadcastBench,
 } from '../../../testing/benches/broadcastBench.ts';
-import { isLiveFor } from '../../../src/vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
 import type { Random } from '../../../testing/random.ts';
 
 export type SimulatedDevice = {
