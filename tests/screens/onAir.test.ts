@@ -121,64 +121,114 @@ test.each([
   expect(await called(page, 'holdMute', 'letGoOfMute')).toEqual(held);
 });
 
-/** Where all that can be pressed stands, by its name. */
-const PLACES = `Object.fromEntries(
-  [...document.querySelectorAll('.broadcast :is(button, label)')]
-    .filter((control) => control.checkVisibility())
-    .map((control) => {
-      const { left, top: y, width, height } = control.getBoundingClientRect();
-      const top = y + (control.closest('.scroll')?.scrollTop ?? 0);
-      return [control.ariaLabel ?? control.innerText, [left, top, width, height].map(Math.round).join()];
-    }))`;
+type Places = Record<string, [left: number, top: number, right: number, bottom: number]>;
 
-test.each([
+/**
+ * Where each thing that can be pressed lies in the window now, by what it is. The list of microphones
+ * opens in the place of the button that opens it.
+ */
+const PLACES = `Object.fromEntries(
+  [...document.querySelectorAll('.broadcast :is(button, label, [role=tab])')].flatMap((control) => {
+    const { left, top, right, bottom } = control.getBoundingClientRect();
+    const hit = document.elementFromPoint((left + right) / 2, (top + bottom) / 2);
+    if (control.closest('.microphone') || !control.contains(hit)) return [];
+    const name = control.ariaLabel ?? control.textContent.trim();
+    const is = name.replace('Resume', 'Pause').replace(/ needs a look$/, '').split(' now')[0];
+    return [[is, [left, top, right, bottom].map(Math.round)]];
+  }))`;
+
+/** What lies elsewhere than it did, or where another lay. */
+function moved(before: Places, now: Places): string[] {
+  return Object.entries(now).flatMap(([name, place]) =>
+    Object.entries(before)
+      .filter(([was, [left, top, right, bottom]]) =>
+        was === name
+          ? String(place) !== String([left, top, right, bottom])
+          : place[0] < right && left < place[2] && place[1] < bottom && top < place[3],
+      )
+      .map(([was, then]) => `${name} at ${place.join()}, where ${was} was at ${then.join()}`),
+  );
+}
+
+const HEARD: Partial<CaptureStatus> = {
+  onAir: 'onAir',
+  link: 'connected',
+  lostAt: 0,
+  muted: false,
+  adjournmentSound: false,
+  paused: false,
+  warnings: [],
+};
+
+/** Whatever a meeting on air can come to, and what is then said. */
+const CHANGES: readonly (readonly [Partial<CaptureStatus>, string])[] = [
+  [{ muted: true }, 'Muted'],
+  [{ adjournmentSound: true }, 'Adjournment sound'],
+  [{ warnings: ['silenced', 'notRecording'] }, 'No sound is coming from the microphone.'],
+  [{ warnings: ['inputUnplugged'] }, 'The microphone that was chosen is not connected'],
+  [{ onAir: 'notReaching' }, 'This device is connected, but Ondraval reads nothing'],
+  [{ onAir: 'noLongerLive' }, 'Ondraval no longer shows this meeting as live.'],
+  [{ onAir: 'paused', paused: true, pausedForSeconds: 4000 }, 'Paused for'],
+  [{ onAir: 'starting' }, 'Resuming…'],
+  [{ onAir: 'notReaching', link: 'retrying', lostAt: 1 }, 'Reconnecting'],
+  [{ backOnAirAt: Date.now(), lostForSeconds: 20 }, 'On air'],
+];
+
+/** As the window opens, a tablet held upright, a phone, and the window at 200 % zoom. */
+const SIZES = [
   [1200, 760],
   [800, 1100],
   [390, 844],
-])('on air nothing moves under the hand, at %i by %i', async (width, height) => {
+  [600, 380],
+] as const;
+
+test('through a whole meeting, nothing comes to lie where something else was pressed', async () => {
+  await Promise.all(SIZES.map(([width, height]) => leadThroughAMeeting(width, height)));
+});
+
+async function leadThroughAMeeting(width: number, height: number): Promise<void> {
   const page = await openOnAir();
   await page.setViewportSize({ width, height });
-  await page.getByRole('button', { name: /listeners now/ }).waitFor();
-  const places = () => page.evaluate<Record<string, string>>(PLACES);
-  const before = await places();
+  await page.locator('.agenda__start').nth(1).waitFor({ state: 'attached' });
+  // The officer has scrolled to what is pressed next.
+  await page.evaluate(`scrollBy(0, 230);
+    document.querySelector('[role=region][aria-label=Agenda]')?.scrollBy(0, 90)`);
+  const seen: [string, Places][] = [];
 
   async function staysWhile(text: string): Promise<void> {
     await page.getByText(text).filter({ visible: true }).first().waitFor();
-    const now = await places();
-    const stayed = Object.keys(before).filter((name) => name in now);
-    expect(stayed).toEqual(expect.arrayContaining(['Mute (hold)', 'Pause', 'Stop the broadcast']));
-    const those = (all: Record<string, string>) => stayed.map((name) => `${name} at ${all[name]}`);
-    expect.soft(those(now), text).toEqual(those(before));
+    await until('presses to be taken', () =>
+      page.evaluate(`document.querySelector('.settling') === null`),
+    );
+    const now = await page.evaluate<Places>(PLACES);
+    for (const [said, before] of seen) {
+      expect.soft(moved(before, now), `from "${said}" to "${text}" at ${width}`).toEqual([]);
+    }
+    seen.push([text, now]);
   }
-  await tellTheStandIn(page, 'status', { warnings: ['inputUnplugged', 'notRecording'] });
-  await staysWhile('The microphone that was chosen is not connected');
-  await tellTheStandIn(page, 'status', { warnings: [], onAir: 'notReaching' });
-  await staysWhile('This device is connected, but Ondraval reads nothing');
-  const back = { backOnAirAt: Date.now(), lostForSeconds: 20, sleptAt: Date.now() - 60_000 };
-  await tellTheStandIn(page, 'status', back);
-  await staysWhile('This device is connected, but Ondraval reads nothing');
-  await tellTheStandIn(page, 'status', { onAir: 'onAir' });
-  await staysWhile('Back on air at');
+  await staysWhile('On air');
+  const pressedMost = ['Pause', 'Adjournment sound', 'Public broadcast', 'Stop the broadcast'];
+  expect(Object.keys(seen[0]?.[1] ?? {})).toEqual(expect.arrayContaining(pressedMost));
+  for (const [status, text] of CHANGES) {
+    await tellTheStandIn(page, 'status', { ...HEARD, ...status });
+    await staysWhile(text);
+  }
   await tellTheStandIn(page, 'answer', 'pause', { ok: false, message: 'It would not.' });
-  await press(page, 'Pause');
-  // A click that has to be tried again scrolls the page first, which nobody's hand does.
-  await page.evaluate('scrollTo(0, 0)');
+  await page.getByRole('button', { name: 'Pause', exact: true }).dispatchEvent('click');
   await staysWhile('It would not.');
   await tellTheStandIn(page, 'recordings', RECORDINGS);
   await staysWhile('MB sent so far.');
-  if (width < 800) return;
-  await page.getByRole('button', { name: /^Start this item: 7/ }).click();
-  await page.locator('[data-now]', { hasText: 'Local plan' }).waitFor();
-  await staysWhile('Now');
-});
+}
 
-test('Mute stays held while a notice comes', async () => {
+test('Mute stays held while a notice comes and the connection goes', async () => {
   const page = await openOnAir();
   await page.getByRole('button', { name: 'Mute (hold)' }).hover();
   await page.mouse.down();
   await tellTheStandIn(page, 'recordings', RECORDINGS);
   await page.getByRole('list', { name: "This device's recordings" }).waitFor();
-  await until('a third hold', async () => (await called(page, 'holdMute')).length > 2);
+  await tellTheStandIn(page, 'status', { link: 'retrying', lostAt: 1 });
+  await page.getByText('Reconnecting', { exact: true }).waitFor();
+  await until('holds after that', async () => (await called(page, 'holdMute')).length > 4);
   expect(await called(page, 'letGoOfMute')).toEqual([]);
   await page.mouse.up();
   await until('the end', async () => (await called(page, 'letGoOfMute')).length > 0);

@@ -25,8 +25,13 @@ export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
   }, [tagsOff]);
 
   return (
-    <ConsolePart heading={AGENDA_WORDS.heading} asAPanel={asAPanel} isSettling={isSettling} isWide>
-      {isPaused && <Status>{AGENDA_WORDS.paused}</Status>}
+    <ConsolePart
+      heading={AGENDA_WORDS.heading}
+      asAPanel={asAPanel}
+      isSettling={isSettling}
+      isWide
+      foot={isPaused && <Status>{AGENDA_WORDS.paused}</Status>}
+    >
       <AgendaItems agenda={agenda} tagsOff={tagsOff} />
     </ConsolePart>
   );

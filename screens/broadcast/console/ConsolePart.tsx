@@ -8,16 +8,18 @@ export type ConsolePartProps = {
   asAPanel: boolean;
   isWide?: boolean;
   isSettling?: boolean;
+  /** Said below all that can be pressed, and always in sight. */
+  foot?: ReactNode;
   children: ReactNode;
 };
 
 /** A part of a broadcast's screen that is a panel where there is room for panels. */
 export function ConsolePart(props: ConsolePartProps): ReactElement {
-  const { heading, asAPanel, isWide = false, isSettling = false, children } = props;
+  const { heading, asAPanel, isWide = false, isSettling = false, foot, children } = props;
   const id = useId();
   if (asAPanel) {
     return (
-      <Panel heading={heading} isWide={isWide} isSettling={isSettling}>
+      <Panel heading={heading} isWide={isWide} isSettling={isSettling} foot={foot}>
         {children}
       </Panel>
     );
@@ -26,6 +28,7 @@ export function ConsolePart(props: ConsolePartProps): ReactElement {
     <section className={settlingClass(isSettling, 'part')} aria-labelledby={id}>
       <h3 id={id}>{heading}</h3>
       {children}
+      {foot && <div className="part__foot">{foot}</div>}
     </section>
   );
 }

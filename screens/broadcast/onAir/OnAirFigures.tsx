@@ -6,18 +6,24 @@ import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { batteryLine } from '../words/checks.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { YouTubeOnAirLine } from '../youTube/YouTubeOnAirLine.tsx';
+import type { Standing } from './lamps.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
 
-export type OnAirFiguresProps = { state: BroadcastControllerState; meeting: MeetingOnAir };
+export type OnAirFiguresProps = {
+  state: BroadcastControllerState;
+  standing: Standing;
+  meeting: MeetingOnAir;
+};
 
 /** Who listens, and how this device is doing. */
-export function OnAirFigures({ state, meeting }: OnAirFiguresProps): ReactElement {
+export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): ReactElement {
   const { capture, captureNotAnswering, fromABrowser } = state;
   const { listeners, agenda, broadcastStart, youTube } = meeting;
   const { onAir, muted, warnings, onBattery, batteryPercent } = capture;
-  const isHeard = onAir === 'onAir' && !captureNotAnswering;
+  const isHeard = standing === 'live' && onAir === 'onAir' && !captureNotAnswering;
   // Silence is all that a muted room sends.
   const judgement = isHeard && muted ? 'paused' : onAir;
+  const hearing = standing === 'lost' ? 'notReaching' : judgement;
   return (
     <dl className="figures">
       <dt>{LABEL_LISTENERS}</dt>
@@ -29,15 +35,16 @@ export function OnAirFigures({ state, meeting }: OnAirFiguresProps): ReactElemen
             agendaStarts={agendaStartMarks(agenda, broadcastStart)}
           />
         ) : (
-          listenersHearingLine(captureNotAnswering ? null : judgement, listeners.count)
+          listenersHearingLine(captureNotAnswering ? null : hearing, listeners.count)
         )}
       </dd>
       {!fromABrowser && (
         <>
           <dt>{ON_AIR_WORDS.thisDevice}</dt>
           <dd>
-            {warnings.includes('notRecording') ? ON_AIR_WORDS.notRecording : ON_AIR_WORDS.recording}
-            {' · '}
+            {/* Of a pause, silence is all that is kept. */}
+            {standing !== 'paused' &&
+              `${warnings.includes('notRecording') ? ON_AIR_WORDS.notRecording : ON_AIR_WORDS.recording} · `}
             {batteryLine(onBattery, batteryPercent)}
           </dd>
         </>

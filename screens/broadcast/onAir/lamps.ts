@@ -6,6 +6,7 @@ import { ANOTHER_SYSTEM_ON_AIR_IN_WORDS } from '../words/anotherSystem.ts';
 import {
   BROWSER_RELAY_WORDS,
   MESSAGE_CAPTURE_NOT_ANSWERING,
+  MESSAGE_RECONNECTING,
   ON_AIR_IN_WORDS,
 } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
@@ -27,6 +28,19 @@ export function connectionIsLost(
   return now - lostAt >= LOST_AFTER_MILLISECONDS;
 }
 
+/** How a meeting on air stands, as far as the whole screen speaks of it. */
+export type Standing = 'live' | 'paused' | 'lost';
+
+export function standingOf(broadcast: Broadcast, now: number): Standing {
+  if (broadcast.capture.paused) return 'paused';
+  return connectionIsLost(broadcast, now) ? 'lost' : 'live';
+}
+
+export function onAirLamp(broadcast: Broadcast, standing: Standing, isResuming: boolean): Lamp {
+  if (standing === 'lost') return { says: MESSAGE_RECONNECTING, tally: 'not-heard' };
+  return standing === 'paused' ? pausedLamp(broadcast) : liveLamp(broadcast, isResuming);
+}
+
 /** `isResuming`: it has been paused, and nothing was said of it since. */
 export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming: boolean): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
@@ -44,7 +58,7 @@ export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming
 }
 
 /** Of a pause, which may outlive the broadcast at vorbels. */
-export function pausedLamp({ capture, captureNotAnswering }: Broadcast): Lamp {
+function pausedLamp({ capture, captureNotAnswering }: Broadcast): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
   const judgement = capture.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
   return lampOf(judgement, ON_AIR_IN_WORDS[judgement]);

@@ -11,7 +11,7 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import { ConsoleNotices } from '../console/Console.tsx';
 import { isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { connectionIsLost } from '../onAir/lamps.ts';
+import { standingOf } from '../onAir/lamps.ts';
 import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';
 import { useStopping } from '../stopping/useStopping.tsx';
 import { LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
@@ -37,15 +37,17 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   const focusTheArea = () => area.current?.focus({ preventScroll: true });
 
   const screenKey = keyOf(screen, state, elsewhere);
-  useFocusWith(screenKey, () => {
-    // A question that is still open keeps it.
-    if (!document.activeElement?.closest('.ask')) focusTheArea();
-    if (area.current) showItsBeginning(area.current);
+  const standing = screen === 'live' ? standingOf(state, Date.now()) : null;
+  useWhenChanged(`${screenKey} ${standing}`, () => {
+    // A question that is still open keeps it, and so does Mute while it is held.
+    if (!document.activeElement?.closest('.ask, [data-hold]')) focusTheArea();
   });
+  useWhenChanged(screenKey, () => area.current && showItsBeginning(area.current));
   const toLookAt = state.capture.phase === 'idle' ? state.recordingsToLookAt : 0;
   const isSettling = useSettling(
     [
       screenKey,
+      standing,
       state.busy,
       elsewhere.busy,
       sendingNoticesKey(state.sendingNotices, toLookAt),
@@ -153,9 +155,7 @@ function keyOf(
     lostMeeting?.id,
     question && 'question',
     askingAbout?.id,
-    screen === 'live' && capture.paused && 'paused',
     screen === 'sendingAfterTheStop' && screen,
-    screen === 'live' && connectionIsLost(state, Date.now()) && 'lost',
     capture.phase === 'idle' && after?.shows,
   ].join();
 }
@@ -170,13 +170,13 @@ function whatPlacesTheMeetings(
   return [listed, isAnotherOnAir, problem, elsewhere.problem].join();
 }
 
-function useFocusWith(key: string, focus: () => void): void {
-  const focused = useRef(key);
-  const focusNow = useEffectEvent(focus);
+function useWhenChanged(key: string, act: () => void): void {
+  const last = useRef(key);
+  const actNow = useEffectEvent(act);
   useEffect(() => {
-    if (focused.current === key) return;
-    focused.current = key;
-    focusNow();
+    if (last.current === key) return;
+    last.current = key;
+    actNow();
   }, [key]);
 }
 

@@ -2,7 +2,6 @@ import { type ReactElement, type ReactNode, useState } from 'react';
 import { useNarrowScreen, useStore } from '../../kit/index.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';
-import { connectionIsLost } from '../onAir/lamps.ts';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 import { StopButton } from './StopButton.tsx';
 import { StopControl } from './StopControl.tsx';
@@ -68,16 +67,13 @@ export function useStopping(broadcast: SignedInBroadcast, council: string): Stop
   };
 }
 
-/**
- * A question that is open stays so on the next screen of a meeting on air: back, paused, cut off, or made
- * larger.
- */
+/** A question that is open stays so on the next screen of a meeting on air: back, or made larger. */
 function useAskedStill(
   state: BroadcastControllerState,
   isQuestionOpen: boolean,
 ): { is: boolean; forget(): void } {
-  const { phase, paused } = state.capture;
-  const screen = [phase, paused, connectionIsLost(state, Date.now()), useNarrowScreen()].join();
+  const { phase } = state.capture;
+  const screen = [phase, useNarrowScreen()].join();
   const [is, setIs] = useState(false);
   const [lastScreen, setLastScreen] = useState(screen);
   if (screen !== lastScreen) {

@@ -1,8 +1,9 @@
 /** Pausing a live meeting and resuming it. */
-import { clockDuration } from '../../words/times.ts';
-
 export const LABEL_PAUSE = 'Pause';
 export const LABEL_RESUME = 'Resume';
+
+/** Before how long. */
+export const LABEL_PAUSED_FOR = 'Paused for';
 
 /** Under the Pause button. */
 export const PAUSE_EXPLAINED =
@@ -32,7 +33,3 @@ export const MESSAGE_STILL_PAUSED =
 /** vorbels answered the resume as a new start. */
 export const MESSAGE_STARTED_AGAIN_AS_NEW =
   'Ondraval started the meeting again as a new broadcast, rather than resuming it. The room is being sent.';
-
-export function pausedForLine(seconds: number): string {
-  return `Paused for ${clockDuration(seconds)}`;
-}

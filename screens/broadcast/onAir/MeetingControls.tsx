@@ -1,0 +1,82 @@
+import type { ReactElement, ReactNode } from 'react';
+import { clockDuration } from '../../words/times.ts';
+import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { LABEL_PAUSED_FOR } from '../words/pausing.ts';
+import { AdjournmentSoundSwitch } from './AdjournmentSoundSwitch.tsx';
+import { HoldToMute } from './HoldToMute.tsx';
+import type { Standing } from './lamps.ts';
+import { PauseButton } from './PauseButton.tsx';
+import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
+import type { MeetingOnAir } from './useMeetingOnAir.ts';
+
+export type MeetingControlsProps = {
+  state: BroadcastControllerState;
+  actions: BroadcastControllerActions;
+  standing: Standing;
+  meeting: MeetingOnAir;
+  /** Among them where there is room for panels; a phone has it at its foot. */
+  stop: ReactNode;
+  isStopQuestionOpen: boolean;
+  onSoundProblem: (problem: string | null) => void;
+};
+
+/**
+ * What the officer presses during a meeting. Each has one place from going live to the stop, and where
+ * one has nothing to do, words stand or nothing: a press on its way to it must not land on another.
+ */
+export function MeetingControls(props: MeetingControlsProps): ReactElement {
+  const { state, actions, standing, meeting, stop, isStopQuestionOpen } = props;
+  const { capture, captureNotAnswering } = state;
+  const mute =
+    standing === 'paused' ? (
+      <div className="paused-for">
+        <p>
+          {LABEL_PAUSED_FOR} <b>{clockDuration(capture.pausedForSeconds)}</b>
+        </p>
+      </div>
+    ) : (
+      <HoldToMute
+        onHold={actions.holdMute}
+        onLetGo={actions.letGoOfMute}
+        isMuted={capture.muted}
+        isDisabled={captureNotAnswering || isStopQuestionOpen}
+      />
+    );
+  const pause = <PauseButton state={state} actions={actions} />;
+  const adjournmentSound = (
+    <AdjournmentSoundSwitch
+      isOn={capture.adjournmentSound}
+      isDisabled={captureNotAnswering || capture.paused}
+      onChange={actions.setAdjournmentSound}
+      onProblem={props.onSoundProblem}
+    />
+  );
+  const publicBroadcast = <PublicBroadcastSwitch {...props} />;
+  if (meeting.isNarrow) {
+    return (
+      <>
+        {mute}
+        {adjournmentSound}
+        {pause}
+        {publicBroadcast}
+      </>
+    );
+  }
+  return (
+    <>
+      <div className="controls">
+        {mute}
+        {pause}
+        {stop}
+      </div>
+      {/* All that is said of a loss is in view, which matters more then. */}
+      {standing !== 'lost' && (
+        <>
+          {adjournmentSound}
+          {publicBroadcast}
+        </>
+      )}
+    </>
+  );
+}

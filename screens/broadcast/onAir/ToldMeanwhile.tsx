@@ -1,0 +1,46 @@
+import type { ReactElement } from 'react';
+import { captureForThisDevice } from '../../capture/nativeCapture.ts';
+import { reloadThePage } from '../../device/view.ts';
+import { Button, FormMessage, Notice } from '../../kit/index.ts';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
+import { aReloadHelps } from './lamps.ts';
+
+export type ToldMeanwhileProps = {
+  state: BroadcastControllerState;
+  /** Why presses came to nothing, where the broadcast itself doesn't say so. */
+  failures: readonly [sound: string | null, agenda: string | null];
+};
+
+/** What comes up during a meeting: below the panels, or at a phone's foot. */
+export function ToldMeanwhile({ state, failures }: ToldMeanwhileProps): ReactElement {
+  const [sound, agenda] = failures;
+  return (
+    <>
+      {aReloadHelps(state) && (
+        <Button variant="primary" size="live" onPress={reloadToCarryOn}>
+          {ON_AIR_WORDS.reload}
+        </Button>
+      )}
+      {state.listenersCannotHear && (
+        <Notice gravity="warning" role="alert">
+          {ON_AIR_WORDS.listenersCannotHear}
+        </Notice>
+      )}
+      {state.pauseLine && (
+        <Notice gravity="warning" role="status">
+          {state.pauseLine}
+        </Notice>
+      )}
+      <FormMessage message={state.problem} />
+      <FormMessage message={sound} />
+      <FormMessage message={agenda} />
+    </>
+  );
+}
+
+/** The browser's broadcast is taken up again by the page that comes after this one. */
+function reloadToCarryOn(): void {
+  captureForThisDevice()?.letAReloadThrough?.();
+  reloadThePage();
+}
