@@ -1,23 +1,67 @@
 /** vorbels's control row: what a council is broadcasting, as vorbels counts it. */
+import { isARecord, numberWritten, textIn } from './records.ts';
 
 export type ControlRow = {
-  /** ACTION_STREAMING and ACTION_PAUSED are the words that count. */
+  /** "streaming", "paused" and "offline" are the words that count. */
   action: string;
-  eventId: number | null;
-  lastBroadcastEventId: number | null;
-  /** When vorbels started the broadcast, by its own clock; 0 when it does not say. */
-  startedAtMs: number;
+  meetingId: number | null;
+  lastMeetingId: number | null;
+  /** Anyone can listen on the council's player. */
+  public: boolean;
+  /** When vorbels started the broadcast, by its own clock; null when it does not say. */
+  startedAtMs: number | null;
 };
 
-export const ACTION_STREAMING = 'streaming';
-const ACTION_PAUSED = 'paused';
-
-/** A pause does not take a meeting off the air. */
-export function isBroadcasting({ action }: ControlRow): boolean {
-  return action === ACTION_STREAMING || action === ACTION_PAUSED;
+/**
+ * Null for an answer that holds no row, or one that names a meeting unreadably: it would otherwise
+ * pass for a row about no meeting, or about another one.
+ */
+export function controlRowIn(answer: Readonly<Record<string, unknown>>): ControlRow | null {
+  const { ctrl } = answer;
+  const action = isARecord(ctrl) ? textIn(ctrl, 'action') : null;
+  if (!isARecord(ctrl) || action === null) return null;
+  const { eventid, lastbroadcasteventid, startedatms } = ctrl;
+  const isReadable = [eventid, lastbroadcasteventid].every(
+    (id) => (id ?? null) === null || Number.isSafeInteger(numberWritten(id)),
+  );
+  if (!isReadable) return null;
+  return {
+    action,
+    meetingId: countOrNull(eventid),
+    lastMeetingId: countOrNull(lastbroadcasteventid),
+    public: numberWritten(ctrl['public']) !== 0 && ctrl['public'] !== false,
+    startedAtMs: countOrNull(startedatms),
+  };
 }
 
-/** While vorbels registers a recording, its event id can be briefly empty. */
-export function meetingNamed({ eventId, lastBroadcastEventId }: ControlRow): number | null {
-  return eventId ?? lastBroadcastEventId;
+/** A pause does not take a meeting off the air. */
+export function isStreamingOrPaused({ action }: ControlRow): boolean {
+  return action === 'streaming' || action === 'paused';
+}
+
+/** While vorbels registers a recording, its own id for the meeting can be briefly empty. */
+export function meetingNamed({ meetingId, lastMeetingId }: ControlRow): number | null {
+  return meetingId ?? lastMeetingId;
+}
+
+export function liveMeetingId(row: ControlRow): number | null {
+  return isStreamingOrPaused(row) ? meetingNamed(row) : null;
+}
+
+export function isLiveFor(row: ControlRow, meetingId: number): boolean {
+  return liveMeetingId(row) === meetingId;
+}
+
+/** Not while it is paused: nothing of it reaches listeners then. */
+export function isStreamingMeeting(row: ControlRow, meetingId: number): boolean {
+  return row.action === 'streaming' && isLiveFor(row, meetingId);
+}
+
+export function preparedMeetingId({ action, meetingId }: ControlRow): number | null {
+  return action === 'offline' ? meetingId : null;
+}
+
+function countOrNull(value: unknown): number | null {
+  const count = numberWritten(value);
+  return count !== null && Number.isSafeInteger(count) && count > 0 ? count : null;
 }

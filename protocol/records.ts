@@ -9,6 +9,17 @@ export function textIn(record: Record<string, unknown>, name: string): string | 
   return typeof value === 'string' ? value : null;
 }
 
+/** Written out because Number() would take hexadecimal, "Infinity" and the empty text too. */
+const NUMBER_AS_TEXT = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*$/i;
+
+/** A number, or what a text writes as one. */
+export function numberWritten(value: unknown): number | null {
+  const isANumber =
+    typeof value === 'number' || (typeof value === 'string' && NUMBER_AS_TEXT.test(value));
+  const number = isANumber ? Number(value) : NaN;
+  return Number.isFinite(number) ? number : null;
+}
+
 /** A text's JSON as a record, or null when it is not JSON or not an object. */
 export function recordFromJson(text: string): Record<string, unknown> | null {
   try {

@@ -19,7 +19,7 @@ import type {
   GivenByTheShell,
 } from '../../screens/broadcast/controller/controllerParts.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../screens/capture/deviceCapture.ts';
-import type { CtrlState } from '../../screens/vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../screens/vorbels/meetings/windowMeeting.ts';
 import { createHandTimers, type HandTimers } from '../handTimers.ts';
 import { listedRecording } from '../listedRecording.ts';
@@ -33,7 +33,7 @@ export const PLANNING: WindowMeeting = {
   time: '18:30',
   transcribed: true,
 };
-const OFFLINE: CtrlState = {
+const OFFLINE: ControlRow = {
   action: 'offline',
   meetingId: null,
   lastMeetingId: null,
@@ -49,7 +49,7 @@ export type BroadcastBench = {
   sessionChecks: (string | null)[];
   given: GivenByTheShell;
   /** What vorbels has of the council. */
-  row: CtrlState;
+  row: ControlRow;
   recordings: Recording[];
   capture: DeviceCapture;
   vorbels: BroadcastCalls;
@@ -66,7 +66,7 @@ export type BroadcastBench = {
 
 export type BroadcastBenchSettings = {
   recordings?: Recording[];
-  row?: Partial<CtrlState>;
+  row?: Partial<ControlRow>;
   status?: Partial<DeviceCaptureStatus>;
   given?: Partial<GivenByTheShell>;
   memory?: BroadcastMemory;

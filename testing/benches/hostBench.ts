@@ -13,10 +13,8 @@ import type {
   CaptureHost,
   CaptureHostParts,
 } from '../../programs/capture/host/captureHostParts.ts';
-import type {
-  VorbelsControlRow,
-  VorbelsStreamAnswer,
-} from '../../programs/capture/onAir/vorbelsAnswers.ts';
+import type { VorbelsStreamAnswer } from '../../programs/capture/onAir/streamAnswer.ts';
+import type { ControlRow } from '../../protocol/controlRow.ts';
 import type { VorbelsWatchListener } from '../../programs/capture/onAir/vorbelsWatch.ts';
 import { readNotes, type NotesOfARecording } from '../../programs/recordings/recordingNotes.ts';
 import { recordingFolder } from '../../programs/recordings/recordingsFolder.ts';
@@ -162,12 +160,13 @@ export function createHostBench(
     },
     /** The number of a question that vorbels has yet to answer. */
     nextRowQuestion,
-    vorbelsShows(row: Partial<VorbelsControlRow> | null, questionNumber = nextRowQuestion()): void {
+    vorbelsShows(row: Partial<ControlRow> | null, questionNumber = nextRowQuestion()): void {
       vorbels?.onControlRow(
         row && {
           action: 'streaming',
-          eventId: MEETING_TO_PREPARE.meetingId,
-          lastBroadcastEventId: null,
+          meetingId: MEETING_TO_PREPARE.meetingId,
+          lastMeetingId: null,
+          public: true,
           startedAtMs: 0,
           ...row,
         },
@@ -177,8 +176,9 @@ export function createHostBench(
     vorbelsSaysOfTheStart(startedAtMs: number): void {
       vorbels?.onAnswerAboutTheStart({
         action: 'streaming',
-        eventId: MEETING_TO_PREPARE.meetingId,
-        lastBroadcastEventId: null,
+        meetingId: MEETING_TO_PREPARE.meetingId,
+        lastMeetingId: null,
+        public: true,
         startedAtMs,
       });
     },

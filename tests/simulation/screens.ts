@@ -6,7 +6,7 @@
  * everything works again, so does the page.
  */
 import { setImmediate } from 'node:timers/promises';
-import { isLiveFor, isStreamingOrPaused } from '../../screens/vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../protocol/controlRow.ts';
 import { VorbelsError } from '../../screens/vorbels/client/vorbelsError.ts';
 import { startBroadcastBench, type BroadcastBench } from '../../testing/benches/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';

@@ -4,7 +4,7 @@
  * never suffices.
  */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import { STATE_LIVE, type VorbelsStreamAnswer } from './vorbelsAnswers.ts';
+import { STATE_LIVE, type VorbelsStreamAnswer } from './streamAnswer.ts';
 
 /** All times are whole ticks in milliseconds. */
 export type OnAirFacts = {

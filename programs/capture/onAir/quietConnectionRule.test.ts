@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { QuietConnectionRule } from './quietConnectionRule.ts';
-import type { VorbelsStreamAnswer } from './vorbelsAnswers.ts';
+import type { VorbelsStreamAnswer } from './streamAnswer.ts';
 
 const zero = (checkedAt: string | null): VorbelsStreamAnswer => ({
   state: 'live',

@@ -3,7 +3,7 @@
  * path is broken past the local network, this computer can go on filling its send buffer with no
  * error; the one sign is vorbels reading a rate of 0 at Wowza.
  */
-import { isForARunningMeeting, type VorbelsStreamAnswer } from './vorbelsAnswers.ts';
+import { isForARunningMeeting, type VorbelsStreamAnswer } from './streamAnswer.ts';
 
 /** The rate that Wowza reports is averaged, and starts low on a new connection. */
 const CONNECTION_SETTLES_AFTER_MILLISECONDS = 20_000;

@@ -3,8 +3,7 @@ import { get as getByHttp, type Agent as HttpAgent, type IncomingMessage } from 
 import { get as getByHttps, type Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import type { Timers } from '../../../protocol/timers.ts';
-
-export type HttpAnswer = { httpStatus: number; body: string };
+import { NO_ANSWER, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 
 export type QuestionSettings = {
   http: HttpAgent;
@@ -21,10 +20,8 @@ export type QuestionSettings = {
 /** Real answers are a few hundred bytes: anything longer is not one. */
 export const LARGEST_ANSWER_BYTES = 64 * 1024;
 
-export const NO_ANSWER: HttpAnswer = { httpStatus: 0, body: '' };
-
-export function askVorbels(address: string, settings: QuestionSettings): Promise<HttpAnswer> {
-  const { promise, resolve } = Promise.withResolvers<HttpAnswer>();
+export function askVorbels(address: string, settings: QuestionSettings): Promise<RawAnswer> {
+  const { promise, resolve } = Promise.withResolvers<RawAnswer>();
   const options = {
     headers: { Accept: 'application/json' },
     lookup: settings.lookup,
@@ -50,7 +47,7 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
       stopWaiting?.();
       stopWaiting = timers.after(settings.bodyWithinMilliseconds, giveUp);
       readTheBody(answer, giveUp, (body) =>
-        resolve({ httpStatus: answer.statusCode ?? 0, body: body.toString() }),
+        resolve({ status: answer.statusCode ?? 0, body: body.toString() }),
       );
     });
     for (const end of ['timeout', 'error', 'close']) request.on(end, giveUp);

@@ -78,7 +78,7 @@ test('one watch ends the other, whose question in hand is still answered', async
   await until('the last answers', () => heard.length === 7);
   expect(timers.due()).toEqual([]);
   expect(heard.toSorted().join()).toBe(
-    'asked,asked,row 1 offline,row 2 offline,start 0,stream offline,stream offline',
+    'asked,asked,row 1 offline,row 2 offline,start null,stream offline,stream offline',
   );
 });
 

@@ -9,16 +9,13 @@ import { Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
+import { parseControlRow, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
 import { oneLookupAtATime } from './oneLookupAtATime.ts';
-import {
-  parseControlRow,
-  parseStreamAnswer,
-  type VorbelsControlRow,
-  type VorbelsStreamAnswer,
-} from './vorbelsAnswers.ts';
-import { askVorbels, type HttpAnswer } from './vorbelsQuestion.ts';
+import { parseStreamAnswer, type VorbelsStreamAnswer } from './streamAnswer.ts';
+import { askVorbels } from './vorbelsQuestion.ts';
 
 export type VorbelsWatch = {
   /** At once, and then again a while after each answer. Ends the watch of the stream. */
@@ -40,8 +37,8 @@ export type VorbelsWatchListener = {
   onStreamAsked(): void;
   onStreamAnswer(answer: VorbelsStreamAnswer | null): void;
   /** Questions are numbered from 1, as `rowQuestionsAsked` counts them. */
-  onControlRow(row: VorbelsControlRow | null, questionNumber: number): void;
-  onAnswerAboutTheStart(row: VorbelsControlRow | null): void;
+  onControlRow(row: ControlRow | null, questionNumber: number): void;
+  onAnswerAboutTheStart(row: ControlRow | null): void;
 };
 
 /** All but the first two are limits. */
@@ -78,7 +75,7 @@ type Kind = 'stream' | 'row' | 'start';
 type Question = {
   readonly route: string;
   readonly bodyWithinMilliseconds: number;
-  handOver(answer: HttpAnswer, number: number): void;
+  handOver(answer: RawAnswer, number: number): void;
   /** There is never more than one in hand. Whoever asks meanwhile waits for its answer too. */
   isInHand: boolean;
   afterwards: (() => void)[];
@@ -111,22 +108,19 @@ export function createVorbelsWatch(
       ...notAskedYet,
       route: '/info/stream/',
       bodyWithinMilliseconds: timings.answerBodyWithinMilliseconds,
-      handOver: ({ httpStatus, body }) =>
-        listener.onStreamAnswer(parseStreamAnswer(httpStatus, body)),
+      handOver: (answer) => listener.onStreamAnswer(parseStreamAnswer(answer)),
     },
     row: {
       ...notAskedYet,
       route: '/info/ctrl/',
       bodyWithinMilliseconds: timings.answerBodyWithinMilliseconds,
-      handOver: ({ httpStatus, body }, number) =>
-        listener.onControlRow(parseControlRow(httpStatus, body), number),
+      handOver: (answer, number) => listener.onControlRow(parseControlRow(answer), number),
     },
     start: {
       ...notAskedYet,
       route: '/info/ctrl/',
       bodyWithinMilliseconds: timings.startQuestionBodyWithinMilliseconds,
-      handOver: ({ httpStatus, body }) =>
-        listener.onAnswerAboutTheStart(parseControlRow(httpStatus, body)),
+      handOver: (answer) => listener.onAnswerAboutTheStart(parseControlRow(answer)),
     },
   };
 

@@ -3,8 +3,8 @@
  * recording: a copy sent after a later broadcast of the same meeting would take that one's place, and
  * one sent after people have cut the recording would bring back what they cut out.
  */
-import { MADE_BY_A_BROADCAST } from '../../recordings/recordingNotes.ts';
-import { isBroadcasting, meetingNamed } from '../../../protocol/controlRow.ts';
+import { MADE_BY_A_BROADCAST, START_NOT_KNOWN } from '../../recordings/recordingNotes.ts';
+import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes, type SendingNotes } from '../notes/sendingNotes.ts';
 import {
   isTooSoonToHoldFor,
@@ -15,7 +15,6 @@ import {
   type RecordingFacts,
 } from '../rules/dueRule.ts';
 import type { RecordingToSend } from '../sending/recordingSender.ts';
-import type { FinishingControlRow } from '../vorbels/finishingAnswers.ts';
 import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import { tokenToAskWith } from './signedIn.ts';
 import { factsOf, held, laterOneOnThisDeviceSince } from './decisionStep.ts';
@@ -84,7 +83,7 @@ export async function checkForALaterBroadcast(
       'vorbels did not say whether the meeting has been broadcast again: nothing is sent until it has';
     return waits(run, recording, 'ondraval', saying);
   }
-  if (row?.lastBroadcastEventId === meetingId && wowzasIsOnItsWay(run, council, row, shown)) {
+  if (row?.lastMeetingId === meetingId && wowzasIsOnItsWay(run, council, row, shown)) {
     return waits(run, recording, 'ondraval', WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR);
   }
   const kept = await readSendingNotes(folder);
@@ -161,15 +160,15 @@ async function heldForTheMeetingsRecording(
   return (await askVeZevoda()) ?? held(run, recording, 'meetingHasARecording');
 }
 
-function mayBeOnAir(row: FinishingControlRow, meetingId: number): boolean {
-  return row.eventId === meetingId || (isBroadcasting(row) && meetingNamed(row) === meetingId);
+function mayBeOnAir(row: ControlRow, meetingId: number): boolean {
+  return row.meetingId === meetingId || isLiveFor(row, meetingId);
 }
 
 /** The row names the last broadcast until the next one, weeks later. */
 function wowzasIsOnItsWay(
   { parts }: RunContext,
   council: string,
-  { startedAtMs }: FinishingControlRow,
+  { startedAtMs }: ControlRow,
   shown: WowzaRecording,
 ): boolean {
   const broadcast = `${council} ${startedAtMs}`;
@@ -177,5 +176,5 @@ function wowzasIsOnItsWay(
   // The clock may have been set back since.
   const seenOverAtClock = Math.min(parts.seenOverAtClock.get(broadcast) ?? now, now);
   parts.seenOverAtClock.set(broadcast, seenOverAtClock);
-  return wowzasMayStillCome(shown, startedAtMs, seenOverAtClock, now);
+  return wowzasMayStillCome(shown, startedAtMs ?? START_NOT_KNOWN, seenOverAtClock, now);
 }

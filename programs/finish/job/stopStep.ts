@@ -3,8 +3,8 @@
  * broadcasting, with no check at vorbels: so one is sent only when the control row, just read, shows
  * this very broadcast.
  */
-import { meetingNamed } from '../../../protocol/controlRow.ts';
-import { showsOf, type FinishingControlRow } from '../vorbels/finishingAnswers.ts';
+import { meetingNamed, type ControlRow } from '../../../protocol/controlRow.ts';
+import { showsOf } from '../vorbels/finishingAnswers.ts';
 import { someoneAt, type SomeoneAtTheCouncil } from './signedIn.ts';
 import {
   letGoIfTheCaptureHolds,
@@ -69,7 +69,7 @@ export async function makeSureVorbelsHasTheStop(
 }
 
 /** Null when vorbels does not say. */
-export async function rowOf(council: string, run: RunContext): Promise<FinishingControlRow | null> {
+export async function rowOf(council: string, run: RunContext): Promise<ControlRow | null> {
   return run.vorbelsDidNotAnswer ? null : run.vorbels.controlRow(council);
 }
 
@@ -109,12 +109,13 @@ function hasTheStop(run: RunContext, recording: RecordingInHand, what: string): 
   return null;
 }
 
-function whatIsSeenOf(row: FinishingControlRow, startedAtMs: number): string {
+function whatIsSeenOf(row: ControlRow, startedAtMs: number): string {
   const what =
     meetingNamed(row) === null
       ? 'a broadcast that names no meeting going on'
       : 'the meeting being broadcast';
-  const begun = row.startedAtMs > 0 ? `begun at ${row.startedAtMs}` : 'with no time for its start';
+  const begun =
+    row.startedAtMs !== null ? `begun at ${row.startedAtMs}` : 'with no time for its start';
   const own =
     startedAtMs > 0
       ? `this recording's broadcast began at ${startedAtMs}`

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import {
   isAt,
-  parseBroadcastRow,
   parseRecordingAnswer,
   parseSignedInAnswer,
   parseStopAnswer,
@@ -17,26 +16,6 @@ import {
 
 const ok = (answer: unknown) => ({ status: 200, body: JSON.stringify(answer) });
 
-const ROW = { action: 'paused', eventid: '7', lastbroadcasteventid: null };
-
-test.each([
-  [ok({ success: '1', ctrl: ROW }), { startedAtMs: 0, eventId: 7 }],
-  [
-    ok({ success: 1, ctrl: { ...ROW, startedatms: 5, eventid: null } }),
-    { startedAtMs: 5, eventId: null },
-  ],
-  [ok({ success: true, ctrl: ROW }), null],
-  [ok({ success: 1, ctrl: { ...ROW, action: null } }), null],
-  [ok({ success: 1, ctrl: { ...ROW, action: 5 } }), null],
-  [ok({ success: 1, ctrl: { ...ROW, eventid: '12.5' } }), null],
-  [ok({ success: 1 }), null],
-  [{ ...ok({ success: 1, ctrl: ROW }), status: 500 }, null],
-  [{ status: 200, body: '[]' }, null],
-])('reads the control row in %j', (raw, row) => {
-  const whole = row && { action: 'paused', lastBroadcastEventId: null, ...row };
-  expect(parseBroadcastRow(raw)).toEqual(whole);
-});
-
 test.each([
   ['offline', 7, 5, 'nothingOnAir'],
   ['streaming', 8, 5, 'anotherMeetingOnAir'],
@@ -44,12 +23,12 @@ test.each([
   ['paused', null, 5, 'thisBroadcastOnAir'],
   ['streaming', 7, 6, 'aBroadcastNotKnownToBeThisOne'],
   ['streaming', null, 0, 'aBroadcastNotKnownToBeThisOne'],
-])('a row of %s, meeting %s, begun at %s is %s', (action, eventId, startedAtMs, shows) => {
-  const row = { action, eventId, lastBroadcastEventId: null, startedAtMs };
+])('a row of %s, meeting %s, begun at %s is %s', (action, meetingId, startedAtMs, shows) => {
+  const row = { action, meetingId, lastMeetingId: null, public: true, startedAtMs };
   expect(showsOf(row, 7, 5)).toBe(shows);
   // Nobody knows when the recording's broadcast began.
   if (shows === 'thisBroadcastOnAir') {
-    expect(showsOf({ ...row, startedAtMs: 0 }, 7, 0)).toBe('aBroadcastNotKnownToBeThisOne');
+    expect(showsOf({ ...row, startedAtMs: null }, 7, 0)).toBe('aBroadcastNotKnownToBeThisOne');
   }
 });
 

@@ -2,8 +2,13 @@
  * How the finishing reads vorbels's answers. A reader never fails: whatever cannot be read is
  * no answer, and no answer never decides anything about a recording.
  */
-import { isBroadcasting, meetingNamed, type ControlRow } from '../../../protocol/controlRow.ts';
+import {
+  isStreamingOrPaused,
+  meetingNamed,
+  type ControlRow,
+} from '../../../protocol/controlRow.ts';
 import { isARecord } from '../../../protocol/records.ts';
+import { answerIn, saysSuccess, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 import {
   anyTextIn,
   isNull,
@@ -12,7 +17,6 @@ import {
   NotAnAnswer,
   numberIn,
   objectIn,
-  objectOf,
   smallNumberIn,
 } from './vorbelsJson.ts';
 import {
@@ -23,11 +27,6 @@ import {
   wowzaRecordingWithheld,
   type WowzaRecording,
 } from './wowzaRecording.ts';
-
-/** As it came; a status of 0 when nothing did. */
-export type RawAnswer = { status: number; body: string };
-
-export type FinishingControlRow = ControlRow;
 
 export type ShownByTheControlRow =
   | 'nothingOnAir'
@@ -47,35 +46,20 @@ export type StopAnswer = 'stopped' | 'sessionEnded' | 'meetingUnknown' | 'notSai
 export const signedInNotSaid: SignedInPerson = { kind: 'notSaid', person: 0, council: null };
 export const signedInEnded: SignedInPerson = { kind: 'ended', person: 0, council: null };
 
-const HTTP_OK = 200;
 const HTTP_SIGNED_OUT = 401;
 
 const NO_SUCH_MEETING = 'Events Not Found';
-
-export function parseBroadcastRow(raw: RawAnswer): FinishingControlRow | null {
-  return read(raw, null, (answer) => {
-    const row = objectIn(answer, 'ctrl');
-    if (!saysSuccess(answer) || row === null || isNull(row, 'action')) return null;
-    const numberOrNull = (name: string) => (isNull(row, name) ? null : neededNumberIn(row, name));
-    return {
-      action: neededTextIn(row, 'action'),
-      eventId: numberOrNull('eventid'),
-      lastBroadcastEventId: numberOrNull('lastbroadcasteventid'),
-      startedAtMs: numberOrNull('startedatms') ?? 0,
-    };
-  });
-}
 
 /**
  * What is on the air is known to be this recording's broadcast only by its start, as a meeting can
  * be broadcast twice; and resuming a paused meeting gives its broadcast a new start.
  */
 export function showsOf(
-  row: FinishingControlRow,
+  row: ControlRow,
   meetingId: number,
   startedAtMs: number,
 ): ShownByTheControlRow {
-  if (!isBroadcasting(row)) return 'nothingOnAir';
+  if (!isStreamingOrPaused(row)) return 'nothingOnAir';
   const named = meetingNamed(row);
   if (named !== null && named !== meetingId) return 'anotherMeetingOnAir';
   return startedAtMs > 0 && row.startedAtMs === startedAtMs
@@ -152,17 +136,12 @@ export function parseStopAnswer(raw: RawAnswer): StopAnswer {
   });
 }
 
-/** vorbels answers 200 also for what it refuses, and says so in the body. */
-function saysSuccess(answer: Record<string, unknown>): boolean {
-  return smallNumberIn(answer, 'success') === 1;
-}
-
 function read<Answer>(
-  { status, body }: RawAnswer,
+  raw: RawAnswer,
   notRead: Answer,
   reader: (answer: Record<string, unknown>) => Answer,
 ): Answer {
-  const answer = status === HTTP_OK ? objectOf(body) : null;
+  const answer = answerIn(raw);
   if (answer === null) return notRead;
   try {
     return reader(answer);

@@ -22,7 +22,7 @@ test('asks vorbels its questions, and sends the token only where it is needed', 
   Object.assign(council, { action: 'streaming', eventId: 7, startedAtMs: 5 });
   council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: 6 });
 
-  expect(await client.controlRow('northby')).toMatchObject({ eventId: 7, startedAtMs: 5 });
+  expect(await client.controlRow('northby')).toMatchObject({ meetingId: 7, startedAtMs: 5 });
   expect(await client.recordingOf('northby', 7, 9, 'the token')).toMatchObject({ beganAtMs: 6 });
   expect(await client.whoIsSignedIn('the token')).toMatchObject({ person: 3, council: 'northby' });
   expect(await client.stop('the token', 'northby', 7)).toBe('stopped');

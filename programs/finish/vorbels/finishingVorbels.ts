@@ -5,15 +5,14 @@
 import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { NO_ANSWER, parseControlRow, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 import {
-  parseBroadcastRow,
   parseRecordingAnswer,
   parseSignedInAnswer,
   parseStopAnswer,
   parseVersionsAnswer,
-  type FinishingControlRow,
-  type RawAnswer,
   type SignedInPerson,
   type StopAnswer,
 } from './finishingAnswers.ts';
@@ -21,7 +20,7 @@ import { agentsOfTheirOwn, resetNow } from './ownAgents.ts';
 import type { WowzaRecording } from './wowzaRecording.ts';
 
 export type FinishingVorbelsClient = {
-  controlRow(council: string): Promise<FinishingControlRow | null>;
+  controlRow(council: string): Promise<ControlRow | null>;
   recordingOf(
     council: string,
     meetingId: number,
@@ -59,8 +58,6 @@ const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {
 
 /** Far beyond any that vorbels gives. */
 const LARGEST_ANSWER_BYTES = 4 * 1024 * 1024;
-
-const NO_ANSWER: RawAnswer = { status: 0, body: '' };
 
 type Question = {
   method: 'GET' | 'POST';
@@ -137,7 +134,7 @@ export function createFinishingVorbels(
 
   return {
     async controlRow(council) {
-      return parseBroadcastRow(await ask({ method: 'GET', route: `/info/ctrl/${council}` }));
+      return parseControlRow(await ask({ method: 'GET', route: `/info/ctrl/${council}` }));
     },
     async recordingOf(council, meetingId, askedAtClock, sessionToken) {
       const route = `/info/event/details/${council}/${meetingId}`;

@@ -7,16 +7,8 @@ import {
   NotAnAnswer,
   numberIn,
   objectIn,
-  objectOf,
   smallNumberIn,
 } from './vorbelsJson.ts';
-
-test('only a JSON object is an answer', () => {
-  expect(objectOf('{}')).toEqual({});
-  for (const body of ['', '[]', 'null', '5', '"text"', '{"a":1', '{"a":1,}', '{"a":1} x']) {
-    expect(objectOf(body)).toBeNull();
-  }
-});
 
 test.each([
   // value, smallNumberIn, numberIn (fallback -7), neededNumberIn (null: not an answer)

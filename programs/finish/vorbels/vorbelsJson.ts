@@ -3,7 +3,7 @@
  * The readers of what is needed (`needed...`) fail with NotAnAnswer; the others give a fallback for
  * what they cannot read.
  */
-import { isARecord, recordFromJson } from '../../../protocol/records.ts';
+import { isARecord } from '../../../protocol/records.ts';
 
 type JsonObject = Readonly<Record<string, unknown>>;
 
@@ -13,11 +13,6 @@ export class NotAnAnswer extends Error {}
 /** As JSON writes a number. Number() alone would take blanks, hexadecimal and the empty text too. */
 const NUMBER_TEXT = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:e[+-]?\d+)?$/i;
 const WHOLE_NUMBER_TEXT = /^[+-]?\d+$/;
-
-/** Null for a body that is not a JSON object. */
-export function objectOf(body: string): Record<string, unknown> | null {
-  return recordFromJson(body);
-}
 
 export function objectIn(object: JsonObject, name: string): Record<string, unknown> | null {
   const value = memberOf(object, name);

@@ -2,14 +2,14 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 import { createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';
 import { agendaStartMarks, itemUnderWay } from './startedItems.ts';
 
 const START = 1_000_000;
-const LIVE: CtrlState = {
+const LIVE: ControlRow = {
   action: 'streaming',
   meetingId: 7,
   lastMeetingId: 7,

@@ -5,7 +5,7 @@
 import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { isLiveFor, type CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 
@@ -34,7 +34,7 @@ export type LiveAgendaParts = {
   vorbels: {
     currentSessionToken(): Promise<string | null>;
     readAgendaItems(council: string, meetingId: number): Promise<AgendaItem[]>;
-    readCtrlState(council: string): Promise<CtrlState>;
+    readCtrlState(council: string): Promise<ControlRow>;
     tagAgendaItemNow(
       token: string,
       council: string,

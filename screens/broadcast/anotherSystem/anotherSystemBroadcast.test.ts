@@ -1,7 +1,7 @@
 import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { createAnotherSystemBroadcast, type SoundFrom } from './anotherSystemBroadcast.ts';
@@ -18,7 +18,7 @@ const STREAM: StreamHealth = {
   roomConnected: null,
   pausedInTeams: null,
 };
-const OFFLINE: CtrlState = {
+const OFFLINE: ControlRow = {
   action: 'offline',
   meetingId: null,
   lastMeetingId: null,
@@ -49,7 +49,7 @@ test('an address in two fields shows no sign-in', () => {
   });
 });
 
-async function startAnother(soundFrom: SoundFrom, row: Partial<CtrlState> = {}) {
+async function startAnother(soundFrom: SoundFrom, row: Partial<ControlRow> = {}) {
   const timers = createHandTimers();
   const said: string[] = [];
   let now = 0;
@@ -165,7 +165,7 @@ test('what vorbels had before a meeting was got ready again does not undo it', a
   await pass(5000);
   expect(broadcast.state().noLongerPrepared).toBe(true);
   const { readCtrlState } = vorbels;
-  const older = Promise.withResolvers<CtrlState>();
+  const older = Promise.withResolvers<ControlRow>();
   vorbels.readCtrlState = () => older.promise;
   await pass(5000);
   vorbels.readCtrlState = readCtrlState;
@@ -190,7 +190,7 @@ test('whether to take the place of another meeting is asked only while this one 
 test('a vorbels that is slower than it is asked is heard all the same', async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
-  const slow = Promise.withResolvers<CtrlState>();
+  const slow = Promise.withResolvers<ControlRow>();
   vorbels.readCtrlState = () => slow.promise;
   await pass(5000);
   vorbels.readCtrlState = () => new Promise(() => {});

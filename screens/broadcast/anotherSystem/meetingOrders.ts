@@ -7,8 +7,8 @@ import {
   isLiveFor,
   isStreamingOrPaused,
   preparedMeetingId,
-  type CtrlState,
-} from '../../vorbels/broadcasts/ctrlState.ts';
+  type ControlRow,
+} from '../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import { isNoAnswer, isNotAnswering, OfficerRefusal } from '../controller/failures.ts';
@@ -29,14 +29,14 @@ export type MeetingOrdersParts = {
     BroadcastCalls,
     'prepareMeeting' | 'unprepareMeeting' | 'startMeeting' | 'stopMeeting'
   >;
-  readTheRow(): Promise<CtrlState>;
+  readTheRow(): Promise<ControlRow>;
   /** Fails as a session that is over. */
   token(): Promise<string>;
 };
 
 export type MeetingOrders = {
   /** Refused while the council is on air. */
-  isOnePrepared(row: CtrlState): boolean;
+  isOnePrepared(row: ControlRow): boolean;
   prepare(meetingId: number): Promise<void>;
   /** Refused once it is on air. */
   unprepare(meetingId: number): Promise<void>;

@@ -15,8 +15,8 @@ import {
   isLiveFor,
   liveMeetingId,
   preparedMeetingId,
-  type CtrlState,
-} from '../../vorbels/broadcasts/ctrlState.ts';
+  type ControlRow,
+} from '../../../protocol/controlRow.ts';
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
@@ -264,19 +264,19 @@ export function createStreamedMeeting<State>(
     changed();
   }
 
-  function takeUpIfOnAir(row: CtrlState): void {
+  function takeUpIfOnAir(row: ControlRow): void {
     const live = liveMeetingId(row);
     if (live !== null) isOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
   }
 
   /** The screens came back to a meeting that was begun before: it is taken up as vorbels has it. */
-  function cameBackTo(row: CtrlState): void {
+  function cameBackTo(row: ControlRow): void {
     const prepared = preparedMeetingId(row);
     if (prepared !== null) isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
     held.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
   }
 
-  function isOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: CtrlState): void {
+  function isOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: ControlRow): void {
     held.inHand = { ...meeting, phase: 'live' };
     held.startedAtVorbelsMs = row.startedAtMs;
     held.paused = row.action === 'paused';
@@ -317,7 +317,7 @@ export function createStreamedMeeting<State>(
     };
   }
 
-  function takeInTheRow(row: CtrlState, { phase, meetingId }: MeetingInHand): void {
+  function takeInTheRow(row: ControlRow, { phase, meetingId }: MeetingInHand): void {
     const isLive = isLiveFor(row, meetingId);
     if (!isLive && givesWayTo(row) && held.step === null) {
       giveWay(
@@ -341,13 +341,13 @@ export function createStreamedMeeting<State>(
     changed();
   }
 
-  function givesWayTo(row: CtrlState): boolean {
+  function givesWayTo(row: ControlRow): boolean {
     const mayGo = held.inHand.phase === 'prepared' || parts.takesUpWhatIsOnAir();
     return liveMeetingId(row) !== null && mayGo;
   }
 
   /** `wanted`: the meeting that can't be got ready, unless it is itself on air. */
-  function giveWay(row: CtrlState, wanted: { id: number; title: string | null } | null): void {
+  function giveWay(row: ControlRow, wanted: { id: number; title: string | null } | null): void {
     const isOnAirItself = wanted !== null && isLiveFor(row, wanted.id);
     letGo();
     if (isOnAirItself || parts.takesUpWhatIsOnAir()) takeUpIfOnAir(row);

@@ -11,7 +11,7 @@ import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../../protocol/timers.ts';
-import { isLiveFor, type CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';
 import {
@@ -148,7 +148,7 @@ export type AnotherSystemActions = {
   /** While it holds the broadcast, nothing is carried on here by itself. */
   holds(isSo: boolean): void;
   /** What stands on the page of other broadcasts is then as new as what the officer is told. */
-  readTheRow(): Promise<CtrlState>;
+  readTheRow(): Promise<ControlRow>;
 };
 
 export function createBroadcastController(

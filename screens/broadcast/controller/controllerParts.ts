@@ -5,7 +5,7 @@ import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import type { Timers } from '../../../protocol/timers.ts';
 import type { AfterStop } from '../../vorbels/broadcasts/afterStop.ts';
-import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { BroadcastMemory } from './broadcastMemory.ts';
@@ -43,7 +43,7 @@ export type BroadcastCalls = {
   /** Of the address that vorbels gave, or else the council's usual one. */
   publishAddressFor(council: string, given: string | null): string;
 
-  readCtrlState(council: string): Promise<CtrlState>;
+  readCtrlState(council: string): Promise<ControlRow>;
   readMeetingsWindow(council: string): Promise<WindowMeeting[]>;
   readTodaysMeetings(council: string): Promise<WindowMeeting[]>;
   readWhereToPublish(token: string, council: string): Promise<WhereToPublish>;

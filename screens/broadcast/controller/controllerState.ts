@@ -10,7 +10,7 @@ import {
   type CaptureFormat,
   type DeviceCaptureStatus,
 } from '../../capture/deviceCapture.ts';
-import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { SendingNotice } from '../words/sending.ts';
@@ -56,7 +56,7 @@ export type BroadcastControllerState = {
   canCheckTheNetwork: boolean;
   fromABrowser: boolean;
   meetings: MeetingsRead;
-  row: CtrlState | null;
+  row: ControlRow | null;
   format: CaptureFormat;
   busy: BroadcastStep | null;
   problem: string | null;
@@ -241,7 +241,7 @@ export type HeldPause = {
 export type HeldLoss = { carryOnAgain: boolean; checkTheQuestionAgain: boolean };
 
 export type HeldRow = {
-  now: CtrlState | null;
+  now: ControlRow | null;
   /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
   reads: number;
   taken: number;

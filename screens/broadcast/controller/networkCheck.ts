@@ -2,8 +2,8 @@
 import {
   isStreamingOrPaused,
   preparedMeetingId,
-  type CtrlState,
-} from '../../vorbels/broadcasts/ctrlState.ts';
+  type ControlRow,
+} from '../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
@@ -56,7 +56,7 @@ export function forgetTheNetworkCheck({ held }: Controller): void {
 }
 
 /** A broadcast under way, or about to be, is left alone. */
-function whyNoPublishAddress(row: CtrlState | null): NoAddressBecause | null {
+function whyNoPublishAddress(row: ControlRow | null): NoAddressBecause | null {
   if (row === null) return 'rowNotRead';
   return isStreamingOrPaused(row) || preparedMeetingId(row) !== null ? 'meetingUnderWay' : null;
 }

@@ -4,7 +4,7 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import type { StreamedMeetingStep } from '../anotherSystem/streamedMeeting.ts';
 import type { ShownCheck } from '../checks/ChecksList.tsx';
 import type { BroadcastControllerState, BroadcastStep } from '../controller/controllerState.ts';
-import { isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import { isSendingATest } from '../trial/trialBroadcast.ts';
 import {
   ANOTHER_SYSTEM_CHECK_NAMES,

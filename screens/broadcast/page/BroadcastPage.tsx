@@ -9,7 +9,7 @@ import {
 } from '../../kit/index.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { ConsoleNotices } from '../console/Console.tsx';
-import { isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { standingOf } from '../onAir/lamps.ts';
 import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { AskFirstButton, Status } from '../../kit/index.ts';
-import { isStreamingOrPaused } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { BROADCASTING_ELSEWHERE_WORDS as WORDS } from '../words/page.ts';

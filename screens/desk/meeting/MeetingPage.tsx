@@ -13,7 +13,7 @@ import {
 } from '../../kit/index.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
-import { isLiveFor } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor } from '../../../protocol/controlRow.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
 import { type MeetingTab, MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';

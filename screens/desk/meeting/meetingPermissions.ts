@@ -1,6 +1,6 @@
 /** What may be changed of a meeting here, and what is looked up again before it is. */
 import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
-import { isLiveFor } from '../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor } from '../../../protocol/controlRow.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 

@@ -1,14 +1,14 @@
 import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { createTeamsBroadcast, type TeamsBroadcastCalls } from './teamsBroadcast.ts';
 import { createTeamsChoices } from './teamsChoices.ts';
 
-const OFFLINE: CtrlState = {
+const OFFLINE: ControlRow = {
   action: 'offline',
   meetingId: null,
   lastMeetingId: null,
@@ -48,12 +48,12 @@ function keptInThePage() {
 
 /** Vorbels doesn't answer while it has no row. */
 type PlayedVorbels = TeamsBroadcastCalls & {
-  row: CtrlState | null;
+  row: ControlRow | null;
   stream: StreamHealth | null;
   relay: TeamsRelay;
 };
 
-async function openTheTab(row: CtrlState | null = OFFLINE, storage = keptInThePage()) {
+async function openTheTab(row: ControlRow | null = OFFLINE, storage = keptInThePage()) {
   const timers = createHandTimers();
   const said: string[] = [];
   let now = 0;
@@ -243,7 +243,7 @@ test('a tab that stays open over night lists the meetings of the new day', async
 test('an old answer that comes late does not undo a pause made elsewhere', async () => {
   const { state, vorbels, pass } = await openTheTab(LIVE);
   const { readCtrlState } = vorbels;
-  const late = Promise.withResolvers<CtrlState>();
+  const late = Promise.withResolvers<ControlRow>();
   vorbels.readCtrlState = () => late.promise;
   await pass(5000);
   vorbels.readCtrlState = readCtrlState;
@@ -264,7 +264,7 @@ test('the tab looks for a broadcast until vorbels answers', async () => {
 
 test('a press that comes while the tab looks does not keep it from finding the broadcast', async () => {
   const { actions, state, vorbels, pass } = await openTheTab(null);
-  const slow = Promise.withResolvers<CtrlState>();
+  const slow = Promise.withResolvers<ControlRow>();
   vorbels.readCtrlState = () => slow.promise;
   await pass(5000);
   actions.broadcast(PLANNING);

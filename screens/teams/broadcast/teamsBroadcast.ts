@@ -42,7 +42,7 @@ import {
 } from '../../broadcast/words/anotherSystem.ts';
 import { every, type Timers } from '../../../protocol/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import type { CtrlState } from '../../vorbels/broadcasts/ctrlState.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
 import type { MeetingChoices, TeamsChoices } from './teamsChoices.ts';
 
@@ -220,7 +220,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     };
   }
 
-  async function readTheRow(): Promise<CtrlState> {
+  async function readTheRow(): Promise<ControlRow> {
     held.rowReads += 1;
     const read = held.rowReads;
     const row = await vorbels.readCtrlState(council);

@@ -18,7 +18,7 @@ import {
   readWhereToPublish,
 } from './broadcastReads.ts';
 import { isKnownCouncil, readCouncilFeatures, readCouncilLinks } from '../councilFacts.ts';
-import { isLiveFor, preparedMeetingId } from './ctrlState.ts';
+import { isLiveFor, preparedMeetingId } from '../../../protocol/controlRow.ts';
 import { NOT_UNDERSTOOD_TEXT } from '../client/refusals.ts';
 import { checkTrialBroadcast } from './trialBroadcastCheck.ts';
 import { isSessionLost } from '../client/vorbelsError.ts';
@@ -89,28 +89,6 @@ test('says what vorbels means by its refusals and odd answers', async () => {
   await expect(resumeMeeting(...about)).rejects.toThrow(NOT_UNDERSTOOD_TEXT);
   answer(`GET /info/ctrl/${COUNCIL}`, { success: 1, ctrl: { eventid: 4 } });
   await expect(readCtrlState(COUNCIL)).rejects.toThrow('did not say what this council is doing');
-});
-
-// A meeting that was named in text counted as another one, and its stop was never sent.
-test.each([
-  [
-    { eventid: '42', public: '0', startedatms: '1767000000000' },
-    { meetingId: 42, public: false },
-  ],
-  [
-    { eventid: 42, public: '', startedatms: 0 },
-    { meetingId: 42, public: true, startedAtMs: null },
-  ],
-  [
-    { lastbroadcasteventid: '42', public: null, startedatms: '1.5' },
-    { meetingId: null, lastMeetingId: 42, public: true, startedAtMs: null },
-  ],
-])('reads the control state %j', async (ctrl, state) => {
-  const { answer } = await start();
-  answer(`GET /info/ctrl/${COUNCIL}`, { success: 1, ctrl: { action: 'paused', ...ctrl } });
-  const read = await readCtrlState(COUNCIL);
-  expect(read).toMatchObject(state);
-  expect(isLiveFor(read, 42)).toBe(true);
 });
 
 test('reads where the sound goes, and refuses a place that Teams could not be told', async () => {

@@ -2,31 +2,21 @@
 import { isARecord, textIn } from '../../../protocol/records.ts';
 import type { AfterStop } from './afterStop.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
-import type { CtrlState } from './ctrlState.ts';
+import { controlRowIn, type ControlRow } from '../../../protocol/controlRow.ts';
 import type { StreamHealth } from './streamHealth.ts';
-import { booleanOrNull, numberOrNull, positiveWholeNumberOrNull } from '../client/values.ts';
+import { booleanOrNull, numberOrNull } from '../client/values.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
 import type { WhereToPublish } from './whereToPublish.ts';
 
 /** Such as Teams asks for. */
 export type TeamsStreaming = { url: string; key: string };
 
-export async function readCtrlState(council: string): Promise<CtrlState> {
+export async function readCtrlState(council: string): Promise<ControlRow> {
   const answer = await read('/info/ctrl/', council);
-  const { ctrl } = answer;
-  const action = isARecord(ctrl) ? textIn(ctrl, 'action') : null;
-  if (!isARecord(ctrl) || action === null) {
-    const text = 'Ondraval did not say what this council is doing. Try again.';
-    throw new VorbelsError(200, text, answer);
-  }
-  return {
-    action,
-    // Given as text too: one that never equals the meeting's would let a stop go unsent.
-    meetingId: positiveWholeNumberOrNull(ctrl['eventid']),
-    lastMeetingId: positiveWholeNumberOrNull(ctrl['lastbroadcasteventid']),
-    public: !readsAsZero(ctrl['public']),
-    startedAtMs: positiveWholeNumberOrNull(ctrl['startedatms']),
-  };
+  const row = controlRowIn(answer);
+  if (row !== null) return row;
+  const text = 'Ondraval did not say what this council is doing. Try again.';
+  throw new VorbelsError(200, text, answer);
 }
 
 export async function readWhereToPublish(token: string, council: string): Promise<WhereToPublish> {
@@ -94,9 +84,4 @@ async function read(path: string, council: string, token?: string): Promise<Vorb
     path: path + encodeURIComponent(council),
     ...(token !== undefined && { token }),
   });
-}
-
-function readsAsZero(value: unknown): boolean {
-  if (typeof value === 'string') return value.trim() !== '' && Number(value) === 0;
-  return value === 0 || value === false;
 }

@@ -2,14 +2,14 @@
 import {
   STATE_INTERRUPTED,
   STATE_LIVE,
-  type VorbelsControlRow,
   type VorbelsStreamAnswer,
-} from '../../../programs/capture/onAir/vorbelsAnswers.ts';
+} from '../../../programs/capture/onAir/streamAnswer.ts';
 import {
   THE_WATCHS_OWN_TIMINGS,
   type VorbelsWatch,
   type VorbelsWatchListener,
 } from '../../../programs/capture/onAir/vorbelsWatch.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 import type { SimulatedWowza } from './simulatedWowza.ts';
@@ -44,9 +44,9 @@ export function createSimulatedVorbels(
     };
   }
 
-  function row(): VorbelsControlRow {
+  function row(): ControlRow {
     const { id, action, startedAtMs } = vorbels.meeting;
-    return { action, eventId: id, lastBroadcastEventId: null, startedAtMs };
+    return { action, meetingId: id, lastMeetingId: null, public: true, startedAtMs };
   }
 
   const vorbels: SimulatedVorbels = {

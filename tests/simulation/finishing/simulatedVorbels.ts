@@ -1,12 +1,15 @@
 /** vorbels: two councils, what each has on the air, the recordings of their meetings, who is signed in. */
 import {
-  parseBroadcastRow,
   parseRecordingAnswer,
   parseSignedInAnswer,
   parseStopAnswer,
   parseVersionsAnswer,
-  type RawAnswer,
 } from '../../../programs/finish/vorbels/finishingAnswers.ts';
+import {
+  NO_ANSWER,
+  parseControlRow,
+  type RawAnswer,
+} from '../../../programs/shared/servers/vorbelsAnswers.ts';
 import type { FinishingVorbelsClient } from '../../../programs/finish/vorbels/finishingVorbels.ts';
 import type { Random } from '../../../testing/random.ts';
 import { meetingKey } from './knownRecordings.ts';
@@ -38,7 +41,6 @@ export type SimulatedVorbels = {
 
 export const A_STOP = 'the stop of ';
 
-const NOTHING: RawAnswer = { status: 0, body: '' };
 const SIGNED_OUT: RawAnswer = { status: 401, body: '' };
 
 export function createSimulatedVorbels(
@@ -80,13 +82,13 @@ export function createSimulatedVorbels(
 
       async function ask(what: string, serve: () => RawAnswer, about: string | null = null) {
         fellSilent = false;
-        if (isCut) return NOTHING;
+        if (isCut) return NO_ANSWER;
         const fate = await line.request(client, `vorbels: ${what}`, about);
         if (fate === 'answered' || fate === 'answeredInVain') return serve();
         if (fate === 'answeredBadly') return badly();
         if (fate === 'answerLost') serve();
         fellSilent = fate === 'silence';
-        return NOTHING;
+        return NO_ANSWER;
       }
 
       const client: FinishingVorbelsClient = {
@@ -101,7 +103,7 @@ export function createSimulatedVorbels(
             };
             return success({ ctrl });
           };
-          return parseBroadcastRow(await ask(`the row of ${council}`, serve));
+          return parseControlRow(await ask(`the row of ${council}`, serve));
         },
         async recordingOf(council, meeting, askedAtClock, token) {
           const serve = () => {

@@ -1,5 +1,5 @@
 /** A second person of the council, at Teams' tab, who also presses what it offers, at times twice. */
-import { isStreamingOrPaused } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import {
   createTeamsBroadcast,
   type TeamsBroadcast,

@@ -1,7 +1,7 @@
 /** An officer who mostly presses what the page offers, at times anything at all, and at times twice. */
 import { changeSoundFrom } from '../../../screens/broadcast/page/changeSoundFrom.ts';
 import { whichScreen, type BroadcastScreen } from '../../../screens/broadcast/page/whichScreen.ts';
-import { isStreamingOrPaused } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import { COUNCIL, PLANNING, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { OtherSystem } from './otherSystem.ts';

@@ -2,7 +2,7 @@
 import type { AnotherSystemBroadcast } from '../../../screens/broadcast/anotherSystem/anotherSystemBroadcast.ts';
 import type { StoppedSummaryFacts } from '../../../screens/broadcast/controller/controllerState.ts';
 import { MESSAGE_STOPPED_UNASKED } from '../../../screens/broadcast/words/capture.ts';
-import { isLiveFor, isStreamingOrPaused } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import { whichScreen } from '../../../screens/broadcast/page/whichScreen.ts';
 import type { TeamsBroadcast } from '../../../screens/teams/broadcast/teamsBroadcast.ts';
 import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';

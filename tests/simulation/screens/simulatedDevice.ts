@@ -11,7 +11,7 @@ import {
   unfinishedRecording,
   type BroadcastBench,
 } from '../../../testing/benches/broadcastBench.ts';
-import { isLiveFor } from '../../../screens/vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor } from '../../../protocol/controlRow.ts';
 import type { Random } from '../../../testing/random.ts';
 
 export type SimulatedDevice = {

@@ -1,6 +1,6 @@
 /** What vorbels has answered about the broadcast, and which of its answers still hold. */
 import { QuietConnectionRule } from '../../onAir/quietConnectionRule.ts';
-import { isForARunningMeeting, type VorbelsStreamAnswer } from '../../onAir/vorbelsAnswers.ts';
+import { isForARunningMeeting, type VorbelsStreamAnswer } from '../../onAir/streamAnswer.ts';
 import type { Clocks } from '../losses/clocks.ts';
 
 export type StreamQuestion = { readonly askedAt: Clocks; readonly ticksMissedBefore: number };

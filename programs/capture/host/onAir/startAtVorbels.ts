@@ -2,7 +2,7 @@
  * When vorbels started the broadcast, by its own clock. The notes keep it, so that the finishing
  * side can tell this broadcast from a later one of the same meeting.
  */
-import { isStreamingMeeting, type VorbelsControlRow } from '../../onAir/vorbelsAnswers.ts';
+import { isStreamingMeeting, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOperations.ts';
 import {
   askForTheStartAgainIn,
@@ -38,12 +38,13 @@ export function askAgainForTheStartWhenDue(broadcast: HostBroadcast): void {
 export function noteWhenTheBroadcastStarted(
   host: Host,
   broadcast: HostBroadcast,
-  row: VorbelsControlRow | null,
+  row: ControlRow | null,
 ): void {
   if (broadcast.recording === null || !startOfTheBroadcastIsWanted(broadcast)) return;
   const saysIt =
     row !== null &&
     isStreamingMeeting(row, broadcast.meeting.meetingId) &&
+    row.startedAtMs !== null &&
     noteWhenVorbelsStartedTheBroadcast(broadcast.recording.notes, row.startedAtMs);
   if (!saysIt) {
     askForTheStartAgainIn(broadcast.heard, START_ANCHOR_ASKED_AGAIN_AFTER_TICKS);

@@ -21,7 +21,7 @@ test("vorbels's row takes a meeting live, with the time that was missed before i
   bench.vorbelsShows({});
   expect(bench.host.startAsked()).toEqual({ ok: true });
   bench.tick(7);
-  bench.vorbelsShows({ eventId: 99 });
+  bench.vorbelsShows({ meetingId: 99 });
   bench.vorbelsShows({ action: 'paused' });
   bench.vorbelsShows({});
   expect(bench.said('Wowza has not yet accepted this broadcast')).toBe(true);

@@ -1,12 +1,7 @@
 /** What the host makes of vorbels's answers about the broadcast under way. */
+import { isLiveFor, isStreamingMeeting, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { ANSWER_FRESH_FOR_MILLISECONDS } from '../../onAir/onAirJudge.ts';
-import {
-  isBroadcastingMeeting,
-  isForARunningMeeting,
-  isStreamingMeeting,
-  type VorbelsControlRow,
-  type VorbelsStreamAnswer,
-} from '../../onAir/vorbelsAnswers.ts';
+import { isForARunningMeeting, type VorbelsStreamAnswer } from '../../onAir/streamAnswer.ts';
 import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
 import {
   hearOfTheRow,
@@ -113,7 +108,7 @@ function connectAgainIfNothingArrives(
 function rowAnswered(
   host: Host,
   broadcast: HostBroadcast,
-  row: VorbelsControlRow,
+  row: ControlRow,
   questionNumber: number,
 ): void {
   const { meetingId } = broadcast.meeting;
@@ -128,7 +123,7 @@ function rowAnswered(
     const mayBePaused =
       broadcast.instead.paused !== null ||
       questionNumber <= broadcast.heard.rowQuestionsBeforeThePauseEnded;
-    const showsIt = (mayBePaused ? isBroadcastingMeeting : isStreamingMeeting)(row, meetingId);
+    const showsIt = (mayBePaused ? isLiveFor : isStreamingMeeting)(row, meetingId);
     if (broadcast.heard.stillHasTheMeeting && !showsIt) {
       host.parts.log("vorbels' control row no longer shows this meeting being broadcast");
       seeVorbelsDropTheMeeting(broadcast.sinceGoingLive);

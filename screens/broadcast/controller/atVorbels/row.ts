@@ -3,8 +3,8 @@ import {
   isLiveFor,
   isStreamingOrPaused,
   preparedMeetingId,
-  type CtrlState,
-} from '../../../vorbels/broadcasts/ctrlState.ts';
+  type ControlRow,
+} from '../../../../protocol/controlRow.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
 import type { HeldRow } from '../controllerState.ts';
@@ -19,7 +19,7 @@ export async function tokenOrSignedOut({ parts }: Controller): Promise<string> {
   return token;
 }
 
-export async function readTheRow(controller: Controller): Promise<CtrlState> {
+export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { held, parts } = controller;
   const row: HeldRow = held.row;
   row.reads += 1;

@@ -5,7 +5,7 @@
  */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
-import { isLiveFor, type CtrlState } from '../../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, type ControlRow } from '../../../../protocol/controlRow.ts';
 
 /** A recording of null is the one that the capture itself holds. */
 export type RecordingsDecision =
@@ -22,7 +22,7 @@ export type FactsToDecideOn = {
   /** Oldest first; null until they have been read with the capture idle. */
   recordings: readonly Recording[] | null;
   /** Null unless it was asked for since the recordings were known. */
-  row: CtrlState | null;
+  row: ControlRow | null;
   /** The calendar clock. */
   now: number;
   alreadyTried: ReadonlySet<string>;

@@ -3,7 +3,7 @@ import {
   afterStopIsForThisStop,
   afterStopSaysNothingArriving,
 } from '../../../vorbels/broadcasts/afterStop.ts';
-import { liveMeetingId, preparedMeetingId } from '../../../vorbels/broadcasts/ctrlState.ts';
+import { liveMeetingId, preparedMeetingId } from '../../../../protocol/controlRow.ts';
 import { every } from '../../../../protocol/timers.ts';
 import { fillInTheSummary, noteWhetherItIsSaved, showTheStoppedSummary } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';

@@ -1,7 +1,7 @@
 /** Carrying a lost broadcast on, or ending it: what the decisions and the officer's answers ask for. */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
-import { isLiveFor } from '../../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor } from '../../../../protocol/controlRow.ts';
 import type { WhereToPublish } from '../../../vorbels/broadcasts/whereToPublish.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import {

@@ -5,8 +5,8 @@
 import {
   isLiveFor,
   isStreamingOrPaused,
-  type CtrlState,
-} from '../../../vorbels/broadcasts/ctrlState.ts';
+  type ControlRow,
+} from '../../../../protocol/controlRow.ts';
 import {
   isSessionLost,
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
@@ -196,7 +196,7 @@ async function tellItOnce(
   if (controller.held.pause.line !== MESSAGE_STILL_PAUSED) note(controller, { line: null });
 }
 
-function isNoLongerLive(controller: Controller, row: CtrlState): void {
+function isNoLongerLive(controller: Controller, row: ControlRow): void {
   note(controller, {
     resumeOffered: false,
     line: isStreamingOrPaused(row) ? MESSAGE_PAUSE_ANOTHER_MEETING : MESSAGE_PAUSE_NO_LONGER_LIVE,
@@ -207,8 +207,8 @@ function isNoLongerLive(controller: Controller, row: CtrlState): void {
 async function stillPausedUnless(
   controller: Controller,
   step: StepUnderWay,
-  work: () => Promise<CtrlState | null>,
-): Promise<CtrlState | null> {
+  work: () => Promise<ControlRow | null>,
+): Promise<ControlRow | null> {
   try {
     return await work();
   } catch (failure) {

@@ -10,7 +10,7 @@ import {
   isStreamingOrPaused,
   liveMeetingId,
   preparedMeetingId,
-} from '../../../vorbels/broadcasts/ctrlState.ts';
+} from '../../../../protocol/controlRow.ts';
 import { isAnswerLost, isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../../vorbels/broadcasts/whereToPublish.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';

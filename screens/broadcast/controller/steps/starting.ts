@@ -1,5 +1,5 @@
 /** Taking a prepared meeting on air: the capture is told first, then vorbels, then the capture again. */
-import { isLiveFor, isStreamingOrPaused } from '../../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, isStreamingOrPaused } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import {
   MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER,

@@ -1,6 +1,6 @@
 /** Stopping: the sound first and at once, then vorbels, then what both confirm of it. */
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
-import { isStreamingOrPaused, liveMeetingId } from '../../../vorbels/broadcasts/ctrlState.ts';
+import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
 import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';

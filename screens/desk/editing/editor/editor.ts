@@ -1,6 +1,6 @@
 /** What every module of the recording editor is given. */
 import type { Timers } from '../../../../protocol/timers.ts';
-import { isLiveFor, type CtrlState } from '../../../vorbels/broadcasts/ctrlState.ts';
+import { isLiveFor, type ControlRow } from '../../../../protocol/controlRow.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
@@ -19,7 +19,7 @@ export type RecordingEditorParts = {
   service: EditingService;
   vorbels: {
     tokenOrNotAccepted(): Promise<string>;
-    readCtrlState(council: string): Promise<CtrlState>;
+    readCtrlState(council: string): Promise<ControlRow>;
     readAllMeetings(token: string, council: string): Promise<Meeting[]>;
     fetchPeaks: typeof fetchPeaks;
   };
