@@ -96,6 +96,28 @@ test.each<[string | null, number, (calls: Calls) => void]>([
   expect(checkSession).toHaveBeenCalledTimes(sessionChecks);
 });
 
+test('an item that was started, though the answer was lost, is never started again for it', async () => {
+  const { agenda, vorbels } = await openTheAgenda();
+  const lost = new VorbelsError(null, '');
+  vorbels.tagAgendaItemNow.mockRejectedValue(lost);
+  const started = [item(1, { startedAtSeconds: 60 }), item(2)];
+  vorbels.readAgendaItems.mockResolvedValueOnce(started);
+  agenda.tag(1);
+  await settle();
+  expect(agenda.state()).toMatchObject({ problem: null, tagging: null });
+  expect(itemUnderWay(agenda.state(), START)?.id).toBe(1);
+
+  vorbels.readAgendaItems.mockRejectedValue(lost);
+  agenda.tag(2);
+  await settle();
+  expect(agenda.state().problem).toEqual({ item: 2, message: AGENDA_WORDS.notTold });
+  vorbels.readAgendaItems.mockResolvedValue([item(1), item(2, { startedAtSeconds: 90 })]);
+  agenda.tag(2);
+  await settle();
+  expect(agenda.state()).toMatchObject({ problem: null, tagging: null });
+  expect(vorbels.tagAgendaItemNow).toHaveBeenCalledTimes(2);
+});
+
 test('a read that fails keeps the list, and is tried again sooner', async () => {
   const { agenda, vorbels, timers } = await openTheAgenda();
   vorbels.readAgendaItems.mockRejectedValueOnce(new VorbelsError(null, ''));

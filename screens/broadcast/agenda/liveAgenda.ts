@@ -6,7 +6,7 @@ import { every, type Timers } from '../../../protocol/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
-import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { isAnswerLost, isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 
 export type LiveAgendaState = {
@@ -62,6 +62,8 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
   const agenda = createStore(AGENDA_NOT_READ_YET);
   let reads = 0;
   let cancelTheRetry: (() => void) | null = null;
+  /** vorbels never said whether it started the item: its start tells, once it differs from this one. */
+  let unanswered: { item: number; startedBefore: number | null } | null = null;
   let hasEnded = false;
 
   function change(changed: Partial<LiveAgendaState>): void {
@@ -69,26 +71,45 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
   }
 
   async function read(): Promise<void> {
+    const number = reads + 1;
+    try {
+      await readOnce();
+    } catch {
+      if (hasEnded || number !== reads) return;
+      if (agenda.state().read.is !== 'read') change({ read: { is: 'notRead' } });
+      cancelTheRetry = timers.after(TRIED_AGAIN_AFTER_MILLISECONDS, () => void read());
+    }
+  }
+
+  async function readOnce(): Promise<void> {
     cancelTheRetry?.();
     reads += 1;
     const number = reads;
-    const items = await vorbels.readAgendaItems(council, meetingId).catch(() => null);
-    if (hasEnded || number !== reads) return;
-    if (items !== null) {
-      change({ read: { is: 'read', items, number } });
-      return;
-    }
-    if (agenda.state().read.is !== 'read') change({ read: { is: 'notRead' } });
-    cancelTheRetry = timers.after(TRIED_AGAIN_AFTER_MILLISECONDS, () => void read());
+    const items = await vorbels.readAgendaItems(council, meetingId);
+    if (number === reads) change({ read: { is: 'read', items, number } });
+    if (unanswered === null) return;
+    const { item, startedBefore } = unanswered;
+    if (startOf(items, item) === startedBefore) return;
+    unanswered = null;
+    if (agenda.state().problem?.item === item) change({ problem: null });
   }
 
   /** Gives why it was not started. */
   async function startNow(item: number): Promise<string | null> {
     const token = await vorbels.currentSessionToken();
     if (token === null) throw new VorbelsError(401, 'Signed out');
+    if (unanswered?.item === item) {
+      await readOnce();
+      // Started again, it would begin later than it did.
+      if (unanswered === null) return null;
+    }
     const row = await vorbels.readCtrlState(council);
     if (row.action !== 'streaming' || !isLiveFor(row, meetingId)) return AGENDA_WORDS.noLongerLive;
+    const { read: listed } = agenda.state();
+    const startedBefore = listed.is === 'read' ? startOf(listed.items, item) : null;
+    unanswered = { item, startedBefore };
     const answer = await vorbels.tagAgendaItemNow(token, council, meetingId, item);
+    unanswered = null;
     if (hasEnded) return null;
     if (answer === 'tagged') change({ taggedNow: { item, reads } });
     void read();
@@ -98,14 +119,18 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
   async function tag(item: number): Promise<void> {
     if (agenda.state().tagging !== null || hasEnded) return;
     change({ tagging: item, problem: null });
-    let message: string | null = null;
-    try {
-      message = await startNow(item);
-    } catch (failure) {
-      if (!isSessionLost(failure)) message = AGENDA_WORDS.notTold;
-      else if (!hasEnded) parts.checkSession();
-    }
+    const message = await startNow(item).catch((failure) => whyNotStarted(item, failure));
     change({ tagging: null, problem: message === null ? null : { item, message } });
+  }
+
+  async function whyNotStarted(item: number, failure: unknown): Promise<string | null> {
+    if (isSessionLost(failure)) {
+      if (!hasEnded) parts.checkSession();
+      return null;
+    }
+    if (unanswered?.item !== item || !isAnswerLost(failure)) return AGENDA_WORDS.notTold;
+    await read();
+    return unanswered === null ? null : AGENDA_WORDS.notTold;
   }
 
   void read();
@@ -121,4 +146,8 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
       cancelTheRetry?.();
     },
   };
+}
+
+function startOf(items: readonly AgendaItem[], item: number): number | null {
+  return items.find(({ id }) => id === item)?.startedAtSeconds ?? null;
 }
