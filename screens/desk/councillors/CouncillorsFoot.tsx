@@ -19,7 +19,7 @@ export type CouncillorsFootProps = {
 /** Saves what the open tab holds, and says beside it what became of any change: so nothing above moves. */
 export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
   const { controller, areKeyTermsOpen, onBack } = props;
-  const { roster, keyTerms, changing, outcome } = useStore(controller);
+  const { roster, keyTerms, working, outcome } = useStore(controller);
   // Whoever pressed twice has not read what was said in between.
   const isSettling = useSettling(outcome);
   const own = roster.read === 'loaded' ? roster.value.own : [];
@@ -30,18 +30,18 @@ export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
         {areKeyTermsOpen ? (
           <Save
             what="key terms"
-            isSaving={changing === 'keyTerms'}
+            isSaving={working === 'keyTerms'}
             isDisabled={
-              changing !== null || keyTerms.read !== 'loaded' || !areKeyTermsChanged(keyTerms.value)
+              working !== null || keyTerms.read !== 'loaded' || !areKeyTermsChanged(keyTerms.value)
             }
             onSave={controller.saveKeyTerms}
           />
         ) : (
           <Save
             what="councillors"
-            isSaving={changing === 'councillors'}
+            isSaving={working === 'councillors'}
             isDisabled={
-              changing !== null ||
+              working !== null ||
               lacksAName ||
               roster.read !== 'loaded' ||
               !isRosterChanged(roster.value)
@@ -50,7 +50,7 @@ export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
           />
         )}
       </div>
-      <BackAskingFirst isDisabled={changing !== null} onBack={onBack} />
+      <BackAskingFirst isDisabled={working !== null} onBack={onBack} />
       {lacksAName && !areKeyTermsOpen ? (
         <Notice gravity="warning">Give each row a name, or remove it, before saving.</Notice>
       ) : (

@@ -35,9 +35,9 @@ type Shown = { roster: Roster; controller: CouncillorsController };
 function FromModernGov({ roster, controller }: Shown): ReactElement {
   const heading = useId();
   const warning = useId();
-  const { changing } = useStore(controller);
+  const { working } = useStore(controller);
   const isUnsaved = isRosterChanged(roster);
-  const isRefreshing = changing === 'refresh';
+  const isRefreshing = working === 'refresh';
   const given = roster.councillors.filter(({ fromModernGov }) => fromModernGov);
   return (
     <section aria-labelledby={heading}>
@@ -56,7 +56,7 @@ function FromModernGov({ roster, controller }: Shown): ReactElement {
         </div>
         <Button
           isPending={isRefreshing}
-          isDisabled={isUnsaved || (changing !== null && !isRefreshing)}
+          isDisabled={isUnsaved || (working !== null && !isRefreshing)}
           onPress={controller.refresh}
           {...(isUnsaved && { 'aria-describedby': warning })}
         >
@@ -95,7 +95,7 @@ function FromModernGov({ roster, controller }: Shown): ReactElement {
 
 function AddedByTheCouncil({ roster, controller }: Shown): ReactElement {
   const heading = useId();
-  const { changing } = useStore(controller);
+  const { working } = useStore(controller);
   const { own, councillors } = roster;
   const edit = (edited: OwnCouncillorRow) =>
     controller.editOwn(own.map((row) => (row.key === edited.key ? edited : row)));
@@ -125,7 +125,7 @@ function AddedByTheCouncil({ roster, controller }: Shown): ReactElement {
         </ul>
       )}
       <div>
-        <Button isDisabled={changing !== null} onPress={controller.addOwn}>
+        <Button isDisabled={working !== null} onPress={controller.addOwn}>
           Add someone
         </Button>
       </div>
@@ -142,7 +142,7 @@ type OwnRowProps = Shown & {
 };
 
 function OwnRow({ row, number, saved, onEdit, roster, controller }: OwnRowProps): ReactElement {
-  const isDisabled = useStore(controller).changing !== null;
+  const isDisabled = useStore(controller).working !== null;
   return (
     <li className="councillor councillor--own">
       <Photo address={saved?.photo ?? null} />
@@ -181,12 +181,12 @@ function ItsPhotoButton({
   roster,
   controller,
 }: Shown & { councillor: Councillor }): ReactElement {
-  const { changing } = useStore(controller);
+  const { working } = useStore(controller);
   return (
     <PhotoButton
       councillor={councillor}
-      isPending={changing === `photo ${councillor.id}`}
-      isDisabled={changing !== null || isRosterChanged(roster)}
+      isPending={working === `photo ${councillor.id}`}
+      isDisabled={working !== null || isRosterChanged(roster)}
       onChosen={(photo) => controller.addPhoto(councillor, photo)}
     />
   );

@@ -29,7 +29,7 @@ function Terms({
   keyTerms: KeyTerms;
   controller: CouncillorsController;
 }): ReactElement {
-  const { changing } = useStore(controller);
+  const { working } = useStore(controller);
   const { edited } = keyTerms;
   return (
     <>
@@ -50,7 +50,7 @@ function Terms({
               <Button
                 variant="quiet"
                 aria-label={`Remove ${isolated(term.term)}`}
-                isDisabled={changing !== null}
+                isDisabled={working !== null}
                 onPress={() => controller.removeKeyTerm(term)}
               >
                 Remove
@@ -59,7 +59,7 @@ function Terms({
           ))}
         </ul>
       )}
-      <KeyTermAdder listed={edited} isDisabled={changing !== null} onAdd={controller.addKeyTerm} />
+      <KeyTermAdder listed={edited} isDisabled={working !== null} onAdd={controller.addKeyTerm} />
     </>
   );
 }

@@ -74,12 +74,12 @@ test('what is changed back leaves nothing to save, and the list is read again be
   await settle();
   expect(vorbels.refreshFromModernGov).not.toHaveBeenCalled();
   expect(controller.state()).toMatchObject({
-    changing: 'keyTerms',
+    working: 'keyTerms',
     outcome: { text: 'The key terms are saved.', isRefusal: false },
   });
   answer.resolve([]);
   await settle();
-  expect(controller.state().changing).toBeNull();
+  expect(controller.state().working).toBeNull();
 });
 
 test('key terms that two people add are both kept, and a switched one stays switched', async () => {
@@ -181,7 +181,7 @@ test.each([
   vorbels.refreshFromModernGov.mockRejectedValueOnce(failure);
   controller.refresh();
   await settle();
-  expect(controller.state()).toMatchObject({ changing: null, outcome: { text, isRefusal: true } });
+  expect(controller.state()).toMatchObject({ working: null, outcome: { text, isRefusal: true } });
   expect(vorbels.readTheRoster).toHaveBeenCalledTimes(2);
   expect(checkSession).toHaveBeenCalledTimes(sessionChecks);
 });

@@ -6,9 +6,9 @@ import {
   orWasItDone,
   saveAmongMany,
 } from '../../kit/state/changedByMany.ts';
+import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { isNotAuthorised, messageOf, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 import {
   MESSAGE_CHANGE_NOT_SAVED,
@@ -28,21 +28,13 @@ export type Roster = {
 };
 export type KeyTerms = { saved: readonly KeyTerm[]; edited: readonly KeyTerm[] };
 
-export type CouncillorsState = {
+export type CouncillorsState = ChangesRun<CouncillorsChange> & {
   roster: ReadState<Roster>;
   keyTerms: ReadState<KeyTerms>;
-  /** It stays until the list that it touched was read again. */
-  changing: CouncillorsChange | null;
-  outcome: Outcome | null;
 };
 
 /** A photo's carries the councillor's id. */
-export type CouncillorsChange =
-  | 'councillors'
-  | 'keyTerms'
-  | 'refresh'
-  | 'readingAgain'
-  | `photo ${string}`;
+export type CouncillorsChange = 'councillors' | 'keyTerms' | 'refresh' | `photo ${string}`;
 
 export type CouncillorsController = Readable<CouncillorsState> & {
   readTheRoster(): void;
@@ -81,11 +73,20 @@ export type CouncillorsParts = {
 
 export function createCouncillors(parts: CouncillorsParts): CouncillorsController {
   const { council, vorbels } = parts;
+  const { run, say, ...changes } = createChangeRunner<CouncillorsChange>({
+    ...parts,
+    inWords: refusalText,
+    // Nothing is edited until it is read again, as that would be lost.
+    async afterEach(failure, change) {
+      // vorbels may have taken in some before a refresh failed.
+      if (failure !== null && change !== 'refresh') return;
+      await (change === 'keyTerms' ? readTheKeyTerms() : readTheRoster());
+    },
+  });
   const shown = createStore<CouncillorsState>({
     roster: LOADING,
     keyTerms: LOADING,
-    changing: null,
-    outcome: null,
+    ...changes.state(),
   });
   let rowsAdded = 0;
   let hasEnded = false;
@@ -110,30 +111,6 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     } catch (failure) {
       set({ keyTerms: { read: 'failed', message: messageOf(failure) } });
     }
-  }
-
-  /** One at a time. The work gives the sentence that says what was done. */
-  async function change(
-    what: CouncillorsChange,
-    work: (token: string) => Promise<string>,
-  ): Promise<void> {
-    if (shown.state().changing !== null) return;
-    set({ changing: what, outcome: null });
-    try {
-      const text = await work(await parts.tokenOrNotAccepted());
-      set({ outcome: { text, isRefusal: false } });
-    } catch (failure) {
-      if (hasEnded) return;
-      const isRefresh = what === 'refresh';
-      // vorbels may have taken in some. Nothing is edited until they are read, as that would be lost.
-      set({
-        outcome: { text: refusalText(failure), isRefusal: true },
-        changing: isRefresh ? 'readingAgain' : null,
-      });
-      if (!isRefresh) return;
-    }
-    await (what === 'keyTerms' ? readTheKeyTerms() : readTheRoster());
-    set({ changing: null });
   }
 
   function refusalText(failure: unknown): string {
@@ -209,9 +186,9 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     throw new ChangedByBoth(changedByBothText(...howTheyAreNow));
   }
 
-  const tellRemoved = (name: string) =>
-    set({ outcome: { text: removedText(name), isRefusal: false } });
+  const tellRemoved = (name: string) => say({ text: removedText(name), isRefusal: false });
 
+  changes.subscribe(() => set(changes.state()));
   void readTheRoster();
   void readTheKeyTerms();
   return {
@@ -238,15 +215,15 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     saveOwn() {
       const { roster } = shown.state();
       if (roster.read !== 'loaded') return;
-      void change('councillors', (token) => saveOwn(token, roster.value));
+      run('councillors', (token) => saveOwn(token, roster.value));
     },
     refresh() {
-      void change('refresh', async (token) =>
+      run('refresh', async (token) =>
         refreshOutcomeText(await vorbels.refreshFromModernGov(token, council)),
       );
     },
     addPhoto({ id, name, photo }, file) {
-      void change(`photo ${id}`, async (token) => {
+      run(`photo ${id}`, async (token) => {
         const saved = vorbels.savePhoto(token, council, id, await parts.photoAsJpeg(file));
         await orWasItDone(saved, async () => {
           const councillors = await vorbels.readTheRoster(council);
@@ -263,10 +240,11 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     saveKeyTerms() {
       const { keyTerms } = shown.state();
       if (keyTerms.read !== 'loaded') return;
-      void change('keyTerms', (token) => saveKeyTerms(token, keyTerms.value));
+      run('keyTerms', (token) => saveKeyTerms(token, keyTerms.value));
     },
     end() {
       hasEnded = true;
+      changes.end();
     },
   };
 }

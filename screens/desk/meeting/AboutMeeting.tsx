@@ -51,7 +51,7 @@ export function AboutMeeting(props: AboutMeetingProps): ReactElement {
 function About(props: AboutMeetingProps): ReactElement {
   const { meeting, isOnAir, changes } = props;
   const may = meetingPermissions(meeting);
-  const { refusal } = changes;
+  const { outcome } = changes;
   const fromTheSystem = may.lockedBy && `From ${may.lockedBy}: change it there`;
   const isLocked = fromTheSystem && <span className="small">{fromTheSystem}</span>;
   return (
@@ -72,7 +72,7 @@ function About(props: AboutMeetingProps): ReactElement {
       </Fold>
       {/* Last in the row: it says beside itself that it was copied. */}
       <EventIdLine id={meeting.id} />
-      {refusal?.change === DELETE && <FormMessage message={refusal.message} />}
+      {outcome?.change === DELETE && <FormMessage message={outcome.text} />}
     </>
   );
 }

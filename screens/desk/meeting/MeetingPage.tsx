@@ -65,7 +65,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
   // The page begins afresh within the editor: a recording that has come in waits for what is typed.
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
-  const isSettling = useSettling(`${changes.done} ${changes.refusal?.message}`);
+  const isSettling = useSettling(`${changes.done} ${changes.outcome?.text}`);
 
   const items = reading.read === 'loaded' ? reading.value : null;
   const isCurrent = !reading.isReading && reading.read === 'loaded' && reading.failure === null;

@@ -30,7 +30,7 @@ export function PublishingTab(props: OpenMeetingProps): ReactElement {
 function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
   const { council, meeting, changes, onChanged } = props;
   const { id, published, hasRecording } = meeting;
-  const { working, refusal, run } = changes;
+  const { working, outcome, run } = changes;
   const heading = useId();
   const publish = () =>
     run(PUBLISH, async (token) => {
@@ -53,7 +53,7 @@ function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
           </Button>
         )}
       </div>
-      {refusal?.change === PUBLISH && <FormMessage message={refusal.message} />}
+      {outcome?.change === PUBLISH && <FormMessage message={outcome.text} />}
     </section>
   );
 }

@@ -113,7 +113,7 @@ function useSaving(
   goOnFrom: (now: EditFor, draft: MeetingDraft) => void,
 ) {
   const { council, formFor, onDone } = props;
-  const { working, refusal, run } = useChangeRunner(props.onCheckSession);
+  const { working, outcome, run } = useChangeRunner(props.onCheckSession);
 
   function save(): void {
     if (formFor.is === 'edit') {
@@ -146,7 +146,7 @@ function useSaving(
     );
   }
 
-  const message = refusal?.message ?? null;
+  const message = outcome?.text ?? null;
   return {
     save,
     message,

@@ -5,8 +5,7 @@ import type { Invitation, Role } from './people.ts';
 export type InviteFormProps = {
   isBusy: boolean;
   isDisabled: boolean;
-  /** Says whether they were invited. */
-  onInvite: (invitation: Invitation) => Promise<boolean>;
+  onInvite: (invitation: Invitation, afterDone: () => void) => void;
 };
 
 const NOBODY: Invitation = { name: '', email: '', role: 'member' };
@@ -22,9 +21,8 @@ export function InviteForm({ isBusy, isDisabled, onInvite }: InviteFormProps): R
   const { name, email, role } = typed;
   useHoldTheUpdate(name !== '' || email !== '');
 
-  async function invite(): Promise<void> {
-    if (await onInvite({ name: name.trim(), email: email.trim(), role })) setTyped(NOBODY);
-  }
+  const invite = () =>
+    onInvite({ name: name.trim(), email: email.trim(), role }, () => setTyped(NOBODY));
 
   return (
     <section className="form" aria-labelledby={heading}>
@@ -35,7 +33,7 @@ export function InviteForm({ isBusy, isDisabled, onInvite }: InviteFormProps): R
           join with their council's Microsoft account if Ondraval has set that up.
         </p>
       </div>
-      <Form onSend={() => void invite()}>
+      <Form onSend={invite}>
         <TextField
           label="Their name"
           isRequired

@@ -32,7 +32,7 @@ function Panel({
   controller,
 }: Pick<PeoplePanelProps, 'details'> & { controller: PeopleController }): ReactElement {
   const heading = useId();
-  const { people, inHand, outcome } = useStore(controller);
+  const { people, working, outcome } = useStore(controller);
   const { id: ownId } = details.person;
   return (
     <section aria-labelledby={heading}>
@@ -56,7 +56,7 @@ function Panel({
                   person={person}
                   // Nobody may change themselves: when it is not known who is signed in, it could be anybody.
                   isYou={Number.isNaN(ownId) || person.id === ownId}
-                  inHand={inHand}
+                  working={working}
                   actions={controller}
                 />
               ))}
@@ -64,8 +64,8 @@ function Panel({
           )}
         </ReadArea>
         <InviteForm
-          isBusy={inHand === 'invite'}
-          isDisabled={inHand !== null && inHand !== 'invite'}
+          isBusy={working === 'invite'}
+          isDisabled={working !== null && working !== 'invite'}
           onInvite={controller.invite}
         />
       </div>

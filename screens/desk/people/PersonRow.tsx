@@ -8,7 +8,7 @@ import { aRole, MESSAGE_NOT_YOURSELF, personStateInWords, sendAgainLabel } from 
 export type PersonRowProps = {
   person: Person;
   isYou: boolean;
-  inHand: PeopleChange | null;
+  working: PeopleChange | null;
   actions: Pick<PeopleController, 'sendAgain' | 'setRole' | 'remove'>;
 };
 
@@ -37,14 +37,14 @@ export function PersonRow({ person, isYou, ...given }: PersonRowProps): ReactEle
   );
 }
 
-function Actions({ person, inHand, actions }: Omit<PersonRowProps, 'isYou'>): ReactElement {
+function Actions({ person, working, actions }: Omit<PersonRowProps, 'isYou'>): ReactElement {
   const { id } = person;
   const name = isolated(person.name);
   const otherRole: Role = person.role === 'admin' ? 'member' : 'admin';
   const buttonFor = (change: PeopleChange, text: string) => ({
     'aria-label': `${text}, ${name}`,
-    isPending: inHand === change,
-    isDisabled: inHand !== null && inHand !== change,
+    isPending: working === change,
+    isDisabled: working !== null && working !== change,
     children: text,
   });
   return (
@@ -64,8 +64,8 @@ function Actions({ person, inHand, actions }: Omit<PersonRowProps, 'isYou'>): Re
         question={`Remove ${name}? They are signed out everywhere at once, and their name stays on what they changed.`}
         yes={`Remove ${name}`}
         no="Keep them"
-        isPending={inHand === `remove ${id}`}
-        isDisabled={inHand !== null && inHand !== `remove ${id}`}
+        isPending={working === `remove ${id}`}
+        isDisabled={working !== null && working !== `remove ${id}`}
         onYes={() => actions.remove(person)}
       />
     </div>

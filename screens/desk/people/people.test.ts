@@ -61,10 +61,12 @@ test.each([
     vorbels,
     checkSession,
   });
-  const invited = people.invite({ name: 'Nadia', email: 'n@ferncombe.invalid', role: 'member' });
+  const invited = vi.fn();
+  people.invite({ name: 'Nadia', email: 'n@ferncombe.invalid', role: 'member' }, invited);
   people.remove(HANNAH);
-  expect(await invited).toBe(false);
-  expect(people.state()).toMatchObject({ inHand: null, outcome: { text, isRefusal: true } });
+  await vi.waitFor(() => expect(people.state().working).toBeNull());
+  expect(invited).not.toHaveBeenCalled();
+  expect(people.state()).toMatchObject({ outcome: { text, isRefusal: true } });
   expect(checkSession.mock.calls).toEqual(checks);
   expect(vorbels.removePerson).not.toHaveBeenCalled();
 });
@@ -90,10 +92,12 @@ test('whoever was invited though the answer was lost is added, and shown', async
     },
     checkSession: vi.fn(),
   });
-  const isOver = () => vi.waitFor(() => expect(people.state().inHand).toBeNull());
+  const isOver = () => vi.waitFor(() => expect(people.state().working).toBeNull());
   const invitation = { name: nadia.name, email: 'n@ferncombe.invalid', role: 'member' } as const;
   await vi.waitFor(() => expect(people.state().people.read).toBe('loaded'));
-  expect(await people.invite(invitation)).toBe(true);
+  const invited = vi.fn();
+  people.invite(invitation, invited);
+  await vi.waitFor(() => expect(invited).toHaveBeenCalledOnce());
   expect(people.state().outcome?.text).toMatch(/^Nadia Rahman is added, but Ondraval did not say/);
   await vi.waitFor(() => expect(people.state().people).toMatchObject({ value: { length: 2 } }));
 

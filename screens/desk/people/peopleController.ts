@@ -1,6 +1,7 @@
 /** The council's people: how their list is read, and what is changed of it. */
 import { isolated } from '../../words/names.ts';
 import { orWasItDone } from '../../kit/state/changedByMany.ts';
+import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import {
@@ -8,7 +9,6 @@ import {
   NOT_ACCEPTED_MESSAGE,
   VorbelsError,
 } from '../../vorbels/client/vorbelsError.ts';
-import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 import type * as people from './people.ts';
 import type { Invitation, Person, Role } from './people.ts';
@@ -23,16 +23,11 @@ import {
 /** Whose change it is stands in its name: each is shown beside its own person alone. */
 export type PeopleChange = 'invite' | `${'send' | 'role' | 'remove'} ${number}`;
 
-export type PeopleState = {
-  people: ReadState<readonly Person[]>;
-  inHand: PeopleChange | null;
-  outcome: Outcome | null;
-};
+export type PeopleState = ChangesRun<PeopleChange> & { people: ReadState<readonly Person[]> };
 
 export type PeopleController = Readable<PeopleState> & {
   tryAgain(): void;
-  /** Says whether it was done. */
-  invite(invitation: Invitation): Promise<boolean>;
+  invite(invitation: Invitation, afterDone: () => void): void;
   sendAgain(person: Person): void;
   setRole(person: Person, role: Role): void;
   remove(person: Person): void;
@@ -55,9 +50,16 @@ const ONLY_ADMINS_MANAGE_PEOPLE = 'Only an Admin can manage people';
 
 export function createPeople(parts: PeopleParts): PeopleController {
   const { council, vorbels } = parts;
-  const shown = createStore<PeopleState>({ people: LOADING, inHand: null, outcome: null });
+  const { run, ...changes } = createChangeRunner<PeopleChange>({
+    ...parts,
+    inWords: failureText,
+    // After a refusal too: what it was about may have been done by somebody else.
+    afterEach(failure) {
+      if (!(failure instanceof VorbelsError && NOT_ALLOWED.has(failure.status))) read();
+    },
+  });
+  const shown = createStore<PeopleState>({ people: LOADING, ...changes.state() });
   const latest = createLatestAnswer();
-  let hasEnded = false;
   const set = (changed: Partial<PeopleState>) => shown.set({ ...shown.state(), ...changed });
 
   function read(): void {
@@ -66,29 +68,6 @@ export function createPeople(parts: PeopleParts): PeopleController {
       (value) => set({ people: { read: 'loaded', value } }),
       (failure) => set({ people: { read: 'failed', message: failureText(failure) } }),
     );
-  }
-
-  /** One at a time. The work gives the sentence that says what was done. */
-  async function change(
-    what: PeopleChange,
-    work: (token: string) => Promise<string>,
-  ): Promise<boolean> {
-    if (shown.state().inHand !== null) return false;
-    set({ inHand: what, outcome: null });
-    let outcome: Outcome;
-    let mayRead = true;
-    try {
-      outcome = { text: await work(await parts.tokenOrNotAccepted()), isRefusal: false };
-    } catch (failure) {
-      if (hasEnded) return false;
-      mayRead = !(failure instanceof VorbelsError && NOT_ALLOWED.has(failure.status));
-      outcome = { text: failureText(failure), isRefusal: true };
-    }
-    if (hasEnded) return false;
-    set({ outcome, inHand: null });
-    // After a refusal too: what it was about may have been done by somebody else.
-    if (mayRead) read();
-    return !outcome.isRefusal;
   }
 
   async function isNow(
@@ -121,6 +100,7 @@ export function createPeople(parts: PeopleParts): PeopleController {
     return message;
   }
 
+  changes.subscribe(() => set(changes.state()));
   read();
   return {
     state: shown.state,
@@ -129,14 +109,15 @@ export function createPeople(parts: PeopleParts): PeopleController {
       set({ people: LOADING });
       read();
     },
-    invite: (invitation) => change('invite', (token) => invite(token, invitation)),
+    invite: (invitation, afterDone) =>
+      run('invite', (token) => invite(token, invitation), afterDone),
     sendAgain({ id, email }) {
-      void change(`send ${id}`, async (token) =>
+      run(`send ${id}`, async (token) =>
         sentAgainText(email, await vorbels.sendAgain(token, council, id)),
       );
     },
     setRole({ id, name }, role) {
-      void change(`role ${id}`, async (token) => {
+      run(`role ${id}`, async (token) => {
         await orWasItDone(vorbels.setRole(token, council, id, role), () =>
           isNow(token, (people) => people.some((now) => now.id === id && now.role === role)),
         );
@@ -144,7 +125,7 @@ export function createPeople(parts: PeopleParts): PeopleController {
       });
     },
     remove({ id, name }) {
-      void change(`remove ${id}`, async (token) => {
+      run(`remove ${id}`, async (token) => {
         await orWasItDone(vorbels.removePerson(token, council, id), () =>
           isNow(token, (people) => people.every((now) => now.id !== id)),
         );
@@ -152,7 +133,7 @@ export function createPeople(parts: PeopleParts): PeopleController {
       });
     },
     end() {
-      hasEnded = true;
+      changes.end();
       latest.forget();
     },
   };

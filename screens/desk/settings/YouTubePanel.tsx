@@ -97,7 +97,7 @@ function Channel({
 
 function ToConnect({ controller }: { controller: ChannelConnection }): ReactElement {
   const { waiting, hasStoppedWaiting, changes } = useStore(controller);
-  const { working, refusal } = changes;
+  const { working, outcome } = changes;
   return (
     <div className="beside">
       <div className="stack">
@@ -113,7 +113,7 @@ function ToConnect({ controller }: { controller: ChannelConnection }): ReactElem
         >
           {WORDS.connect}
         </Button>
-        {refusal?.change === 'connect' && <FormMessage message={refusal.message} />}
+        {outcome?.change === 'connect' && <FormMessage message={outcome.text} />}
         {waiting && (
           <Notice>
             <p role="status">{WORDS.chooseOnGooglesPage}</p>
@@ -134,7 +134,7 @@ function ToConnect({ controller }: { controller: ChannelConnection }): ReactElem
 }
 
 function Disconnect({ controller }: { controller: ChannelConnection }): ReactElement {
-  const { working, refusal } = useStore(controller).changes;
+  const { working, outcome } = useStore(controller).changes;
   return (
     <>
       <AskFirstButton
@@ -147,7 +147,7 @@ function Disconnect({ controller }: { controller: ChannelConnection }): ReactEle
         onYes={controller.disconnect}
         onNo={controller.forget}
       />
-      {refusal?.change === 'disconnect' && <FormMessage message={refusal.message} />}
+      {outcome?.change === 'disconnect' && <FormMessage message={outcome.text} />}
     </>
   );
 }

@@ -103,6 +103,6 @@ test('somebody who is no Admin any more is refused, and the session looked at ag
   const refused = 'Only an Admin can connect or disconnect a channel';
   vorbels.connectYouTube.mockRejectedValueOnce(new VorbelsError(403, refused));
   await connect();
-  expect(settings.state().changes.refusal).toEqual({ change: 'connect', message: refused });
+  expect(settings.state().changes.outcome).toMatchObject({ change: 'connect', text: refused });
   expect(checkSession).toHaveBeenCalledTimes(1);
 });

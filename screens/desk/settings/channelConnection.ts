@@ -8,7 +8,7 @@ import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { YouTubeConnection } from '../../vorbels/meetings/youTube.ts';
-import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
+import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 
@@ -56,7 +56,10 @@ export function isConnected({ channel }: YouTubeConnection): boolean {
 
 export function createChannelConnection(parts: ChannelConnectionParts): ChannelConnection {
   const { council, vorbels } = parts;
-  const runner = createChangeRunner(parts);
+  const runner = createChangeRunner({
+    ...parts,
+    inWords: (failure) => failureText(failure, parts.checkSession),
+  });
   const latest = createLatestAnswer();
   const shown = createStore<ChannelConnectionState>({
     connection: LOADING,

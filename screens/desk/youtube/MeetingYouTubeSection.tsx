@@ -62,7 +62,7 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
 function Section({ controller }: { controller: MeetingYouTubeController }): ReactElement | null {
   const heading = useId();
   const { found, changes } = useStore(controller);
-  const isSettling = useSettling(changes.refusal);
+  const isSettling = useSettling(changes.outcome);
   if (found.read === 'loaded' && !found.value.available) return null;
   return (
     <section className={settlingClass(isSettling)} aria-labelledby={heading}>
@@ -232,7 +232,7 @@ type ChangeButtonProps = {
 /** With its own refusal below it. */
 function ChangeButton(props: ChangeButtonProps): ReactElement {
   const { controller, change, children, isPrimary = false, isDisabled = false } = props;
-  const { working, refusal } = useStore(controller).changes;
+  const { working, outcome } = useStore(controller).changes;
   const isWorking = working === change;
   return (
     <>
@@ -244,7 +244,7 @@ function ChangeButton(props: ChangeButtonProps): ReactElement {
       >
         {children}
       </Button>
-      {refusal?.change === change && <FormMessage message={refusal.message} />}
+      {outcome?.change === change && <FormMessage message={outcome.text} />}
     </>
   );
 }

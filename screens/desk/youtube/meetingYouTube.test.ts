@@ -107,12 +107,12 @@ test('a send whose answer was lost shows as under way, and a second press sends 
     .mockRejectedValueOnce(new VorbelsError(null, 'Not reached.'));
   section.change('send');
   await pass(0);
-  expect(section.state().changes.refusal?.message).toBe('Not reached.');
+  expect(section.state().changes.outcome?.text).toBe('Not reached.');
   section.change('send');
   await pass(0);
   expect(section.state()).toMatchObject({
     found: { value: { send: { state: 'processing' } } },
-    changes: { refusal: null },
+    changes: { outcome: null },
   });
   expect(vorbels.sendToYouTube).toHaveBeenCalledTimes(1);
 });
@@ -130,7 +130,7 @@ test('who can see a video is changed only once it is seen that somebody else has
   meeting.send = { ...DONE, privacy: 'private' };
   section.change('privacy');
   await pass(0);
-  expect(section.state().changes.refusal?.message).toContain('It is now Private on YouTube.');
+  expect(section.state().changes.outcome?.text).toContain('It is now Private on YouTube.');
   expect(section.state()).toMatchObject({
     found: { value: { send: { privacy: 'private' } } },
     privacyChosen: 'public',

@@ -16,7 +16,7 @@ import type {
   YouTubePrivacy,
   YouTubeSend,
 } from '../../vorbels/meetings/youTube.ts';
-import { type ChangesRun, createChangeRunner } from '../changes/changeRunner.ts';
+import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { failureText } from '../changes/failureText.ts';
 import { LOADING, type ReadState } from '../reading/readState.ts';
 import { onYouTubeNowLine } from './youTubeWords.ts';
@@ -90,7 +90,10 @@ function isThisVersionSent({ send, otherVersion }: MeetingOnYouTube): boolean {
 
 export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTubeController {
   const { council, meetingId, vorbels, timers } = parts;
-  const runner = createChangeRunner(parts);
+  const runner = createChangeRunner({
+    ...parts,
+    inWords: (failure) => failureText(failure, parts.checkSession),
+  });
   const shown = createStore<MeetingYouTubeState>({
     found: LOADING,
     privacyChosen: 'unlisted',

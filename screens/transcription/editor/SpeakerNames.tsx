@@ -31,7 +31,7 @@ export function SpeakerNames({ editor, state, loaded }: TranscriptProps): ReactE
       >
         Save the speakers' names
       </Button>
-      {outcome?.about === 'names' && <OutcomeSaid outcome={outcome} />}
+      {outcome?.change?.what === 'names' && <OutcomeSaid outcome={outcome} />}
     </section>
   );
 }

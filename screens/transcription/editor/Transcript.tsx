@@ -29,8 +29,7 @@ export function Transcript(props: TranscriptProps & { summary?: ReactNode }): Re
   // Whoever has saved goes on with the next line at once: nothing has taken its place.
   const isSettling = useSettling(outcome?.isRefusal ? outcome : null);
   const isSaidBelow =
-    outcome?.about === 'names' ||
-    (typeof outcome?.about === 'number' && loaded.transcript.lines.length > 0);
+    outcome?.change?.what === 'names' || (outcome?.change && loaded.transcript.lines.length > 0);
   return (
     <div className={settlingClass(isSettling, 'beside transcript')}>
       <div className="transcript__main">

@@ -31,8 +31,8 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   const { transcript, typedLines } = loaded;
   const { outcome } = state;
   const selected = lineInThePlaceOf(state.selected, transcript);
-  const spokenOf =
-    typeof outcome?.about === 'number' ? lineInThePlaceOf(outcome.about, transcript) : null;
+  const about = outcome?.change?.seq ?? null;
+  const spokenOf = about === null ? null : lineInThePlaceOf(about, transcript);
   // A name may stand beside thousands of lines, and a change disables them all: they follow when there
   // is time, and hold up nobody who types.
   const typedNames = useDeferredValue(loaded.typedNames);
@@ -134,7 +134,7 @@ function belowTheLine(line: TranscriptLine, atWork: AtWork): ReactNode {
   const { selected, spokenOf, state, loaded } = atWork;
   const [isSelected, isChanged] = [line === selected, isLineChanged(line, loaded)];
   const outcome = line === spokenOf ? state.outcome : null;
-  const isSaved = outcome?.isRefusal === false && outcome.about === line.seq;
+  const isSaved = outcome?.isRefusal === false && outcome.change?.seq === line.seq;
   if (!isSelected && !isChanged && outcome === null) return null;
   return (
     <>
@@ -216,7 +216,7 @@ function LineTools(props: LineToolsProps): ReactElement {
   const { working } = state;
   const at = lineTime(line, kept);
   const who = speakerInWords(line.speaker, nameOf(line.speaker, loaded.transcript.speakerNames));
-  const isOfThis = working !== null && 'seq' in working && working.seq === line.seq;
+  const isOfThis = working?.seq === line.seq;
   const isSaving = isOfThis && working.what === 'save';
   const isTakingOut = isOfThis && working.what === 'takeOut';
   const canBePlayed = !loaded.transcript.live && !isCutOut(line, kept);

@@ -66,7 +66,7 @@ test('what is typed stays while new lines come in, and goes when the meeting is 
 
   broadcastAgain();
   timers.pass(15_000);
-  expect(await said()).toEqual({ text: BROADCAST_AGAIN, isRefusal: true, about: null });
+  expect(await said()).toEqual({ text: BROADCAST_AGAIN, isRefusal: true, change: null });
   expect([isUnsaved(loaded()), loaded().transcript.lines[1]?.text]).toEqual([
     false,
     expect.stringContaining('Again: '),
@@ -103,7 +103,11 @@ test('a line is saved, and shown as it was saved even if it can not be read agai
     },
   });
   editor.saveTheLine(1, '0:00:12');
-  expect(await said()).toEqual({ text: 'Saved the line at 0:00:12.', isRefusal: false, about: 1 });
+  expect(await said()).toEqual({
+    text: 'Saved the line at 0:00:12.',
+    isRefusal: false,
+    change: { what: 'save', seq: 1 },
+  });
   await vi.waitFor(() => expect(problems).toHaveLength(1));
   expect(loaded()).toMatchObject({
     transcript: { lines: { 1: { text: 'Helen ran the survey.', corrected: true } } },

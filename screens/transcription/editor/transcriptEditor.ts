@@ -5,6 +5,7 @@
  */
 import type { Timers } from '../../../protocol/timers.ts';
 import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
+import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type {
@@ -28,17 +29,12 @@ import {
   type TranscriptToSave,
 } from './transcriptSaves.ts';
 
-export type TranscriptEditorState = {
+export type TranscriptEditorState = ChangesRun<TranscriptChange> & {
   read: { is: 'loading' } | { is: 'failed'; message: string } | LoadedTranscript;
-  /** One at a time. */
-  working: TranscriptChange | null;
-  outcome: Outcome | null;
   /** The line chosen by its seq; null for the first. */
   selected: number | null;
   /** How often it was read: after each change too, for what goes with the transcript. */
   reads: number;
-  /** How many changes have been made. */
-  done: number;
 };
 
 export type LoadedTranscript = EditedTranscript & {
@@ -46,14 +42,10 @@ export type LoadedTranscript = EditedTranscript & {
   roster: readonly TranscriptionRosterMember[];
 };
 
-export type TranscriptChange = { what: 'save' | 'takeOut'; seq: number } | { what: 'names' };
-
-export type Outcome = {
-  text: string;
-  isRefusal: boolean;
-  /** What it stands beside: a line by its seq, the speakers, or null for the whole transcript. */
-  about: number | 'names' | null;
-};
+/** Of a line by its seq, or of the speakers. */
+export type TranscriptChange =
+  | { what: 'save' | 'takeOut'; seq: number }
+  | { what: 'names'; seq: null };
 
 export type TranscriptEditor = Readable<TranscriptEditorState> & {
   readAgain(): void;
@@ -80,41 +72,38 @@ export const LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS = 15_000;
 const NOT_SAVED = ' What is not saved is still here.';
 const NOT_TAKEN_OUT = ' The line has not been taken out.';
 
-const BROADCAST_AGAIN: Outcome = {
-  text: MESSAGE_BROADCAST_AGAIN,
-  isRefusal: true,
-  about: null,
-};
+const BROADCAST_AGAIN = { text: MESSAGE_BROADCAST_AGAIN, isRefusal: true };
 
 const NOTHING_TYPED = {
   typedLines: new Map<number, string>(),
   typedNames: new Map<number, string>(),
 };
 
-type Change = {
-  working: TranscriptChange;
-  /** Gives what it has made of what is shown. */
-  ask: (to: TranscriptToSave) => Promise<Changed>;
-  notMade: string;
-  made: string;
-};
 type Changed = (loaded: LoadedTranscript) => Partial<LoadedTranscript>;
 
 export function createTranscriptEditor(parts: TranscriptEditorParts): TranscriptEditor {
   const { council, meetingId, transcripts, session } = parts;
   const about = [council, meetingId] as const;
+  const changes = createChangeRunner<TranscriptChange>({
+    tokenOrNotAccepted: () => session.withToken(async (token) => token),
+    inWords: refusalText,
+    afterEach(failure) {
+      if (isRunChanged(failure)) {
+        changeLoaded(() => NOTHING_TYPED);
+        changes.say(BROADCAST_AGAIN);
+      }
+      readAgain();
+    },
+  });
   const { state, subscribe, set } = createStore<TranscriptEditorState>({
     read: { is: 'loading' },
-    working: null,
-    outcome: null,
     selected: null,
     reads: 0,
-    done: 0,
+    ...changes.state(),
   });
   const latest = createLatestAnswer();
   /** What stood where something was typed, when that began. */
   const seen = { lines: new Map<number, string>(), names: new Map<number, string>() };
-  let hasEnded = false;
   let cancelTheNextRead: (() => void) | null = null;
 
   const change = (changed: Partial<TranscriptEditorState>) => set({ ...state(), ...changed });
@@ -160,12 +149,9 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
       change({ read: { is: 'loaded', transcript: shown, roster, typedLines, typedNames } });
     } else {
       // What was typed would go into lines that have only their numbers in common with the old ones.
-      const said = outcome?.about === null ? outcome : null;
-      change({
-        read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED },
-        outcome: isUnsaved(before) ? BROADCAST_AGAIN : said,
-        selected: null,
-      });
+      change({ read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED }, selected: null });
+      if (isUnsaved(before)) changes.say(BROADCAST_AGAIN);
+      else if (outcome?.change) changes.forget();
     }
     followWhileLive();
   }
@@ -185,38 +171,33 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     );
   }
 
-  /** What is asked for while another is under way is dropped. */
-  async function make({ working, ask, notMade, made }: Change): Promise<void> {
-    const { read, working: underWay } = state();
-    if (underWay !== null || read.is !== 'loaded') return;
-    change({ working, outcome: null });
+  /** `ask` gives what the change has made of what is shown. */
+  function make(
+    change: TranscriptChange,
+    ask: (to: TranscriptToSave) => Promise<Changed>,
+    made: string,
+  ): void {
+    const { read } = state();
+    if (read.is !== 'loaded') return;
     // No read may bring another broadcast's transcript in while this one is changed.
     cancelTheNextRead?.();
     latest.forget();
-    const about: Outcome['about'] = working.what === 'names' ? 'names' : working.seq;
-    try {
-      const run = read.transcript.startedAt;
-      const changed = await session.withToken((token) =>
-        ask({ transcripts, token, council, meetingId, run }),
-      );
-      if (hasEnded) return;
+    const run = read.transcript.startedAt;
+    changes.run(change, async (token) => {
       // At once, and not only when it has been read again: that may fail.
-      changeLoaded(changed);
-      const outcome = { text: made, isRefusal: false, about };
-      change({ working: null, outcome, done: state().done + 1 });
-    } catch (failure) {
-      if (hasEnded) return;
-      session.sessionProblem(failure);
-      if (isRunChanged(failure)) changeLoaded(() => NOTHING_TYPED);
-      // What somebody else has done to what was typed is a whole answer.
-      const isAnswered = failure instanceof ChangedByBoth && working.what !== 'takeOut';
-      const text = failureInWords(failure) + (isAnswered ? '' : notMade);
-      const refused = { text, isRefusal: true, about };
-      change({ working: null, outcome: isRunChanged(failure) ? BROADCAST_AGAIN : refused });
-    }
-    readAgain();
+      changeLoaded(await ask({ transcripts, token, council, meetingId, run }));
+      return made;
+    });
   }
 
+  function refusalText(failure: unknown, { what }: TranscriptChange): string {
+    session.sessionProblem(failure);
+    // What somebody else has done to what was typed is a whole answer.
+    if (failure instanceof ChangedByBoth && what !== 'takeOut') return failure.message;
+    return failureInWords(failure) + (what === 'takeOut' ? NOT_TAKEN_OUT : NOT_SAVED);
+  }
+
+  changes.subscribe(() => change(changes.state()));
   readAgain();
   return {
     state,
@@ -241,9 +222,9 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
       const { read } = state();
       const text = read.is === 'loaded' ? read.typedLines.get(seq) : undefined;
       if (text === undefined) return;
-      void make({
-        working: { what: 'save', seq },
-        async ask(to) {
+      make(
+        { what: 'save', seq },
+        async (to) => {
           const saved = await saveTheLine(to, seen.lines, { seq, text });
           return ({ transcript, typedLines }) => ({
             transcript: withLines(transcript, (line) =>
@@ -252,46 +233,43 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
             typedLines: typedLines.get(seq) === text ? without(typedLines, seq) : typedLines,
           });
         },
-        notMade: NOT_SAVED,
-        made: `Saved the line at ${at}.`,
-      });
+        `Saved the line at ${at}.`,
+      );
     },
     takeOutTheLine(seq, at) {
       const { read } = state();
       const line = read.is === 'loaded' && read.transcript.lines.find((one) => one.seq === seq);
       if (!line) return;
-      void make({
-        working: { what: 'takeOut', seq },
-        async ask(to) {
+      make(
+        { what: 'takeOut', seq },
+        async (to) => {
           await takeOutTheLine(to, line);
           return ({ transcript, typedLines }) => ({
             transcript: withLines(transcript, (other) => (other.seq === seq ? [] : [other])),
             typedLines: without(typedLines, seq),
           });
         },
-        notMade: NOT_TAKEN_OUT,
-        made: `Took out the line at ${at}. The summary is held back from the public until you publish it here, as it is or changed.`,
-      });
+        `Took out the line at ${at}. The summary is held back from the public until you publish it here, as it is or changed.`,
+      );
     },
     saveTheNames() {
       const { read } = state();
       if (read.is !== 'loaded') return;
       const { typedNames } = read;
-      void make({
-        working: { what: 'names' },
-        async ask(to) {
+      make(
+        { what: 'names', seq: null },
+        async (to) => {
           const speakerNames = await saveTheNames(to, seen.names, typedNames);
           return ({ transcript }) => ({
             transcript: { ...transcript, speakerNames },
             typedNames: NOTHING_TYPED.typedNames,
           });
         },
-        notMade: NOT_SAVED,
-        made: "Saved the speakers' names.",
-      });
+        "Saved the speakers' names.",
+      );
     },
     end() {
-      hasEnded = true;
+      changes.end();
       latest.forget();
       cancelTheNextRead?.();
     },

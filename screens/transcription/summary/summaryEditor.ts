@@ -1,25 +1,25 @@
 /** A meeting's summary: read, changed, and published once a line taken out has held it back. */
 import type { Timers } from '../../../protocol/timers.ts';
 import { quotedLast } from '../../words/names.ts';
-import { changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
+import { ChangedByBoth, changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
+import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
 import type { TranscriptSummary } from '../client/records.ts';
 import { failureInWords } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';
 import type { TranscriptSession } from '../client/transcriptSession.ts';
 import { LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS } from '../editor/transcriptEditor.ts';
 
-export type SummaryEditorState = {
+export type SummaryChange = 'save' | 'publish';
+
+export type SummaryEditorState = ChangesRun<SummaryChange> & {
   read:
     | { is: 'loading' }
     | { is: 'failed'; message: string }
     | { is: 'loaded'; summary: TranscriptSummary | null };
   /** Null until something is typed. */
   typed: string | null;
-  working: 'save' | 'publish' | null;
-  outcome: Outcome | null;
 };
 
 export type SummaryEditor = Readable<SummaryEditorState> & {
@@ -65,15 +65,18 @@ export function isSummaryUnsaved({ read, typed }: SummaryEditorState): boolean {
 export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   const { transcripts, session, timers } = parts;
   const about = [parts.council, parts.meetingId] as const;
+  const changes = createChangeRunner<SummaryChange>({
+    tokenOrNotAccepted: () => session.withToken(async (token) => token),
+    inWords: refusalText,
+    afterEach: readAgain,
+  });
   const { state, subscribe, set } = createStore<SummaryEditorState>({
     read: { is: 'loading' },
     typed: null,
-    working: null,
-    outcome: null,
+    ...changes.state(),
   });
   const latest = createLatestAnswer();
   let { isLive } = parts;
-  let hasEnded = false;
   let cancelTheNextRead: (() => void) | null = null;
   /** The summary that stood in the field when the typing began. */
   let typedOver: TranscriptSummary | null = null;
@@ -107,35 +110,28 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   }
 
   /** `seen` is what the text was typed over, or what is to be published. */
-  async function send(
-    working: 'save' | 'publish',
-    seen: TranscriptSummary,
-    text: string,
-  ): Promise<void> {
-    if (state().working !== null) return;
+  function send(what: SummaryChange, seen: TranscriptSummary, text: string): void {
     if (text.trim() === '') {
-      change({ outcome: { text: MESSAGE_EMPTY, isRefusal: true } });
+      changes.say({ text: MESSAGE_EMPTY, isRefusal: true });
       return;
     }
-    change({ working, outcome: null });
-    let outcome: Outcome | null;
-    try {
-      const { now, isSaved } = await session.withToken((token) => saveOver(token, seen, text));
-      if (hasEnded) return;
+    changes.run(what, async (token) => {
+      const { now, isSaved } = await saveOver(token, seen, text);
       // At once, and not only when it has been read again: that may fail.
       change({
         read: { is: 'loaded', summary: now },
-        ...(isSaved && working === 'save' && { typed: null }),
+        ...(isSaved && what === 'save' && { typed: null }),
       });
       typedOver = now;
-      outcome = isSaved ? savedOutcome(working, seen) : changedByBothOutcome(working, seen, now);
-    } catch (failure) {
-      if (hasEnded) return;
-      session.sessionProblem(failure);
-      outcome = { text: failureInWords(failure) + NOT_DONE[working], isRefusal: true };
-    }
-    change({ working: null, outcome });
-    readAgain();
+      return isSaved ? savedText(what, seen) : changedByBoth(what, seen, now);
+    });
+  }
+
+  function refusalText(failure: unknown, what: SummaryChange): string {
+    session.sessionProblem(failure);
+    // What somebody else has done to what was typed is a whole answer.
+    if (failure instanceof ChangedByBoth && what === 'save') return failure.message;
+    return failureInWords(failure) + NOT_DONE[what];
   }
 
   /** Gives the summary as it is then; null once the meeting has none. */
@@ -157,6 +153,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
     return { now: now.get(SUMMARY) ?? null, isSaved: changedByBoth.length === 0 };
   }
 
+  changes.subscribe(() => change(changes.state()));
   readAgain();
   return {
     state,
@@ -179,15 +176,15 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       if (read.is !== 'loaded' || read.summary === null || typed === null) return;
       // What is typed hides a newer text, but not that it is held back.
       const { held } = read.summary;
-      void send('save', { ...(typedOver ?? read.summary), held }, typed);
+      send('save', { ...(typedOver ?? read.summary), held }, typed);
     },
     publish() {
       const { read } = state();
       if (read.is !== 'loaded' || read.summary === null) return;
-      void send('publish', read.summary, read.summary.text);
+      send('publish', read.summary, read.summary.text);
     },
     end() {
-      hasEnded = true;
+      changes.end();
       latest.forget();
       cancelTheNextRead?.();
     },
@@ -196,27 +193,26 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
 
 const SUMMARY = 'summary';
 
-function savedOutcome(working: 'save' | 'publish', { held }: TranscriptSummary): Outcome {
-  const saved = held ? MESSAGE_SAVED_AND_PUBLISHED : MESSAGE_SAVED;
-  return { text: working === 'publish' ? MESSAGE_PUBLISHED : saved, isRefusal: false };
+function savedText(what: SummaryChange, { held }: TranscriptSummary): string {
+  if (what === 'publish') return MESSAGE_PUBLISHED;
+  return held ? MESSAGE_SAVED_AND_PUBLISHED : MESSAGE_SAVED;
 }
 
-function changedByBothOutcome(
-  working: 'save' | 'publish',
+function changedByBoth(
+  what: SummaryChange,
   seen: TranscriptSummary,
   now: TranscriptSummary | null,
-): Outcome | null {
+): string | void {
   // What it was typed for is gone with it.
-  if (now === null) return null;
-  if (working === 'publish') {
-    return now.held
-      ? { text: MESSAGE_ANOTHER_NOW + NOT_DONE.publish, isRefusal: true }
-      : { text: MESSAGE_ANOTHER_PUBLISHED, isRefusal: false };
+  if (now === null) return;
+  if (what === 'publish') {
+    if (now.held) throw new ChangedByBoth(MESSAGE_ANOTHER_NOW);
+    return MESSAGE_ANOTHER_PUBLISHED;
   }
   const sentences = [
     now.text !== seen.text && `The summary is now ${quotedLast(now.text)}`,
     now.held && !seen.held && 'It is held back from the public, as a line was taken out.',
     !now.held && seen.held && 'The public can read it again.',
   ].filter((sentence) => sentence !== false);
-  return { text: changedByBothText(...sentences), isRefusal: true };
+  throw new ChangedByBoth(changedByBothText(...sentences));
 }

@@ -4,7 +4,7 @@ import { isLiveFor, type ControlRow } from '../../../../protocol/controlRow.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
-import type { ChangeRunner } from '../../changes/changeRunner.ts';
+import type { ChangeRunner } from '../../../kit/state/changeRunner.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
 import type { EditingService } from '../../../recording/service/editingService.ts';
 import type { AvailableRecording } from '../../../recording/service/records.ts';

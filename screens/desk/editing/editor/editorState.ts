@@ -1,6 +1,6 @@
 /** All that the recording editor shows, made anew after each change. */
 import { peaksFitLength, type Waveform } from '../../../vorbels/meetings/peaks.ts';
-import type { ChangesRun } from '../../changes/changeRunner.ts';
+import type { ChangesRun } from '../../../kit/state/changeRunner.ts';
 import type { Stretch } from '../../../recording/keptPieces.ts';
 import type { AvailableRecording, VersionsRecord } from '../../../recording/service/records.ts';
 import { hasUnsavedChanges, type ChangedVersion, type ChangesMade } from './changesMade.ts';

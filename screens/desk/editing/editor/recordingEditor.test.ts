@@ -225,7 +225,7 @@ test('changes outlive the version that they were made in, whoever makes the next
   editor.actions.save();
   await settle();
   expect(state()).toMatchObject({
-    versionsRun: { refusal: { message: lost.message } },
+    versionsRun: { outcome: { text: lost.message } },
     changes: { endsAt: { text: '0:50:00' }, cuts: [{ from: 20 * MINUTE, to: 21 * MINUTE }] },
   });
   expect(holdsUnsavedChanges(state())).toBe(true);
@@ -380,7 +380,7 @@ test('a version put back from a page that is behind is refused, and the versions
   service.putAVersionBack.mockRejectedValueOnce(new VorbelsError(200, stale, { success: 0 }));
   editor.actions.putBack(ORIGINAL);
   await settle();
-  expect(state().versionsRun.refusal).toEqual({ change: 'restore 1', message: stale });
+  expect(state().versionsRun.outcome).toMatchObject({ change: 'restore 1', text: stale });
   expect(service.readTheVersions).toHaveBeenCalledTimes(2);
   editor.actions.putBack(ORIGINAL);
   await settle();
@@ -393,7 +393,7 @@ test('what was done though its answer was lost has not failed', async () => {
   service.trimTheRecording.mockRejectedValue(lost);
   editor.actions.save();
   await settle();
-  expect(state().versionsRun.refusal?.message).toBe(lost.message);
+  expect(state().versionsRun.outcome?.text).toBe(lost.message);
 
   const busy = { editId: EDIT.id, kind: 'trim', state: 'running' };
   service.readTheVersions.mockResolvedValue({
@@ -402,7 +402,7 @@ test('what was done though its answer was lost has not failed', async () => {
   } as VersionsRecord);
   editor.actions.save();
   await settle();
-  expect(state()).toMatchObject({ isMaking: true, versionsRun: { refusal: null } });
+  expect(state()).toMatchObject({ isMaking: true, versionsRun: { outcome: null } });
 
   const other = await open(versions(ORIGINAL, SECOND));
   other.service.putAVersionBack.mockRejectedValue(lost);

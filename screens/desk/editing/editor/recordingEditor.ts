@@ -9,7 +9,8 @@
  */
 import { createWatches, whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { createStore, type Readable } from '../../../kit/state/store.ts';
-import { createChangeRunner } from '../../changes/changeRunner.ts';
+import { createChangeRunner } from '../../../kit/state/changeRunner.ts';
+import { failureText } from '../../changes/failureText.ts';
 import { markAt, markTyped, type Mark } from '../../../recording/editingTimes.ts';
 import { toVersionTime, type Stretch } from '../../../recording/keptPieces.ts';
 import { loadTheWaveform, lookForPauses } from '../../../recording/service/jobs.ts';
@@ -96,7 +97,10 @@ export type RecordingEditorActions = {
 
 export function createRecordingEditor(parts: RecordingEditorParts): RecordingEditor {
   const lifetime = createLifetime(parts.timers);
-  const runnerParts = { ...parts.vorbels, checkSession: parts.checkSession };
+  const runnerParts = {
+    ...parts.vorbels,
+    inWords: (failure: unknown) => failureText(failure, parts.checkSession),
+  };
   const versionsRunner = createChangeRunner(runnerParts);
   const pausesRunner = createChangeRunner(runnerParts);
   const playing = createPlaying(() => set({ played: playing.state() }));

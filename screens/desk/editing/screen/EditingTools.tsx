@@ -47,8 +47,8 @@ function Changes({ editor, state, recording, video }: OpenEditorProps): ReactEle
   );
   const isSaving = versionsRun.working === 'save';
   const isPreparing = versionsRun.working === 'preview';
-  const refusal = versionsRun.refusal;
-  const isOfThese = refusal?.change === 'preview' || refusal?.change === 'save';
+  const { outcome } = versionsRun;
+  const isOfThese = outcome?.change === 'preview' || outcome?.change === 'save';
   const spans = [
     ...changes.cuts.map((cut) => ({ ...cut, isPause: false })),
     ...changes.pausesTicked.map((pause) => ({ ...inVersionTime(pause, kept), isPause: true })),
@@ -88,7 +88,7 @@ function Changes({ editor, state, recording, video }: OpenEditorProps): ReactEle
           </div>
         }
       />
-      {isOfThese && <FormMessage message={refusal.message} />}
+      {isOfThese && <FormMessage message={outcome.text} />}
     </>
   );
 }

@@ -39,7 +39,7 @@ export function PausesFound({
           </Button>
         </div>
       )}
-      <FormMessage message={pausesRun.refusal?.message ?? null} />
+      <FormMessage message={pausesRun.outcome?.text ?? null} />
       {pausesFound?.length === 0 && <p>No pauses were found.</p>}
       {pausesFound !== null && pausesFound.length > 0 && listed.length === 0 && (
         <p>The pauses found are already cut out of this version.</p>

@@ -26,7 +26,7 @@ type DialogProps = Pick<OpenEditorProps, 'editor' | 'meeting' | 'state'>;
 export function SplitDialog(props: DialogProps): ReactElement {
   const { editor, meeting, state } = props;
   const { checked, meetings, movedNote, secondMeeting, splitAt } = state.split;
-  const { refusal } = state.versionsRun;
+  const { outcome } = state.versionsRun;
   const close = () => editor.actions.open(null);
   return (
     <ModalDialog title="Split into two meetings" onClose={close} closesOutside>
@@ -57,8 +57,8 @@ export function SplitDialog(props: DialogProps): ReactElement {
         documents; a meeting already listed keeps its own agenda. On this meeting they stay, and
         show at the end of the first part. The transcript stays with this meeting.
       </p>
-      {refusal !== null && CHANGES.includes(refusal.change) && (
-        <FormMessage message={refusal.message} />
+      {outcome?.change && CHANGES.includes(outcome.change) && (
+        <FormMessage message={outcome.text} />
       )}
       {state.isFindingKeyFrames && <p role="status">{MESSAGE_FINDING_KEY_FRAMES}</p>}
       {state.preview?.ofSplit === true && <p role="status">{MESSAGE_PREVIEWING_THE_SPLIT}</p>}

@@ -36,7 +36,7 @@ function Version({
   version,
   place,
 }: DialogProps & { version: RecordingVersion; place: number }): ReactElement {
-  const { working, refusal } = state.versionsRun;
+  const { working, outcome } = state.versionsRun;
   const change = putBackChange(version);
   const name = versionName(place);
   const cutOut = versionCutOutInWords(version);
@@ -60,7 +60,7 @@ function Version({
           isDisabled={!whatIsAllowed(state).putBack && working !== change}
         />
       )}
-      {refusal?.change === change && <FormMessage message={refusal.message} />}
+      {outcome?.change === change && <FormMessage message={outcome.text} />}
     </>
   );
 }

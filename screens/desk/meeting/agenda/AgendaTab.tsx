@@ -23,7 +23,7 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
   const { lockedBy } = meetingPermissions(meeting);
   const { heading, list, editing, edit, save, close } = useStartEditor(props);
   const items = reading.read === 'loaded' ? reading.value : [];
-  const refusal = changes.refusal?.change.startsWith(START) ? changes.refusal.message : null;
+  const refusal = changes.outcome?.change?.startsWith(START) ? changes.outcome.text : null;
   return (
     <>
       <h2 ref={heading} tabIndex={-1}>
