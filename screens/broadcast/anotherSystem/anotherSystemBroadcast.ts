@@ -100,7 +100,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     stopped: (stopped) =>
       thisDevice.showTheStopFromAnotherSystem({ ...stopped, stopTaken: 'confirmed' }),
     sessionLost() {
-      if (!meeting.held.ended) parts.checkSession();
+      if (!meeting.known.ended) parts.checkSession();
     },
     shown: (state) => ({
       ...state,
@@ -114,7 +114,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
 
   /** The broadcast, and not by this device. */
   function isHeld(): boolean {
-    const { inHand, isStartChecked } = meeting.held;
+    const { inHand, isStartChecked } = meeting.known;
     return inHand.phase !== 'idle' || (soundFrom === 'anotherSystem' && !isStartChecked);
   }
 

@@ -72,7 +72,7 @@ export type MeetingInHand = {
 
 export type StoppedMeeting = Omit<MeetingInHand, 'phase'> & { startedAtVorbelsMs: number | null };
 
-type Known = {
+type FactsOfTheMeeting = {
   publishDetails: PublishDetails | null;
   reachesVorbels: boolean | null;
   /** As vorbels has it. */
@@ -88,7 +88,7 @@ type Known = {
 };
 
 export type StreamedMeetingState = MeetingInHand &
-  Known & {
+  FactsOfTheMeeting & {
     /** The last answer, while it is fresh. */
     stream: StreamHealth | null;
     onAir: OnAirJudgement;
@@ -96,7 +96,7 @@ export type StreamedMeetingState = MeetingInHand &
   };
 
 /** All that it knows. */
-type Held = Known & {
+type Known = FactsOfTheMeeting & {
   ended: boolean;
   inHand: MeetingInHand;
   /** Whether a meeting is under way at vorbels was seen. */
@@ -122,9 +122,9 @@ export type StreamedMeetingActions = {
 };
 
 export type StreamedMeeting<State> = Readable<State> & {
-  readonly held: Held;
+  readonly known: Known;
   actions: StreamedMeetingActions;
-  /** To be called after each change of what is held, here or by its owner. */
+  /** To be called after each change of what is known, here or by its owner. */
   changed(): void;
   /** Dropped while another runs. */
   runStep(step: StreamedMeetingStep, body: () => Promise<void>): Promise<void>;
@@ -160,7 +160,7 @@ export function createStreamedMeeting<State>(
   parts: StreamedMeetingParts<State>,
 ): StreamedMeeting<State> {
   const { council, vorbels, readTheRow, timers, monotonicNow } = parts;
-  const held: Held = {
+  const known: Known = {
     ...NOTHING_YET,
     ended: false,
     isStartChecked: false,
@@ -174,7 +174,7 @@ export function createStreamedMeeting<State>(
   let shown: State | null = null;
 
   function changed(): void {
-    if (held.ended) return;
+    if (known.ended) return;
     watches.look();
     shown = null;
     for (const listener of listeners) listener();
@@ -184,25 +184,25 @@ export function createStreamedMeeting<State>(
     return [
       {
         // Again after each step: one that was refused may have met another meeting on air.
-        key: () => (isLookingForOne() ? String(held.stepsEnded) : null),
+        key: () => (isLookingForOne() ? String(known.stepsEnded) : null),
         begin: () => readAgainAndAgain(timers, isLookingForOne, lookForOne),
       },
       {
         key: () => {
-          const { phase, meetingId } = held.inHand;
+          const { phase, meetingId } = known.inHand;
           return phase === 'idle' ? null : `${phase} ${meetingId}`;
         },
-        begin: () => follow(held.inHand),
+        begin: () => follow(known.inHand),
       },
       {
-        key: () => whileSo(held.inHand.phase === 'live'),
+        key: () => whileSo(known.inHand.phase === 'live'),
         // The judgement changes with the time alone.
         begin: () => every(timers, DRAWN_WHILE_LIVE_EVERY_MILLISECONDS, changed),
       },
       {
-        key: () => (held.inHand.meetingTitle === null ? titleOf(held.inHand.meetingId) : null),
+        key: () => (known.inHand.meetingTitle === null ? titleOf(known.inHand.meetingId) : null),
         begin() {
-          held.inHand = { ...held.inHand, meetingTitle: titleOf(held.inHand.meetingId) };
+          known.inHand = { ...known.inHand, meetingTitle: titleOf(known.inHand.meetingId) };
         },
       },
     ];
@@ -222,45 +222,45 @@ export function createStreamedMeeting<State>(
   async function token(): Promise<string> {
     const now = await parts.token();
     // What ends a meeting goes on; nothing is begun for somebody who has left.
-    const isBeginning = held.step === 'preparing' || held.step === 'starting';
-    if (held.ended && isBeginning) throw new VorbelsError(SESSION_OVER, 'Signed out');
+    const isBeginning = known.step === 'preparing' || known.step === 'starting';
+    if (known.ended && isBeginning) throw new VorbelsError(SESSION_OVER, 'Signed out');
     return now;
   }
 
   async function runStep(step: StreamedMeetingStep, body: () => Promise<void>): Promise<void> {
-    if (held.step !== null || held.ended) return;
-    held.step = step;
-    held.problem = null;
+    if (known.step !== null || known.ended) return;
+    known.step = step;
+    known.problem = null;
     changed();
     try {
       await body();
     } catch (failure) {
       if (isSessionLost(failure)) parts.sessionLost(true);
-      else held.problem = messageOf(failure);
+      else known.problem = messageOf(failure);
     }
-    held.step = null;
-    held.stepsEnded += 1;
+    known.step = null;
+    known.stepsEnded += 1;
     changed();
   }
 
   function isLookingForOne(): boolean {
-    if (held.ended || held.step !== null) return false;
-    return held.isStartChecked
-      ? held.inHand.phase === 'idle' && parts.takesUpWhatIsOnAir()
+    if (known.ended || known.step !== null) return false;
+    return known.isStartChecked
+      ? known.inHand.phase === 'idle' && parts.takesUpWhatIsOnAir()
       : parts.mayBeUnderWay() !== null;
   }
 
   async function lookForOne(counts: () => boolean): Promise<void> {
     if (parts.mayBeUnderWay()) {
-      const { stepsEnded } = held;
+      const { stepsEnded } = known;
       const row = await readTheRow().catch(() => null);
-      if (row === null || !counts() || stepsEnded !== held.stepsEnded) return;
-      if (held.inHand.phase === 'idle' && parts.mayBeUnderWay()) {
+      if (row === null || !counts() || stepsEnded !== known.stepsEnded) return;
+      if (known.inHand.phase === 'idle' && parts.mayBeUnderWay()) {
         takeUpIfOnAir(row);
-        if (!held.isStartChecked) cameBackTo(row);
+        if (!known.isStartChecked) cameBackTo(row);
       }
     }
-    held.isStartChecked = true;
+    known.isStartChecked = true;
     changed();
   }
 
@@ -273,43 +273,43 @@ export function createStreamedMeeting<State>(
   function cameBackTo(row: ControlRow): void {
     const prepared = preparedMeetingId(row);
     if (prepared !== null) isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
-    held.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
+    known.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
   }
 
   function isOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: ControlRow): void {
-    held.inHand = { ...meeting, phase: 'live' };
-    held.startedAtVorbelsMs = row.startedAtMs;
-    held.paused = row.action === 'paused';
-    held.wentLiveAt = monotonicNow();
+    known.inHand = { ...meeting, phase: 'live' };
+    known.startedAtVorbelsMs = row.startedAtMs;
+    known.paused = row.action === 'paused';
+    known.wentLiveAt = monotonicNow();
   }
 
   function isPrepared(meeting: WindowMeeting): void {
     const { id, title } = meeting;
-    held.noLongerPrepared = false;
-    held.inHand = { phase: 'prepared', meetingId: id, meetingTitle: title || null };
+    known.noLongerPrepared = false;
+    known.inHand = { phase: 'prepared', meetingId: id, meetingTitle: title || null };
     parts.prepared(meeting);
   }
 
   function follow(of: MeetingInHand): () => void {
     const isStillInHand = () =>
-      !held.ended && held.inHand.phase === of.phase && held.inHand.meetingId === of.meetingId;
+      !known.ended && known.inHand.phase === of.phase && known.inHand.meetingId === of.meetingId;
     // Each by itself, or where vorbels is slow a newer answer of one would undo every one of the other.
     const stopListening = readAgainAndAgain(timers, isStillInHand, async (counts) => {
-      if (held.publishDetails === null) void findThePublishDetails(isStillInHand);
+      if (known.publishDetails === null) void findThePublishDetails(isStillInHand);
       const health = await vorbels.readStreamHealth(council).then(
         (answer) => ({ answer, reaches: true }),
         (failure: unknown) => ({ answer: null, reaches: !isNoAnswer(failure) }),
       );
       if (!counts()) return;
-      held.reachesVorbels = health.reaches;
+      known.reachesVorbels = health.reaches;
       // Silence doesn't replace the last answer, which grows old by itself.
-      if (health.answer !== null) held.stream = { answer: health.answer, readAt: monotonicNow() };
+      if (health.answer !== null) known.stream = { answer: health.answer, readAt: monotonicNow() };
       changed();
     });
     const stopReading = readAgainAndAgain(timers, isStillInHand, async (counts) => {
-      const { stepsEnded } = held;
+      const { stepsEnded } = known;
       const row = await readTheRow().catch(() => null);
-      if (row !== null && counts() && stepsEnded === held.stepsEnded) takeInTheRow(row, of);
+      if (row !== null && counts() && stepsEnded === known.stepsEnded) takeInTheRow(row, of);
     });
     return () => {
       stopListening();
@@ -319,30 +319,30 @@ export function createStreamedMeeting<State>(
 
   function takeInTheRow(row: ControlRow, { phase, meetingId }: MeetingInHand): void {
     const isLive = isLiveFor(row, meetingId);
-    if (!isLive && givesWayTo(row) && held.step === null) {
+    if (!isLive && givesWayTo(row) && known.step === null) {
       giveWay(
         row,
-        phase === 'prepared' ? { id: meetingId, title: held.inHand.meetingTitle } : null,
+        phase === 'prepared' ? { id: meetingId, title: known.inHand.meetingTitle } : null,
       );
     } else if (phase === 'prepared') {
-      held.noLongerPrepared = !isLive && preparedMeetingId(row) !== meetingId;
+      known.noLongerPrepared = !isLive && preparedMeetingId(row) !== meetingId;
       // Started without an answer, or elsewhere: it must be there to be stopped.
-      if (isLive && held.step === null) {
-        held.problem = null;
-        isOnAir(held.inHand, row);
+      if (isLive && known.step === null) {
+        known.problem = null;
+        isOnAir(known.inHand, row);
       }
     } else {
-      held.stillLive = isLive;
+      known.stillLive = isLive;
       // A Stop whose answer was lost is no longer in doubt.
-      if (!isLive && held.step === null) held.problem = null;
-      held.paused = isLive && row.action === 'paused';
-      held.startedAtVorbelsMs = row.startedAtMs ?? held.startedAtVorbelsMs;
+      if (!isLive && known.step === null) known.problem = null;
+      known.paused = isLive && row.action === 'paused';
+      known.startedAtVorbelsMs = row.startedAtMs ?? known.startedAtVorbelsMs;
     }
     changed();
   }
 
   function givesWayTo(row: ControlRow): boolean {
-    const mayGo = held.inHand.phase === 'prepared' || parts.takesUpWhatIsOnAir();
+    const mayGo = known.inHand.phase === 'prepared' || parts.takesUpWhatIsOnAir();
     return liveMeetingId(row) !== null && mayGo;
   }
 
@@ -351,7 +351,7 @@ export function createStreamedMeeting<State>(
     const isOnAirItself = wanted !== null && isLiveFor(row, wanted.id);
     letGo();
     if (isOnAirItself || parts.takesUpWhatIsOnAir()) takeUpIfOnAir(row);
-    if (wanted !== null && !isOnAirItself) held.problem = stoppedGettingReadyText(wanted.title);
+    if (wanted !== null && !isOnAirItself) known.problem = stoppedGettingReadyText(wanted.title);
   }
 
   /** Of a meeting that was taken up. They are looked for until they are found. */
@@ -359,68 +359,68 @@ export function createStreamedMeeting<State>(
     try {
       const details = await parts.readThePublishDetails(await token());
       if (!isStillWanted()) return;
-      held.publishDetails = details;
-      held.noDetailsBecause = null;
+      known.publishDetails = details;
+      known.noDetailsBecause = null;
     } catch (failure) {
       if (!isStillWanted()) return;
       if (isSessionLost(failure)) parts.sessionLost(false);
-      else held.noDetailsBecause = messageOf(failure);
+      else known.noDetailsBecause = messageOf(failure);
     }
     changed();
   }
 
   function prepare(meeting: WindowMeeting, isSure: boolean): Promise<void> {
     return runStep('preparing', async () => {
-      held.askingAbout = null;
+      known.askingAbout = null;
       const row = await readTheRow();
-      held.isStartChecked = true;
+      known.isStartChecked = true;
       if (givesWayTo(row)) {
         giveWay(row, meeting);
         return;
       }
       const isOnePrepared = orders.isOnePrepared(row);
       if (isOnePrepared && !isSure) {
-        held.askingAbout = meeting;
+        known.askingAbout = meeting;
         return;
       }
       const details = await parts.readThePublishDetails(await token());
       await orders.prepare(meeting.id);
-      held.publishDetails = details;
-      held.noDetailsBecause = null;
+      known.publishDetails = details;
+      known.noDetailsBecause = null;
       isPrepared(meeting);
     });
   }
 
   function start(): Promise<void> {
     return runStep('starting', async () => {
-      const { inHand, video } = held;
+      const { inHand, video } = known;
       const options = parts.isFromTeams ? { teams: true, video } : { video };
       const { reachesListeners } = await orders.start(inHand.meetingId, options);
-      held.listenersCannotHear = !reachesListeners;
-      held.wentLiveAt = monotonicNow();
-      held.stillLive = true;
-      held.paused = false;
-      held.inHand = { ...inHand, phase: 'live' };
+      known.listenersCannotHear = !reachesListeners;
+      known.wentLiveAt = monotonicNow();
+      known.stillLive = true;
+      known.paused = false;
+      known.inHand = { ...inHand, phase: 'live' };
     });
   }
 
   function stop(): Promise<void> {
     return runStep('stopping', async () => {
-      const { meetingId, meetingTitle } = held.inHand;
+      const { meetingId, meetingTitle } = known.inHand;
       await orders.stop(meetingId);
-      const { startedAtVorbelsMs } = held;
+      const { startedAtVorbelsMs } = known;
       letGo();
       parts.stopped({ meetingId, meetingTitle, startedAtVorbelsMs });
     });
   }
 
   function letGo(): void {
-    Object.assign(held, NOTHING_YET);
+    Object.assign(known, NOTHING_YET);
     parts.letGo();
   }
 
   function asShown(): StreamedMeetingState {
-    const { inHand, stream: last, stillLive } = held;
+    const { inHand, stream: last, stillLive } = known;
     const isFresh =
       last !== null && monotonicNow() - last.readAt <= STREAM_ANSWER_FRESH_MILLISECONDS;
     const stream = isFresh ? last.answer : null;
@@ -428,27 +428,27 @@ export function createStreamedMeeting<State>(
     const isPrepared = inHand.phase === 'prepared';
     return {
       ...inHand,
-      publishDetails: held.publishDetails,
-      reachesVorbels: held.reachesVorbels,
+      publishDetails: known.publishDetails,
+      reachesVorbels: known.reachesVorbels,
       stream,
       onAir: judgeOnAirFromTheStream({
         stillLive,
         answer: isNotInTheRoom ? { ...stream, bytesInRate: 0 } : stream,
-        millisecondsSinceGoLive: monotonicNow() - held.wentLiveAt,
+        millisecondsSinceGoLive: monotonicNow() - known.wentLiveAt,
       }),
-      paused: held.paused,
-      busy: held.step,
-      problem: held.problem ?? (isPrepared ? held.noDetailsBecause : null),
-      askingAbout: held.askingAbout,
-      noLongerPrepared: isPrepared && held.noLongerPrepared,
-      listenersCannotHear: held.listenersCannotHear,
-      startedAtVorbelsMs: held.startedAtVorbelsMs,
-      video: held.video,
+      paused: known.paused,
+      busy: known.step,
+      problem: known.problem ?? (isPrepared ? known.noDetailsBecause : null),
+      askingAbout: known.askingAbout,
+      noLongerPrepared: isPrepared && known.noLongerPrepared,
+      listenersCannotHear: known.listenersCannotHear,
+      startedAtVorbelsMs: known.startedAtVorbelsMs,
+      video: known.video,
     };
   }
 
   return {
-    held,
+    known,
     state: () => (shown ??= parts.shown(asShown())),
     subscribe(listener) {
       listeners.add(listener);
@@ -467,36 +467,36 @@ export function createStreamedMeeting<State>(
     actions: {
       broadcast: (meeting) => void prepare(meeting, false),
       prepareAgain() {
-        const { phase, meetingId, meetingTitle } = held.inHand;
+        const { phase, meetingId, meetingTitle } = known.inHand;
         if (phase !== 'prepared') return;
         void prepare(listed(meetingId) ?? meetingKnownBy(meetingId, meetingTitle), false);
       },
       carryOn() {
-        if (held.askingAbout !== null) void prepare(held.askingAbout, true);
+        if (known.askingAbout !== null) void prepare(known.askingAbout, true);
       },
       leaveIt() {
-        held.askingAbout = null;
+        known.askingAbout = null;
         changed();
       },
       cancel: () =>
         void runStep('cancelling', async () => {
-          await orders.unprepare(held.inHand.meetingId);
+          await orders.unprepare(known.inHand.meetingId);
           letGo();
         }),
       setVideo(on) {
-        held.video = on;
+        known.video = on;
         changed();
       },
       // Pressed twice, the second may come once the first is done.
       start() {
-        if (held.inHand.phase === 'prepared') void start();
+        if (known.inHand.phase === 'prepared') void start();
       },
       stop() {
-        if (held.inHand.phase === 'live') void stop();
+        if (known.inHand.phase === 'live') void stop();
       },
     },
     end() {
-      held.ended = true;
+      known.ended = true;
       watches.end();
     },
   };

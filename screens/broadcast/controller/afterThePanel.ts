@@ -3,8 +3,8 @@ import type { Controller } from './controller.ts';
 import type { HeldAfter, StoppedSummaryFacts } from './controllerState.ts';
 
 /** Gives the number by which later facts are filled in. */
-export function showTheStoppedSummary({ held }: Controller, stopped: StoppedSummaryFacts): number {
-  const after: HeldAfter = held.after;
+export function showTheStoppedSummary({ known }: Controller, stopped: StoppedSummaryFacts): number {
+  const after: HeldAfter = known.after;
   after.stopsShown += 1;
   after.panel = { shows: 'stopped', stopped };
   return after.stopsShown;
@@ -12,13 +12,13 @@ export function showTheStoppedSummary({ held }: Controller, stopped: StoppedSumm
 
 /** Fills in what still waits; gives the facts as they then stand, or null once others are shown. */
 export function fillInTheSummary(
-  { held, changed }: Controller,
+  { known, changed }: Controller,
   stopsShown: number,
   facts: Partial<StoppedSummaryFacts>,
 ): StoppedSummaryFacts | null {
-  const after: HeldAfter = held.after;
+  const after: HeldAfter = known.after;
   const { panel } = after;
-  if (held.ended || after.stopsShown !== stopsShown || panel?.shows !== 'stopped') return null;
+  if (known.ended || after.stopsShown !== stopsShown || panel?.shows !== 'stopped') return null;
   const stillWaiting = Object.entries(facts).filter(
     ([name]) => panel.stopped[name as keyof StoppedSummaryFacts] === 'waiting',
   );
@@ -30,21 +30,21 @@ export function fillInTheSummary(
 }
 
 /** The stopped summary ticks it off, once the list of recordings says so. */
-export function noteWhetherItIsSaved({ held }: Controller): void {
-  const after: HeldAfter = held.after;
+export function noteWhetherItIsSaved({ known }: Controller): void {
+  const after: HeldAfter = known.after;
   const { panel } = after;
   if (panel?.shows !== 'stopped' || panel.stopped.recordingSaved !== 'waiting') return;
   const { recording } = panel.stopped;
-  if (!held.recordings.list.some(({ id, over }) => over && id === recording)) return;
+  if (!known.recordings.list.some(({ id, over }) => over && id === recording)) return;
   after.panel = { ...panel, stopped: { ...panel.stopped, recordingSaved: 'confirmed' } };
 }
 
 export function noteWhatWasRecorded(
-  { held }: Controller,
+  { known }: Controller,
   recording: string,
   seconds: number,
 ): void {
-  const after: HeldAfter = held.after;
+  const after: HeldAfter = known.after;
   after.recordedSeconds = new Map([...after.recordedSeconds, [recording, seconds]]);
   const { panel } = after;
   if (panel?.shows !== 'stopped' || panel.stopped.recording !== recording) return;
@@ -52,20 +52,20 @@ export function noteWhatWasRecorded(
   after.panel = { shows: 'stopped', stopped };
 }
 
-export function showTheRecordings({ held }: Controller, first: string | null): void {
-  const after: HeldAfter = held.after;
+export function showTheRecordings({ known }: Controller, first: string | null): void {
+  const after: HeldAfter = known.after;
   after.panel = { shows: 'recordings', first, choosingFor: null };
 }
 
 /** Null once it is chosen. */
-export function chooseTheMeetingOf({ held }: Controller, recording: string | null): void {
-  const after: HeldAfter = held.after;
+export function chooseTheMeetingOf({ known }: Controller, recording: string | null): void {
+  const after: HeldAfter = known.after;
   if (after.panel?.shows === 'recordings') {
     after.panel = { ...after.panel, choosingFor: recording };
   }
 }
 
-export function showNothingAfter({ held }: Controller): void {
-  const after: HeldAfter = held.after;
+export function showNothingAfter({ known }: Controller): void {
+  const after: HeldAfter = known.after;
   after.panel = null;
 }

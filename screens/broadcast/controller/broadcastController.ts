@@ -2,7 +2,7 @@
  * This device's broadcast of one council, from choosing the meeting to what became of its recording.
  *
  * The capture on this device and vorbels each know a part, and either can be slow, wrong or silent.
- * `Held` (controllerState.ts) is all that the controller knows of both. It changes in three ways: a
+ * `Known` (controllerState.ts) is all that the controller knows of both. It changes in three ways: a
  * status of the capture comes (statusIntake.ts), a step runs (steps.ts: one at a time, begun by the
  * officer or by a watch), or something is read (atVorbels/, recordings/). After each change the page is
  * shown the state afresh, and the watches below look whether something is now to be done.
@@ -25,7 +25,7 @@ import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './after
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import {
-  newHeld,
+  nothingKnownYet,
   type BroadcastControllerState,
   type BroadcastStep,
   type HeldOfAnotherSystem,
@@ -155,10 +155,10 @@ export function createBroadcastController(
   parts: BroadcastControllerParts,
   given: GivenByTheShell,
 ): BroadcastController {
-  const held = newHeld(given);
+  const known = nothingKnownYet(given);
   const listeners = new Set<() => void>();
   const subscriptions: Promise<() => void>[] = [];
-  const controller: Controller = { parts, held, changed };
+  const controller: Controller = { parts, known, changed };
   const watches = createWatches(watchesOf(controller));
   const intake = createStatusIntake(controller);
   let shown: BroadcastControllerState | null = null;
@@ -166,7 +166,7 @@ export function createBroadcastController(
   let isSettling = false;
 
   function changed(): void {
-    if (held.ended) return;
+    if (known.ended) return;
     const isTheOutermost = !isSettling;
     isSettling = true;
     try {
@@ -202,7 +202,8 @@ export function createBroadcastController(
       ? await capture.statusAndAge()
       : { status: await capture?.status(), ageMilliseconds: 0 };
     // One that was pushed meanwhile is newer.
-    if (first.status && held.heard.first === null) intake.take(first.status, first.ageMilliseconds);
+    if (first.status && known.heard.first === null)
+      intake.take(first.status, first.ageMilliseconds);
   }
 
   async function rejoin(): Promise<void> {
@@ -224,7 +225,7 @@ export function createBroadcastController(
     backInFront();
     void readTheRecordings(controller);
     readTheRowQuietly(controller);
-    if (isOursAnd(controller, held.status, 'prepared')) void cancelAfterASleep(controller);
+    if (isOursAnd(controller, known.status, 'prepared')) void cancelAfterASleep(controller);
   }
 
   begin();
@@ -236,18 +237,18 @@ export function createBroadcastController(
     },
     actions: actionsOf(controller),
     take(now) {
-      const before = held.given;
-      held.given = now;
+      const before = known.given;
+      known.given = now;
       const isSame =
         before.stopAsked.asked === now.stopAsked.asked &&
         before.person?.person === now.person?.person;
       if (!isSame || parts.memory.refusedAfterTheWait !== null) changed();
     },
     end() {
-      held.ended = true;
+      known.ended = true;
       // What fails for this person from now on says nothing of the next.
-      held.given = { ...held.given, checkSession: () => {} };
-      held.asked.waiter?.giveUp();
+      known.given = { ...known.given, checkSession: () => {} };
+      known.asked.waiter?.giveUp();
       watches.end();
       intake.end();
       for (const subscription of subscriptions)
@@ -257,16 +258,16 @@ export function createBroadcastController(
 }
 
 function actionsOf(controller: Controller): BroadcastControllerActions {
-  const { held, parts, changed } = controller;
+  const { known, parts, changed } = controller;
   const { capture } = parts;
-  const anotherSystem: HeldOfAnotherSystem = held.anotherSystem;
+  const anotherSystem: HeldOfAnotherSystem = known.anotherSystem;
   const lostMeeting = () => {
-    const { last } = held.decision;
+    const { last } = known.decision;
     return last.do === 'ask' ? last.recording : null;
   };
   const pressed = (name: BroadcastStep, begin: () => Promise<void>) =>
     press(controller, name, begin);
-  const question = () => questionFromTheDecision(held.decision.last, held.status);
+  const question = () => questionFromTheDecision(known.decision.last, known.status);
   /** Another question may have come by the time that the answer is taken. */
   const answered = (name: BroadcastStep, answer: (to: Controller) => Promise<void>) => {
     const asked = question();
@@ -280,7 +281,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     broadcast: (meeting) =>
       pressed('preparing', () => prepareTheMeeting(controller, meeting, { takeOver: false })),
     carryOn() {
-      const meeting = held.preparing.askingAbout;
+      const meeting = known.preparing.askingAbout;
       if (meeting === null) return;
       pressed('preparing', () => prepareTheMeeting(controller, meeting, { takeOver: true }));
     },
@@ -291,7 +292,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     stopLeavingOutTheUnconfirmed: () => void stop(controller, true),
     stopElsewhere: () => pressed('stoppingElsewhere', () => stopElsewhere(controller)),
     carryOnLost() {
-      const step = held.steps.now;
+      const step = known.steps.now;
       if (step?.name === 'carryingOn' && step.quiet) showTheStep(controller);
       else {
         pressed('carryingOn', () => {
@@ -305,7 +306,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     carryOnAfterTheQuestion: () => answered('carryingOn', carryOnAfterTheQuestion),
     theMeetingIsOver: () => answered('endingLost', theMeetingIsOver),
     startTheCaptureAgain: () => pressed('startingAgain', () => startTheCaptureAgain(controller)),
-    stopNotWanted: () => held.given.stopAsked.forget(),
+    stopNotWanted: () => known.given.stopAsked.forget(),
     chooseInput: (input) => ignoringFailure(capture?.chooseInput(input)),
     chooseFormat: (format) => chooseFormat(controller, format),
     checkTheNetwork: () => void checkTheNetwork(controller),
@@ -371,13 +372,13 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
 
 /** In this order after each change. A key with the steps ended in it begins again after each step. */
 function watchesOf(controller: Controller): Watch[] {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { timers, memory } = parts;
-  const isOurs = (phase: string) => isOursAnd(controller, held.status, phase);
-  const isPausedHere = () => isOurs('live') && held.status.paused;
+  const isOurs = (phase: string) => isOursAnd(controller, known.status, phase);
+  const isPausedHere = () => isOurs('live') && known.status.paused;
   /** Once no step runs, and again whenever one has ended. */
   const betweenSteps = (isSo: boolean) =>
-    isSo && held.steps.now === null ? String(held.steps.ended) : null;
+    isSo && known.steps.now === null ? String(known.steps.ended) : null;
   const later = (milliseconds: number, then: () => void) => () => timers.after(milliseconds, then);
 
   return [
@@ -385,26 +386,26 @@ function watchesOf(controller: Controller): Watch[] {
       // Asked to quit, for one: the meeting must not go on air first.
       key: () =>
         whileSo(
-          held.given.stopAsked.asked && held.steps.now?.name === 'starting' && isOurs('prepared'),
+          known.given.stopAsked.asked && known.steps.now?.name === 'starting' && isOurs('prepared'),
         ),
       begin: () => void stop(controller, false),
     },
     {
       // Whoever pressed it has signed out since, or loaded the page again: vorbels is still to be told.
       key: () =>
-        betweenSteps(isOurs('live') && held.status.toSendAfterTheStopSeconds !== undefined),
+        betweenSteps(isOurs('live') && known.status.toSendAfterTheStopSeconds !== undefined),
       begin: () => void stop(controller, false),
     },
     {
-      key: () => betweenSteps(held.asked.stopToShow !== null),
+      key: () => betweenSteps(known.asked.stopToShow !== null),
       begin: () => finishTheStop(controller),
     },
     {
-      key: () => betweenSteps(held.steps.pressed !== null),
+      key: () => betweenSteps(known.steps.pressed !== null),
       begin: () => beginWhatWasPressed(controller),
     },
     {
-      key: () => whileSo(held.asked.stopTaken),
+      key: () => whileSo(known.asked.stopTaken),
       begin: later(STOP_PRESSED_FOR_MILLISECONDS, () => {
         theStopIsOver(controller);
         controller.changed();
@@ -419,20 +420,20 @@ function watchesOf(controller: Controller): Watch[] {
     {
       key: () =>
         [
-          held.status.phase,
-          held.status.council,
-          held.status.recording,
-          held.status.answerWanted !== null,
-          held.recordings.toDecideOn === null ? null : held.recordings.taken,
-          isTheRowFresh(held) ? held.row.taken : null,
+          known.status.phase,
+          known.status.council,
+          known.status.recording,
+          known.status.answerWanted !== null,
+          known.recordings.toDecideOn === null ? null : known.recordings.taken,
+          isTheRowFresh(known) ? known.row.taken : null,
           memory.stoppedHere.size,
           memory.stopsWaitedFor.size,
-          held.tries.decisionsAsked,
+          known.tries.decisionsAsked,
         ].join(' '),
       begin: () => decide(controller),
     },
     {
-      key: () => whileSo(held.recordings.awaitedAfterALoss),
+      key: () => whileSo(known.recordings.awaitedAfterALoss),
       begin: later(AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS, () => {
         awaitThemAfterALoss(controller, false);
         controller.changed();
@@ -448,7 +449,7 @@ function watchesOf(controller: Controller): Watch[] {
     {
       key: () =>
         betweenSteps(
-          held.lost.carryOnAgain && !held.anotherSystem.holds && !held.status.answerWanted,
+          known.lost.carryOnAgain && !known.anotherSystem.holds && !known.status.answerWanted,
         ),
       begin: later(
         TRIED_AGAIN_AFTER_MILLISECONDS,
@@ -456,7 +457,8 @@ function watchesOf(controller: Controller): Watch[] {
       ),
     },
     {
-      key: () => betweenSteps(held.lost.checkTheQuestionAgain && held.status.answerWanted !== null),
+      key: () =>
+        betweenSteps(known.lost.checkTheQuestionAgain && known.status.answerWanted !== null),
       begin: later(TRIED_AGAIN_AFTER_MILLISECONDS, () => checkAgainThatItIsLive(controller)),
     },
 
@@ -471,7 +473,7 @@ function watchesOf(controller: Controller): Watch[] {
         ),
     },
     {
-      key: () => betweenSteps(held.steps.unprepareOwed !== null),
+      key: () => betweenSteps(known.steps.unprepareOwed !== null),
       begin: later(
         UNPREPARED_AGAIN_AFTER_MILLISECONDS,
         () => void sendTheUnprepareOwed(controller),
@@ -480,10 +482,10 @@ function watchesOf(controller: Controller): Watch[] {
     {
       // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
       // another device may have taken the meeting live.
-      key: () => whileSo(held.heard.first !== null && held.row.taken > 0),
+      key: () => whileSo(known.heard.first !== null && known.row.taken > 0),
       begin() {
-        const { status, heard } = held;
-        const row = held.row.now;
+        const { status, heard } = known;
+        const row = known.row.now;
         const isLive = row !== null && isLiveFor(row, status.meetingId);
         const wasPaused = heard.first?.phase === 'live' && heard.first.paused;
         if (wasPaused && isPausedHere() && isLive && row.action === 'streaming') {
@@ -496,32 +498,32 @@ function watchesOf(controller: Controller): Watch[] {
     { key: () => whileSo(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
     { key: () => whileSo(!isOurs('live')), begin: () => forgetThePause(controller) },
     {
-      key: () => betweenSteps(held.pause.toTell && isPausedHere()),
+      key: () => betweenSteps(known.pause.toTell && isPausedHere()),
       begin: later(
         TRIED_AGAIN_AFTER_MILLISECONDS,
         () => void tellVorbelsOfThePause(controller, { quiet: true }),
       ),
     },
     {
-      key: () => betweenSteps(held.pause.notSeen && isPausedHere()),
+      key: () => betweenSteps(known.pause.notSeen && isPausedHere()),
       begin: () => tellOfThePauseAfterAll(controller),
     },
     {
-      key: () => betweenSteps(held.pause.onceEnded !== null && !held.status.paused),
+      key: () => betweenSteps(known.pause.onceEnded !== null && !known.status.paused),
       begin: () => thePauseEndedAfterAll(controller),
     },
     {
-      key: () => betweenSteps(held.pause.wentLivePaused !== null),
+      key: () => betweenSteps(known.pause.wentLivePaused !== null),
       begin: () => tellThatItWentLivePaused(controller),
     },
 
     {
       key: () =>
         whileSo(
-          (held.switches.publicBroadcast.answerLost || held.switches.transcription.answerLost) &&
+          (known.switches.publicBroadcast.answerLost || known.switches.transcription.answerLost) &&
             (isOurs('prepared') ||
               isOurs('live') ||
-              (held.status.phase === 'idle' && held.anotherSystem.meeting !== null)) &&
+              (known.status.phase === 'idle' && known.anotherSystem.meeting !== null)) &&
             meetingOfTheSwitches(controller) !== null,
         ),
       begin: () => every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readWhatWasLost(controller)),
@@ -529,7 +531,7 @@ function watchesOf(controller: Controller): Watch[] {
     watchForANewDay(controller, timers),
     {
       // The page says whether another device broadcasts.
-      key: () => whileSo(held.status.phase === 'idle' && !held.anotherSystem.holds),
+      key: () => whileSo(known.status.phase === 'idle' && !known.anotherSystem.holds),
       begin: () =>
         every(timers, WATCHED_ELSEWHERE_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
     },
@@ -544,12 +546,12 @@ function watchesOf(controller: Controller): Watch[] {
       // Last, as a decision must see all that came before it.
       key: () =>
         [
-          held.decision.made,
-          held.tries.lastDone,
-          held.status.phase,
-          held.steps.now === null,
-          held.asked.stopToShow === null,
-          held.anotherSystem.holds,
+          known.decision.made,
+          known.tries.lastDone,
+          known.status.phase,
+          known.steps.now === null,
+          known.asked.stopToShow === null,
+          known.anotherSystem.holds,
         ].join(' '),
       begin: () => actOnTheDecision(controller),
     },
@@ -558,11 +560,11 @@ function watchesOf(controller: Controller): Watch[] {
 
 /** A broadcast that was asked to go on before the sign-in, and was refused later than anybody waited. */
 function takeTheRefusal(controller: Controller): void {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const refused = parts.memory.refusedAfterTheWait;
   if (refused === null) return;
   parts.memory.refusedAfterTheWait = null;
-  if (held.tries.alreadyTried.has(refused.recording)) {
+  if (known.tries.alreadyTried.has(refused.recording)) {
     forgetTheTry(controller, refused.recording);
     noteTheCarryOn(controller, refused.recording);
     decideAgain(controller);

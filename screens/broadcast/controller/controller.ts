@@ -1,17 +1,17 @@
 /** What every module of the broadcast controller is given. */
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { BroadcastControllerParts } from './controllerParts.ts';
-import type { Held } from './controllerState.ts';
+import type { Known } from './controllerState.ts';
 
 export type Controller = {
   readonly parts: BroadcastControllerParts;
-  readonly held: Readonly<Held>;
-  /** Call it after each change of `held`: the page is told, and what follows from it begins. */
+  readonly known: Readonly<Known>;
+  /** Call it after each change of `known`: the page is told, and what follows from it begins. */
   changed(): void;
 };
 
-export function isOurs({ parts, held }: Controller): boolean {
-  return held.status.council === parts.council;
+export function isOurs({ parts, known }: Controller): boolean {
+  return known.status.council === parts.council;
 }
 
 export function isOursAnd(

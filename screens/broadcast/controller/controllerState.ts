@@ -1,5 +1,5 @@
 /**
- * All that the broadcast controller knows. `Held` is its memory, in which each record has one module
+ * All that the broadcast controller knows. `Known` is its memory, in which each record has one module
  * that writes it; `BroadcastControllerState` is what the Broadcast page is shown, made of it anew after
  * each change.
  */
@@ -138,7 +138,7 @@ export type StoppedSummaryFacts = {
  * Only the module named above a record writes it, which takes it as its plain type to do so. To all
  * others it is `Readonly`: they call that module's functions.
  */
-export type Held = {
+export type Known = {
   // broadcastController.ts
   /** The person signed out or chose another council: no later answer counts. */
   ended: boolean;
@@ -332,7 +332,7 @@ export const SWITCHES_NOT_READ: Readonly<HeldSwitches> = {
   transcriptionTaken: 0,
 };
 
-export function newHeld(given: GivenByTheShell): Held {
+export function nothingKnownYet(given: GivenByTheShell): Known {
   return {
     ended: false,
     given,

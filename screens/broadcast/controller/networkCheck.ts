@@ -13,9 +13,9 @@ import { messageOf, refusedInWords } from './failures.ts';
 import { readTheRow, tokenOrSignedOut } from './atVorbels/row.ts';
 
 export async function checkTheNetwork(controller: Controller): Promise<void> {
-  const { held, parts, changed } = controller;
+  const { known, parts, changed } = controller;
   const { capture, council, vorbels } = parts;
-  const network: HeldNetworkCheck = held.network;
+  const network: HeldNetworkCheck = known.network;
   if (capture === null || network.testing) return;
   network.testing = true;
   forgetTheNetworkCheck(controller);
@@ -38,19 +38,19 @@ export async function checkTheNetwork(controller: Controller): Promise<void> {
     });
     const results = await refusedInWords(asked);
     // A meeting that was begun meanwhile has changed what they say.
-    if (held.status.phase === 'idle') {
+    if (known.status.phase === 'idle') {
       network.check = { results, testedAt: parts.now(), noAddressBecause };
     }
   } catch (failure) {
-    if (isSessionLost(failure)) held.given.checkSession(null);
-    else if (held.status.phase === 'idle') network.problem = messageOf(failure);
+    if (isSessionLost(failure)) known.given.checkSession(null);
+    else if (known.status.phase === 'idle') network.problem = messageOf(failure);
   }
   network.testing = false;
   changed();
 }
 
-export function forgetTheNetworkCheck({ held }: Controller): void {
-  const network: HeldNetworkCheck = held.network;
+export function forgetTheNetworkCheck({ known }: Controller): void {
+  const network: HeldNetworkCheck = known.network;
   network.check = null;
   network.problem = null;
 }

@@ -11,60 +11,60 @@ import { sendingNotices } from './recordings/sendingNotices.ts';
 import { transcriptionOn } from './atVorbels/switches.ts';
 
 export function shownState(controller: Controller): BroadcastControllerState {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture, council } = parts;
-  const { status, given } = held;
-  const after = held.after.panel;
-  const decision = held.decision.last;
+  const { status, given } = known;
+  const after = known.after.panel;
+  const decision = known.decision.last;
   const isBusy = status.phase !== 'idle';
-  const notKnown = councilsNotKnown(held);
+  const notKnown = councilsNotKnown(known);
   const first = after?.shows === 'recordings' ? after.first : null;
-  const afterRecordings = recordingsToList(held.recordings.list, council, notKnown, first);
+  const afterRecordings = recordingsToList(known.recordings.list, council, notKnown, first);
   const stopAsked = given.stopAsked.asked && isBusy;
   return {
     canCapture: capture !== null,
     capture: status,
-    captureHeard: capture === null || held.heard.first !== null,
-    captureNotAnswering: held.heard.notAnswering && isBusy,
-    captureMayBeStartedAgain: held.heard.mayBeStartedAgain && isBusy,
+    captureHeard: capture === null || known.heard.first !== null,
+    captureNotAnswering: known.heard.notAnswering && isBusy,
+    captureMayBeStartedAgain: known.heard.mayBeStartedAgain && isBusy,
     canCheckTheNetwork: capture !== null && capture.testsTheNetwork !== false,
     fromABrowser: capture?.relayHoldsTheCredential === true,
-    meetings: held.meetings.list,
-    row: held.row.now,
-    format: held.preparing.format,
+    meetings: known.meetings.list,
+    row: known.row.now,
+    format: known.preparing.format,
     busy: busyWith(controller),
-    problem: held.steps.problem,
-    askingAbout: held.preparing.askingAbout,
-    listenersCannotHear: held.row.listenersCannotHear,
+    problem: known.steps.problem,
+    askingAbout: known.preparing.askingAbout,
+    listenersCannotHear: known.row.listenersCannotHear,
     lostMeeting: decision.do === 'ask' ? decision.recording : null,
     question: questionFromTheDecision(decision, status),
     stopAsked,
     cancelAsked:
       stopAsked && status.phase === 'prepared' && capture?.asksToStopBeforeStart === true,
     sendingNotices: sendingNotices(controller),
-    networkCheck: held.network.check,
-    testingTheNetwork: held.network.testing,
-    networkCheckProblem: held.network.problem,
-    publicBroadcast: held.switches.publicBroadcast,
-    transcription: { ...held.switches.transcription, on: transcriptionOn(controller) },
-    pauseLine: isOursAnd(controller, status, 'live') ? held.pause.line : null,
-    resumeOffered: held.pause.resumeOffered,
+    networkCheck: known.network.check,
+    testingTheNetwork: known.network.testing,
+    networkCheckProblem: known.network.problem,
+    publicBroadcast: known.switches.publicBroadcast,
+    transcription: { ...known.switches.transcription, on: transcriptionOn(controller) },
+    pauseLine: isOursAnd(controller, status, 'live') ? known.pause.line : null,
+    resumeOffered: known.pause.resumeOffered,
     after,
     afterRecordings,
     recordingsToLookAt: afterRecordings.filter((recording) =>
       recordingNeedsALook(recording, council),
     ).length,
     councilsNotKnown: notKnown,
-    unprepareOwed: held.steps.unprepareOwed,
+    unprepareOwed: known.steps.unprepareOwed,
     canAnswer: capture !== null && given.person !== null,
   };
 }
 
-function busyWith({ held }: Controller): BroadcastStep | null {
-  const { now, pressed } = held.steps;
-  const isBeingStopped = held.asked.stopTaken || now?.stopping;
-  if (isBeingStopped || held.asked.stopToShow !== null) return 'stopping';
+function busyWith({ known }: Controller): BroadcastStep | null {
+  const { now, pressed } = known.steps;
+  const isBeingStopped = known.asked.stopTaken || now?.stopping;
+  if (isBeingStopped || known.asked.stopToShow !== null) return 'stopping';
   if (pressed !== null) return pressed.name;
   if (now !== null && !now.quiet) return now.name;
-  return held.recordings.awaitedAfterALoss ? 'carryingOn' : null;
+  return known.recordings.awaitedAfterALoss ? 'carryingOn' : null;
 }

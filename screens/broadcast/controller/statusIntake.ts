@@ -4,7 +4,7 @@ import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { StopToShow } from './broadcastMemory.ts';
 import { noteWhatWasRecorded, showNothingAfter } from './afterThePanel.ts';
 import { isOursAnd, type Controller } from './controller.ts';
-import type { Held, HeldOfHearing } from './controllerState.ts';
+import type { Known, HeldOfHearing } from './controllerState.ts';
 import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './decisions/tries.ts';
 import { captureRefusalText } from './failures.ts';
 import {
@@ -41,15 +41,15 @@ export type StatusIntake = {
 
 export function createStatusIntake(controller: Controller): StatusIntake {
   const { parts } = controller;
-  const held: Held = controller.held;
-  const heard: HeldOfHearing = held.heard;
+  const known: Known = controller.known;
+  const heard: HeldOfHearing = known.heard;
   let silence: (() => void)[] = [];
 
   /** A capture that tells its status every second, and doesn't, can't be relied on. */
   function listenForSilence(ageMilliseconds: number): void {
     for (const cancel of silence) cancel();
     const { capture } = parts;
-    const isBusy = capture?.sendsAStatusEverySecond === true && held.status.phase !== 'idle';
+    const isBusy = capture?.sendsAStatusEverySecond === true && known.status.phase !== 'idle';
     heard.notAnswering = false;
     heard.mayBeStartedAgain = false;
     if (!isBusy) return;
@@ -66,13 +66,13 @@ export function createStatusIntake(controller: Controller): StatusIntake {
 
   return {
     take(status, ageMilliseconds) {
-      if (held.ended) return;
-      const before = held.status;
-      held.status = status;
+      if (known.ended) return;
+      const before = known.status;
+      known.status = status;
       const isTheFirst = heard.first === null;
       heard.first ??= status;
       listenForSilence(ageMilliseconds);
-      held.asked.waiter?.take(status);
+      known.asked.waiter?.take(status);
 
       if (status.phase === 'prepared') isPrepared(controller);
       if (status.phase === 'live' && before.phase !== 'live') wentLive(controller, isTheFirst);
@@ -99,8 +99,8 @@ function isPrepared(controller: Controller): void {
 }
 
 function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
-  const { held, parts } = controller;
-  const { paused, meetingId, recording } = held.status;
+  const { known, parts } = controller;
+  const { paused, meetingId, recording } = known.status;
   showTheProblem(controller, null);
   if (paused && !isTheFirstStatus) noteThatItWentLivePaused(controller, meetingId);
   if (recording === null) return;
@@ -109,7 +109,7 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
 }
 
 function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {
-  const { recording } = controller.held.status;
+  const { recording } = controller.known.status;
   // Lost a second time, it is carried on a second time.
   if (before.phase === 'live') letItBeDoneAgain(controller);
   if (recording !== null) noteTheResume(controller, recording);
@@ -123,8 +123,8 @@ function beganToBeBusy(controller: Controller): void {
 }
 
 function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
-  const { held, parts } = controller;
-  const { ended, recordedSeconds } = held.status;
+  const { known, parts } = controller;
+  const { ended, recordedSeconds } = known.status;
   if (ended !== null && before.recording !== null) {
     noteWhatWasRecorded(controller, before.recording, recordedSeconds || before.recordedSeconds);
   }
@@ -134,15 +134,15 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   awaitThemAfterALoss(controller, wasOnAir && ended === null && stopAsked === null);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
   // A Cancel may come just after the capture went live.
-  const isWaitedFor = held.asked.endExpected && held.steps.now?.name !== 'cancelling';
+  const isWaitedFor = known.asked.endExpected && known.steps.now?.name !== 'cancelling';
   if (isAStop && !isWaitedFor && before.phase !== 'prepared') {
     if (before.recording !== null) parts.memory.stoppedHere.add(before.recording);
     showTheStopLater(controller, whatIsStopped(before));
-  } else if (!held.asked.endExpected) {
+  } else if (!known.asked.endExpected) {
     if (isAStop) theProblemIsOver(controller, MESSAGE_COULD_NOT_STOP);
     else showTheProblem(controller, captureRefusalText(ended));
     noteWhetherListenersCanHear(controller, true);
-    if (isOursAnd(controller, before, 'prepared') && held.steps.now === null) {
+    if (isOursAnd(controller, before, 'prepared') && known.steps.now === null) {
       unprepareIfPrepared(controller, before.meetingId).catch(() => {});
     }
     readTheRowQuietly(controller);

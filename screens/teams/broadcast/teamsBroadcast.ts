@@ -114,7 +114,7 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
 };
 
 /** Beside the meeting. */
-type Held = Pick<
+type Known = Pick<
   TeamsBroadcastState,
   'stoppedMeeting' | 'resumeNotice' | 'transcriptionOffered'
 > & {
@@ -126,7 +126,7 @@ type Held = Pick<
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
   const { council, token, vorbels, choices, timers } = parts;
-  const held: Held = {
+  const known: Known = {
     ended: false,
     stoppedMeeting: null,
     meetings: { list: { read: 'loading' }, reads: 0, day: '' },
@@ -136,7 +136,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     switches: { ...SWITCHES_NOT_READ },
   };
 
-  const todaysMeetings: MeetingsParts = { held, parts, changed: () => meeting.changed() };
+  const todaysMeetings: MeetingsParts = { known, parts, changed: () => meeting.changed() };
   const meeting: StreamedMeeting<TeamsBroadcastState> = createStreamedMeeting({
     ...parts,
     isFromTeams: true,
@@ -146,58 +146,58 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       const { url, key } = await vorbels.readTeamsStreaming(token, council);
       return { server: url, streamName: key, user: null, password: null };
     },
-    meetings: () => held.meetings.list,
+    meetings: () => known.meetings.list,
     mayBeUnderWay: () => true,
-    takesUpWhatIsOnAir: () => held.stoppedMeeting === null,
+    takesUpWhatIsOnAir: () => known.stoppedMeeting === null,
     watches: [
       watchForANewDay(todaysMeetings, timers),
       {
         // After a change whose answer was lost.
         key: () =>
           whileSo(
-            meeting.held.inHand.phase === 'prepared' && held.switches.transcription.answerLost,
+            meeting.known.inHand.phase === 'prepared' && known.switches.transcription.answerLost,
           ),
         begin: () => every(timers, READ_EVERY_MILLISECONDS, readTheTranscription),
       },
       {
         // However a pause began or ended, and wherever.
-        key: () => (meeting.held.inHand.phase === 'live' ? String(meeting.held.paused) : null),
-        begin: () => soundIs(meeting.held.paused ? { notBack: false } : { notSilenced: false }),
+        key: () => (meeting.known.inHand.phase === 'live' ? String(meeting.known.paused) : null),
+        begin: () => soundIs(meeting.known.paused ? { notBack: false } : { notSilenced: false }),
       },
     ],
     prepared({ id }) {
-      meeting.held.video = choices.of(council, id).video ?? true;
+      meeting.known.video = choices.of(council, id).video ?? true;
       beginTheSwitchesOf(switches, id);
     },
     letGo() {
-      held.resumeNotice = null;
+      known.resumeNotice = null;
       choices.forget();
     },
     stopped(stopped) {
-      held.stoppedMeeting = stopped;
+      known.stoppedMeeting = stopped;
       void readTheMeetingsAnew(todaysMeetings);
     },
     shown,
   });
   const switches: SwitchesParts = {
-    switches: held.switches,
+    switches: known.switches,
     council,
     vorbels,
     token: async () => token,
     checkSession: () => parts.sessionLost(true),
     readTheRow: () => readTheRow().then(meeting.changed),
-    rowReads: () => held.rowReads,
+    rowReads: () => known.rowReads,
     changed: meeting.changed,
-    hasEnded: () => held.ended,
+    hasEnded: () => known.ended,
   };
 
   function readTheTranscription(): void {
-    void readTheTranscriptionOf(switches, meeting.held.inHand.meetingId, true);
+    void readTheTranscriptionOf(switches, meeting.known.inHand.meetingId, true);
   }
 
   function shown(state: StreamedMeetingState): TeamsBroadcastState {
-    const { stoppedMeeting } = held;
-    const { publicBroadcast, transcription, transcriptionOf } = held.switches;
+    const { stoppedMeeting } = known;
+    const { publicBroadcast, transcription, transcriptionOf } = known.switches;
     const sound = choices.of(council, state.meetingId);
     const notSilenced = state.paused && sound.notSilenced === true;
     const notBack = !state.paused && sound.notBack === true;
@@ -212,35 +212,35 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         (notBack ? MESSAGE_TEAMS_SOUND_NOT_BACK : null),
       notSilenced,
       stoppedMeeting,
-      meetings: held.meetings.list,
-      resumeNotice: held.resumeNotice,
-      transcriptionOffered: held.transcriptionOffered,
+      meetings: known.meetings.list,
+      resumeNotice: known.resumeNotice,
+      transcriptionOffered: known.transcriptionOffered,
       transcription: { ...transcription, on: isOfThisMeeting ? transcriptionOf.on : null },
       publicBroadcast,
     };
   }
 
   async function readTheRow(): Promise<ControlRow> {
-    held.rowReads += 1;
-    const read = held.rowReads;
+    known.rowReads += 1;
+    const read = known.rowReads;
     const row = await vorbels.readCtrlState(council);
-    takeInThePublicBroadcast(held.switches, read, row);
+    takeInThePublicBroadcast(known.switches, read, row);
     return row;
   }
 
   function soundIs(now: Pick<MeetingChoices, 'notSilenced' | 'notBack'>): void {
-    choices.remember(council, meeting.held.inHand.meetingId, now);
+    choices.remember(council, meeting.known.inHand.meetingId, now);
   }
 
   async function readTheFeatures(): Promise<void> {
     const features = await vorbels.readCouncilFeatures(council).catch(() => null);
-    held.transcriptionOffered = features?.transcriptionOffered ?? null;
+    known.transcriptionOffered = features?.transcriptionOffered ?? null;
     meeting.changed();
   }
 
   function pause(): Promise<void> {
     return meeting.runStep('pausing', async () => {
-      const { meetingId } = meeting.held.inHand;
+      const { meetingId } = meeting.known.inHand;
       const asked = vorbels.pauseMeeting(token, council, meetingId);
       const { said, relay } = await asked.catch((failure: unknown) => {
         // vorbels may show it paused all the same, and nobody knows what listeners hear.
@@ -248,32 +248,32 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         throw failure;
       });
       if (said === 'notRunning') throw new OfficerRefusal(MESSAGE_NOTHING_TO_PAUSE);
-      meeting.held.paused = true;
-      held.resumeNotice = null;
+      meeting.known.paused = true;
+      known.resumeNotice = null;
       soundIs({ notSilenced: relay === 'notReached' });
     });
   }
 
   function resume(): Promise<void> {
     return meeting.runStep('resuming', async () => {
-      const { meetingId } = meeting.held.inHand;
+      const { meetingId } = meeting.known.inHand;
       const resumed = await vorbels.resumeMeeting(token, council, meetingId);
-      meeting.held.paused = false;
-      held.resumeNotice = null;
+      meeting.known.paused = false;
+      known.resumeNotice = null;
       if (resumed.said === 'startedAgain') {
-        held.resumeNotice = MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST;
-        meeting.held.listenersCannotHear = !resumed.reachesListeners;
+        known.resumeNotice = MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST;
+        meeting.known.listenersCannotHear = !resumed.reachesListeners;
       }
       soundIs({ notBack: resumed.relay === 'notReached' });
     });
   }
 
   function maySwitch({ changing }: { changing: boolean }): boolean {
-    const { inHand, step } = meeting.held;
+    const { inHand, step } = meeting.known;
     return inHand.phase === 'prepared' && step === null && !changing;
   }
 
-  meeting.held.problem = parts.problem;
+  meeting.known.problem = parts.problem;
   void readTheMeetingsAnew(todaysMeetings);
   void readTheFeatures();
 
@@ -286,24 +286,24 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       pause: () => void pause(),
       resume: () => void resume(),
       setTranscription(on) {
-        if (!maySwitch(held.switches.transcription)) return;
-        void changeTheTranscription(switches, meeting.held.inHand.meetingId, on);
+        if (!maySwitch(known.switches.transcription)) return;
+        void changeTheTranscription(switches, meeting.known.inHand.meetingId, on);
       },
       setPublicBroadcast(on) {
-        if (maySwitch(held.switches.publicBroadcast)) void changeThePublicBroadcast(switches, on);
+        if (maySwitch(known.switches.publicBroadcast)) void changeThePublicBroadcast(switches, on);
       },
       setVideo(on) {
         if (!maySwitch({ changing: false })) return;
-        choices.remember(council, meeting.held.inHand.meetingId, { video: on });
+        choices.remember(council, meeting.known.inHand.meetingId, { video: on });
         meeting.actions.setVideo(on);
       },
       done() {
-        held.stoppedMeeting = null;
+        known.stoppedMeeting = null;
         meeting.changed();
       },
     },
     end() {
-      held.ended = true;
+      known.ended = true;
       meeting.end();
     },
   };

@@ -34,11 +34,11 @@ export type SwitchesParts = {
 
 /** Of a row at vorbels, by the number of its read. */
 export function takeInThePublicBroadcast(
-  held: Readonly<HeldSwitches>,
+  known: Readonly<HeldSwitches>,
   read: number,
   row: { public: boolean },
 ): void {
-  const switches: HeldSwitches = held;
+  const switches: HeldSwitches = known;
   if (read <= switches.publicTaken) return;
   switches.publicTaken = read;
   switches.publicBroadcast = { ...switches.publicBroadcast, on: row.public, answerLost: false };

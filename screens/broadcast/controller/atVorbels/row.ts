@@ -20,20 +20,20 @@ export async function tokenOrSignedOut({ parts }: Controller): Promise<string> {
 }
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
-  const { held, parts } = controller;
-  const row: HeldRow = held.row;
+  const { known, parts } = controller;
+  const row: HeldRow = known.row;
   row.reads += 1;
   const read = row.reads;
-  const { generation } = held.recordings;
+  const { generation } = known.recordings;
   const now = await parts.vorbels.readCtrlState(parts.council);
-  if (held.ended || read < row.taken) return now;
+  if (known.ended || read < row.taken) return now;
   row.taken = read;
   row.now = now;
   row.generation = generation;
   if (isStreamingOrPaused(now) && now.startedAtMs !== null) {
     row.startedAtVorbelsMs = now.startedAtMs;
   }
-  takeInThePublicBroadcast(held.switches, read, now);
+  takeInThePublicBroadcast(known.switches, read, now);
   controller.changed();
   return now;
 }
@@ -43,21 +43,21 @@ export function readTheRowQuietly(controller: Controller): void {
 }
 
 /** It has just been changed: until it is read again, and whatever is still on its way, it isn't known. */
-export function forgetTheRow({ held }: Controller): void {
-  const row: HeldRow = held.row;
+export function forgetTheRow({ known }: Controller): void {
+  const row: HeldRow = known.row;
   row.now = null;
   row.taken = row.reads + 1;
 }
 
 /** A meeting that is only prepared has not started. */
-export function forgetWhenItStarted({ held }: Controller): void {
-  const row: HeldRow = held.row;
+export function forgetWhenItStarted({ known }: Controller): void {
+  const row: HeldRow = known.row;
   row.startedAtVorbelsMs = null;
 }
 
 /** Public broadcast may be on, and vorbels unable to start the stream to listeners. */
-export function noteWhetherListenersCanHear({ held }: Controller, canHear: boolean): void {
-  const row: HeldRow = held.row;
+export function noteWhetherListenersCanHear({ known }: Controller, canHear: boolean): void {
+  const row: HeldRow = known.row;
   row.listenersCannotHear = !canHear;
 }
 

@@ -5,7 +5,7 @@ import type { HeldSilenceAlert } from '../controllerState.ts';
 const TOLD_AGAIN_AFTER_MILLISECONDS = 600_000;
 
 export function isLowOnAir(controller: Controller): boolean {
-  const { status } = controller.held;
+  const { status } = controller.known;
   const { onAir, warnings } = status;
   return (
     isOursAnd(controller, status, 'live') && onAir === 'onAir' && warnings.includes('lowLevel')
@@ -13,9 +13,9 @@ export function isLowOnAir(controller: Controller): boolean {
 }
 
 export function tellOfTheSilence(controller: Controller): void {
-  const { held, parts } = controller;
-  const { meetingId } = held.status;
-  const last: HeldSilenceAlert = held.silenceAlert;
+  const { known, parts } = controller;
+  const { meetingId } = known.status;
+  const last: HeldSilenceAlert = known.silenceAlert;
   const now = parts.monotonicNow();
   if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) return;
   last.meetingId = meetingId;

@@ -12,20 +12,20 @@ import { readTheRow, readTheRowQuietly, tokenOrSignedOut } from './row.ts';
 
 /** This device's meeting while it is prepared, else the one whose sound comes from elsewhere. */
 export function meetingOfTheSwitches(controller: Controller): number | null {
-  const { held } = controller;
-  const isPrepared = isOursAnd(controller, held.status, 'prepared');
-  if (isPrepared || held.anotherSystem.meeting === null) return held.status.meetingId || null;
-  return held.anotherSystem.meeting.id;
+  const { known } = controller;
+  const isPrepared = isOursAnd(controller, known.status, 'prepared');
+  if (isPrepared || known.anotherSystem.meeting === null) return known.status.meetingId || null;
+  return known.anotherSystem.meeting.id;
 }
 
 export function transcriptionOn(controller: Controller): boolean | null {
-  const { held } = controller;
+  const { known } = controller;
   const meetingId = meetingOfTheSwitches(controller);
   if (meetingId === null) return null;
-  if (held.switches.transcriptionOf?.meetingId === meetingId)
-    return held.switches.transcriptionOf.on;
-  if (held.meetings.list.read !== 'loaded') return null;
-  return held.meetings.list.meetings.find(({ id }) => id === meetingId)?.transcribed ?? null;
+  if (known.switches.transcriptionOf?.meetingId === meetingId)
+    return known.switches.transcriptionOf.on;
+  if (known.meetings.list.read !== 'loaded') return null;
+  return known.meetings.list.meetings.find(({ id }) => id === meetingId)?.transcribed ?? null;
 }
 
 export function showTheSwitchesOf(controller: Controller, meetingId: number): void {
@@ -33,19 +33,19 @@ export function showTheSwitchesOf(controller: Controller, meetingId: number): vo
 }
 
 export async function setPublicBroadcast(controller: Controller, on: boolean): Promise<void> {
-  if (controller.held.switches.publicBroadcast.changing || isStartingOrCancelling(controller))
+  if (controller.known.switches.publicBroadcast.changing || isStartingOrCancelling(controller))
     return;
   await changeThePublicBroadcast(switchesOf(controller), on);
 }
 
 export async function setTranscription(controller: Controller, on: boolean): Promise<void> {
-  const { held } = controller;
-  const meetingId = isOursAnd(controller, held.status, 'prepared')
-    ? held.status.meetingId
-    : (held.anotherSystem.meeting?.id ?? null);
+  const { known } = controller;
+  const meetingId = isOursAnd(controller, known.status, 'prepared')
+    ? known.status.meetingId
+    : (known.anotherSystem.meeting?.id ?? null);
   if (
     meetingId === null ||
-    held.switches.transcription.changing ||
+    known.switches.transcription.changing ||
     isStartingOrCancelling(controller)
   )
     return;
@@ -53,8 +53,8 @@ export async function setTranscription(controller: Controller, on: boolean): Pro
 }
 
 export function readTheSwitches(controller: Controller, showAsking: boolean): void {
-  const { held } = controller;
-  const { status, anotherSystem } = held;
+  const { known } = controller;
+  const { status, anotherSystem } = known;
   const isHandedOver = status.phase === 'idle' && anotherSystem.meeting !== null;
   const meetingId = isHandedOver ? anotherSystem.meeting.id : status.meetingId;
   void readThePublicBroadcast(switchesOf(controller), showAsking);
@@ -63,29 +63,29 @@ export function readTheSwitches(controller: Controller, showAsking: boolean): vo
 
 /** While an answer was lost, what is so at vorbels is asked until it says. */
 export function readWhatWasLost(controller: Controller): void {
-  const { held } = controller;
+  const { known } = controller;
   const meetingId = meetingOfTheSwitches(controller);
-  if (held.switches.publicBroadcast.answerLost) readTheRowQuietly(controller);
-  if (held.switches.transcription.answerLost && meetingId !== null) {
+  if (known.switches.publicBroadcast.answerLost) readTheRowQuietly(controller);
+  if (known.switches.transcription.answerLost && meetingId !== null) {
     void readTheTranscriptionOf(switchesOf(controller), meetingId, true);
   }
 }
 
 function switchesOf(controller: Controller): SwitchesParts {
-  const { held, parts, changed } = controller;
+  const { known, parts, changed } = controller;
   return {
-    switches: held.switches,
+    switches: known.switches,
     council: parts.council,
     vorbels: parts.vorbels,
     token: () => tokenOrSignedOut(controller),
-    checkSession: () => held.given.checkSession(null),
+    checkSession: () => known.given.checkSession(null),
     readTheRow: () => readTheRow(controller),
-    rowReads: () => held.row.reads,
+    rowReads: () => known.row.reads,
     changed,
-    hasEnded: () => held.ended,
+    hasEnded: () => known.ended,
   };
 }
 
-function isStartingOrCancelling({ held }: Controller): boolean {
-  return held.steps.now?.name === 'starting' || held.steps.now?.name === 'cancelling';
+function isStartingOrCancelling({ known }: Controller): boolean {
+  return known.steps.now?.name === 'starting' || known.steps.now?.name === 'cancelling';
 }

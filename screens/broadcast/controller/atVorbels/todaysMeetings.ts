@@ -12,7 +12,7 @@ const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 
 /** What they need of the broadcast that lists them. */
 export type MeetingsParts = {
-  held: { readonly meetings: Readonly<HeldMeetings> };
+  known: { readonly meetings: Readonly<HeldMeetings> };
   parts: {
     council: string;
     vorbels: Pick<BroadcastCalls, 'readTodaysMeetings'>;
@@ -27,15 +27,15 @@ export async function refreshTheMeetings(controller: Controller): Promise<void> 
 }
 
 export async function readTheMeetingsAnew(of: MeetingsParts): Promise<void> {
-  const meetings: HeldMeetings = of.held.meetings;
+  const meetings: HeldMeetings = of.known.meetings;
   meetings.list = { read: 'loading' };
   of.changed();
   await readTheMeetings(of);
 }
 
 /** What is shown of them stays until the new list is there, or for want of one. */
-export async function readTheMeetings({ held, parts, changed }: MeetingsParts): Promise<void> {
-  const meetings: HeldMeetings = held.meetings;
+export async function readTheMeetings({ known, parts, changed }: MeetingsParts): Promise<void> {
+  const meetings: HeldMeetings = known.meetings;
   meetings.reads += 1;
   const thisRead = meetings.reads;
   const day = dayInLondon(parts.now());
@@ -53,14 +53,14 @@ export async function readTheMeetings({ held, parts, changed }: MeetingsParts): 
 
 /** The page may stay open over night, and yesterday's meetings must not be offered as today's. */
 export function leaveTheMeetingsOfAnOldDay(of: MeetingsParts): void {
-  const { list, day } = of.held.meetings;
+  const { list, day } = of.known.meetings;
   if (list.read !== 'loaded' || day === dayInLondon(of.parts.now())) return;
   void readTheMeetingsAnew(of);
 }
 
 export function watchForANewDay(of: MeetingsParts, timers: Timers): Watch {
   return {
-    key: () => whileSo(of.held.meetings.list.read === 'loaded'),
+    key: () => whileSo(of.known.meetings.list.read === 'loaded'),
     begin: () =>
       every(timers, DAY_LOOKED_AT_EVERY_MILLISECONDS, () => leaveTheMeetingsOfAnOldDay(of)),
   };
@@ -69,5 +69,5 @@ export function watchForANewDay(of: MeetingsParts, timers: Timers): Watch {
 /** Whoever comes back to the page may have changed them elsewhere. */
 export function lookAtTheMeetingsAgain(controller: Controller): void {
   leaveTheMeetingsOfAnOldDay(controller);
-  if (controller.held.meetings.list.read !== 'loading') void readTheMeetings(controller);
+  if (controller.known.meetings.list.read !== 'loading') void readTheMeetings(controller);
 }

@@ -11,51 +11,51 @@ import type { HeldDecision } from '../controllerState.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
 import { markAsDone } from './tries.ts';
 
-export function decide({ held, parts }: Controller): void {
+export function decide({ known, parts }: Controller): void {
   const { stoppedHere, stopsWaitedFor } = parts.memory;
-  const decision: HeldDecision = held.decision;
+  const decision: HeldDecision = known.decision;
   decision.made += 1;
   decision.last = decideOnTheRecordings({
     council: parts.council,
-    status: held.status,
-    recordings: held.recordings.toDecideOn,
-    row: isTheRowFresh(held) ? held.row.now : null,
+    status: known.status,
+    recordings: known.recordings.toDecideOn,
+    row: isTheRowFresh(known) ? known.row.now : null,
     now: parts.now(),
-    alreadyTried: held.tries.alreadyTried,
+    alreadyTried: known.tries.alreadyTried,
     stoppedHere: new Set([
       ...stoppedHere,
       ...[...stopsWaitedFor].flatMap(({ recording }) => recording ?? []),
     ]),
-    notFinished: held.tries.notFinished,
+    notFinished: known.tries.notFinished,
   });
 }
 
 /** A row asked for before a recording was known may be of the time before the broadcast. */
-export function isTheRowFresh({ row, recordings }: Controller['held']): boolean {
+export function isTheRowFresh({ row, recordings }: Controller['known']): boolean {
   return row.now !== null && row.generation === recordings.generation;
 }
 
 /** An unfinished broadcast can only be judged by what vorbels says now. */
-export function needsAFreshRow({ held, parts }: Controller): boolean {
-  const isWaiting = (held.recordings.toDecideOn ?? []).some(
+export function needsAFreshRow({ known, parts }: Controller): boolean {
+  const isWaiting = (known.recordings.toDecideOn ?? []).some(
     ({ council, over, made }) =>
       council === parts.council && !over && made !== 'recordedWithoutOndraval',
   );
-  return isWaiting && !isTheRowFresh(held);
+  return isWaiting && !isTheRowFresh(known);
 }
 
 export function actOnTheDecision(controller: Controller): void {
-  const { held } = controller;
-  const decision = held.decision.last;
-  if (held.steps.now !== null || held.asked.stopToShow !== null || !asksForSomething(decision))
+  const { known } = controller;
+  const decision = known.decision.last;
+  if (known.steps.now !== null || known.asked.stopToShow !== null || !asksForSomething(decision))
     return;
   const recording: Recording | null = decision.recording;
   const wouldTakeTheRoom =
     decision.do === 'carryOn' || (decision.do === 'waitForTheAnswer' && recording !== null);
-  if (held.anotherSystem.holds && wouldTakeTheRoom) return;
-  if (held.status.phase !== (recording === null ? 'resuming' : 'idle')) return;
+  if (known.anotherSystem.holds && wouldTakeTheRoom) return;
+  if (known.status.phase !== (recording === null ? 'resuming' : 'idle')) return;
 
-  const key = `${decision.do} ${recording?.id ?? held.status.recording ?? ''}`;
+  const key = `${decision.do} ${recording?.id ?? known.status.recording ?? ''}`;
   if (!markAsDone(controller, key)) return;
   switch (decision.do) {
     case 'carryOn':

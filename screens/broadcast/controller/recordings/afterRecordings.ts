@@ -46,7 +46,7 @@ export function isItsMeetingMissing({ sending, made, refusedBecause }: Recording
   );
 }
 
-export function councilsNotKnown({ councils }: Controller['held']): ReadonlySet<string> {
+export function councilsNotKnown({ councils }: Controller['known']): ReadonlySet<string> {
   return new Set(
     [...councils.known].flatMap(([council, known]) => (known === false ? council : [])),
   );
@@ -54,9 +54,9 @@ export function councilsNotKnown({ councils }: Controller['held']): ReadonlySet<
 
 /** A recording of no broadcast may be of a council that vorbels doesn't know. */
 function askAboutTheCouncils(controller: Controller): void {
-  const { held, parts } = controller;
-  for (const { council, made } of held.recordings.list) {
-    if (made === 'broadcast' || council === parts.council || held.councils.known.has(council)) {
+  const { known, parts } = controller;
+  for (const { council, made } of known.recordings.list) {
+    if (made === 'broadcast' || council === parts.council || known.councils.known.has(council)) {
       continue;
     }
     noteWhetherKnown(controller, council, 'asking');
@@ -72,11 +72,11 @@ async function askAboutOne(controller: Controller, council: string): Promise<voi
 
 /** Without an answer it is asked about again when the list next changes. */
 function noteWhetherKnown(
-  { held }: Controller,
+  { known }: Controller,
   council: string,
   isKnown: boolean | 'asking' | null,
 ): void {
-  const councils: HeldCouncils = held.councils;
+  const councils: HeldCouncils = known.councils;
   const others = [...councils.known].filter(([other]) => other !== council);
   councils.known = new Map(isKnown === null ? others : [...others, [council, isKnown]]);
 }

@@ -37,8 +37,8 @@ async function answer(
   controller: Controller,
   ask: (capture: DeviceCapture, by: WhoDecided) => Promise<void>,
 ): Promise<boolean> {
-  const { held, parts } = controller;
-  const { person } = held.given;
+  const { known, parts } = controller;
+  const { person } = known.given;
   if (parts.capture === null || person === null) return false;
   try {
     await ask(parts.capture, { person: person.person, name: person.name });
@@ -50,7 +50,7 @@ async function answer(
 }
 
 function endChoosingFor(controller: Controller, recording: string): void {
-  const { panel } = controller.held.after;
+  const { panel } = controller.known.after;
   if (panel?.shows !== 'recordings' || panel.choosingFor !== recording) return;
   chooseTheMeetingOf(controller, null);
   controller.changed();

@@ -6,22 +6,22 @@ import type { HeldSending } from '../controllerState.ts';
 
 const BEING_SENT_SHOWN_MILLISECONDS = 3000;
 
-export function noteWhatIsBeingSent({ held, parts }: Controller): void {
-  const sent: HeldSending = held.sending;
-  for (const { id, sending } of held.recordings.list) {
+export function noteWhatIsBeingSent({ known, parts }: Controller): void {
+  const sent: HeldSending = known.sending;
+  for (const { id, sending } of known.recordings.list) {
     if (sending === 'going' && !sent.seenSince.has(id)) {
       sent.seenSince = new Map([...sent.seenSince, [id, parts.monotonicNow()]]);
     }
   }
 }
 
-export function sendingNotices({ held, parts }: Controller): SendingNotice[] {
+export function sendingNotices({ known, parts }: Controller): SendingNotice[] {
   const { council, deviceKind, capture } = parts;
-  const ofThisCouncil = held.recordings.list.filter(
+  const ofThisCouncil = known.recordings.list.filter(
     (recording) => recording.council === council && !recording.setAside,
   );
   const isStillShown = (id: string) =>
-    (held.sending.seenSince.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
+    (known.sending.seenSince.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
     parts.monotonicNow();
   const shown = new Map(ofThisCouncil.map((recording) => [recording.id, recording]));
   return [...shown.values()].flatMap((recording) => {
@@ -35,11 +35,11 @@ export function sendingNotices({ held, parts }: Controller): SendingNotice[] {
 
 /** By the monotonic clock; null while no notice changes by itself. */
 export function whenTheNoticesChange({
-  held,
+  known,
   parts,
-}: Pick<Controller, 'held' | 'parts'>): number | null {
+}: Pick<Controller, 'known' | 'parts'>): number | null {
   const now = parts.monotonicNow();
-  const ends = [...held.sending.seenSince.values()]
+  const ends = [...known.sending.seenSince.values()]
     .map((since) => since + BEING_SENT_SHOWN_MILLISECONDS)
     .filter((end) => end > now);
   return ends.length === 0 ? null : Math.min(...ends);

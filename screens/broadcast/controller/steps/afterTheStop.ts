@@ -28,7 +28,7 @@ const LAST_MOMENT_SECONDS = 10;
 const SAVED_WITHIN_MILLISECONDS = 10_000;
 
 export function showTheStopped(controller: Controller, stopped: WhatStopped): void {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture } = parts;
   const { recording, recordedOnly = false, stopTaken = 'notConfirmed' } = stopped;
   const kept = recordedOnly ? null : (capture?.stopKeptByTheRelay?.() ?? null);
@@ -37,13 +37,13 @@ export function showTheStopped(controller: Controller, stopped: WhatStopped): vo
     meetingId: stopped.meetingId,
     meetingTitle: stopped.meetingTitle,
     recording,
-    recordedSeconds: (recording && held.after.recordedSeconds.get(recording)) || null,
+    recordedSeconds: (recording && known.after.recordedSeconds.get(recording)) || null,
     stopTaken,
     nothingArriving: recordedOnly ? 'notConfirmed' : 'waiting',
     playerFinished: recordedOnly ? 'notConfirmed' : 'waiting',
     recordingSaved: 'waiting',
     recordedOnly,
-    startedAtVorbelsMs: recordedOnly ? null : held.row.startedAtVorbelsMs,
+    startedAtVorbelsMs: recordedOnly ? null : known.row.startedAtVorbelsMs,
     stoppedAtClock: parts.now(),
     ...(kept === null ? {} : { relayCopy: kept ? 'confirmed' : 'notConfirmed' }),
     ...(!recordedOnly && capture?.relayCopyStopped?.() ? { relayCopyStopped: true } : {}),
@@ -61,8 +61,8 @@ export function showTheStopFromAnotherSystem(
   controller: Controller,
   stopped: StopFromAnotherSystem,
 ): void {
-  const { held, parts } = controller;
-  const unfinished = held.recordings.list.filter(
+  const { known, parts } = controller;
+  const unfinished = known.recordings.list.filter(
     ({ council, over }) => council === parts.council && !over,
   );
   noteTheTry(controller, ...unfinished.map(({ id }) => id));
@@ -81,8 +81,8 @@ export function showTheStopFromAnotherSystem(
 }
 
 function showTheFacts(controller: Controller, stopped: StoppedSummaryFacts): void {
-  const { held, parts } = controller;
-  if (held.ended) return;
+  const { known, parts } = controller;
+  if (known.ended) return;
   const shown = showTheStoppedSummary(controller, stopped);
   const fill: Fill = (facts) => fillInTheSummary(controller, shown, facts);
   noteWhetherItIsSaved(controller);

@@ -56,23 +56,23 @@ export function carryOnTheBroadcast(
   recording: Recording | null,
   { quiet = false, isAnswered = false }: HowToCarryOn = {},
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture, council, vorbels, memory } = parts;
-  const lost: HeldLoss = held.lost;
+  const lost: HeldLoss = known.lost;
   if (capture === null) return Promise.resolve();
   return runStep(
     controller,
     'carryingOn',
     async (step) => {
       await resumeTheRecording(controller, step, recording);
-      const { meetingId, meetingTitle, recording: resumed } = held.status;
-      if (!isOursAnd(controller, held.status, 'resuming')) return;
+      const { meetingId, meetingTitle, recording: resumed } = known.status;
+      if (!isOursAnd(controller, known.status, 'resuming')) return;
       noteTheCarryOn(controller, resumed);
       // What the capture asks as it takes the recording up is what was answered; a later question is not.
-      const hasItsAnswer = isAnswered && held.status.answerWanted !== null;
+      const hasItsAnswer = isAnswered && known.status.answerWanted !== null;
       /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
       const mayGoOn = () =>
-        isStillResumed(controller, resumed) && (hasItsAnswer || held.status.answerWanted === null);
+        isStillResumed(controller, resumed) && (hasItsAnswer || known.status.answerWanted === null);
       if (!mayGoOn()) return;
       const stillResumed = async <Value>(work: Promise<Value>): Promise<Value> => {
         try {
@@ -99,7 +99,7 @@ export function carryOnTheBroadcast(
           }
           memory.sessionCheckedFor.add(resumed);
         } else if (isTroubleAtVorbels(failure)) {
-          throw new OfficerRefusal(notCarriedOnYetText(held.status));
+          throw new OfficerRefusal(notCarriedOnYetText(known.status));
         }
         throw failure;
       }
@@ -121,21 +121,21 @@ export function resumeQuietly(
 
 /** While the capture waits for the officer's answer: a meeting that has ended needs none. */
 export function checkTheLostMeetingIsLive(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
-  const lost: HeldLoss = held.lost;
+  const { known, parts } = controller;
+  const lost: HeldLoss = known.lost;
   if (parts.capture === null) return Promise.resolve();
   return runStep(
     controller,
     'carryingOn',
     async (step) => {
-      const { meetingId, meetingTitle, recording } = held.status;
-      if (!isOursAnd(controller, held.status, 'resuming')) return;
+      const { meetingId, meetingTitle, recording } = known.status;
+      if (!isOursAnd(controller, known.status, 'resuming')) return;
       const row = await inStep(
         controller,
         step,
         readTheRow(controller).catch(() => null),
       );
-      if (!isStillResumed(controller, recording) || held.status.answerWanted === null) return;
+      if (!isStillResumed(controller, recording) || known.status.answerWanted === null) return;
       if (row === null) lost.checkTheQuestionAgain = true;
       else if (!isLiveFor(row, meetingId)) {
         await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
@@ -147,23 +147,23 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
 
 /** vorbels did not say so the last time. */
 export function checkAgainThatItIsLive(controller: Controller): void {
-  const lost: HeldLoss = controller.held.lost;
+  const lost: HeldLoss = controller.known.lost;
   lost.checkTheQuestionAgain = false;
   void checkTheLostMeetingIsLive(controller);
 }
 
-export function forgetTheLoss({ held }: Controller): void {
-  const lost: HeldLoss = held.lost;
+export function forgetTheLoss({ known }: Controller): void {
+  const lost: HeldLoss = known.lost;
   lost.carryOnAgain = false;
   lost.checkTheQuestionAgain = false;
 }
 
 /** The officer says that the meeting was still going on. */
 export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture, council, vorbels } = parts;
-  const asked = questionFromTheDecision(held.decision.last, held.status);
-  const lost = held.decision.last.do === 'waitForTheAnswer' ? held.decision.last.recording : null;
+  const asked = questionFromTheDecision(known.decision.last, known.status);
+  const lost = known.decision.last.do === 'waitForTheAnswer' ? known.decision.last.recording : null;
   if (capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'carryingOn', async (step) => {
     const answered = async () => {
@@ -177,14 +177,15 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
       throw isTrouble ? new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING) : failure;
     });
     const isResumed = () =>
-      isStillResumed(controller, asked.recording) && isOursAnd(controller, held.status, 'resuming');
+      isStillResumed(controller, asked.recording) &&
+      isOursAnd(controller, known.status, 'resuming');
     if (where === null) {
       if (!isResumed()) return;
       const { recording, meetingTitle, meetingId } = asked;
       await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       return;
     }
-    if (held.status.phase === 'idle') await resumeTheRecording(controller, step, lost);
+    if (known.status.phase === 'idle') await resumeTheRecording(controller, step, lost);
     if (!isResumed()) return;
     await inStep(controller, step, goOnSending(controller, capture, where));
   });
@@ -197,7 +198,7 @@ function goOnSending(
   where: WhereToPublish,
 ): Promise<void> {
   const to = publishTo(controller, where);
-  const isAsking = controller.held.status.answerWanted !== null;
+  const isAsking = controller.known.status.answerWanted !== null;
   return refusedInWords(
     isAsking && capture.carryOnAfterTheQuestion
       ? capture.carryOnAfterTheQuestion(to)
@@ -213,12 +214,12 @@ function notCarriedOnYetText({ answerWanted, paused }: DeviceCaptureStatus): str
 
 /** The officer says that it had ended. */
 export function theMeetingIsOver(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
-  const asked = questionFromTheDecision(held.decision.last, held.status);
+  const { known, parts } = controller;
+  const asked = questionFromTheDecision(known.decision.last, known.status);
   if (parts.capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'endingLost', async () => {
     let refused: unknown = null;
-    const { phase, recording } = held.status;
+    const { phase, recording } = known.status;
     // Also where a Stop was pressed for it before.
     if (phase === 'resuming' && recording === asked.recording) {
       refused = await giveUpTheResume(controller).then(() => null, asTheFailure);
@@ -265,9 +266,9 @@ async function resumeTheRecording(
   step: StepUnderWay,
   recording: Recording | null,
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture, memory, vorbels } = parts;
-  if (capture === null || held.status.phase !== 'idle' || recording === null) return;
+  if (capture === null || known.status.phase !== 'idle' || recording === null) return;
   const { id } = recording;
   const leftOfAnEarlierAsk = leftOfTheAskBeforeSignIn(controller, id);
   const waitsForIt = leftOfAnEarlierAsk > 0;
@@ -349,10 +350,10 @@ async function endAtVorbels(
     tellVorbelsHasTheStop(controller, recording);
 }
 
-function isStillResumed({ held, parts }: Controller, recording: string | null): boolean {
-  const { phase, recording: resumed } = held.status;
+function isStillResumed({ known, parts }: Controller, recording: string | null): boolean {
+  const { phase, recording: resumed } = known.status;
   const isStoppedHere = recording !== null && parts.memory.stoppedHere.has(recording);
-  return !held.ended && phase === 'resuming' && resumed === recording && !isStoppedHere;
+  return !known.ended && phase === 'resuming' && resumed === recording && !isStoppedHere;
 }
 
 function tried(controller: Controller, recording: string): void {

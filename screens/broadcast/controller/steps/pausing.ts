@@ -30,11 +30,11 @@ import { withWaiter } from './theCapture.ts';
 const PAUSED_WITHIN_MILLISECONDS = 3000;
 
 export function pause(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture } = parts;
-  if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
+  if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'pausing', async (step) => {
-    const { meetingId } = held.status;
+    const { meetingId } = known.status;
     note(controller, { line: null, resumeOffered: true, notSeen: false });
     parts.memory.sessionCheckedForThePauseOf = null;
     const isPaused = await withWaiter(
@@ -48,7 +48,7 @@ export function pause(controller: Controller): Promise<void> {
           note(controller, { line: refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE) });
           return false;
         }
-        if (held.status.paused) return true;
+        if (known.status.paused) return true;
         const shown = waiter.within(PAUSED_WITHIN_MILLISECONDS);
         const status = await inStep(controller, step, shown);
         if (status === null) note(controller, { line: MESSAGE_DID_NOT_PAUSE });
@@ -65,14 +65,14 @@ export function tellVorbelsOfThePause(
   controller: Controller,
   how: { quiet: boolean; meetingId?: number },
 ): Promise<void> {
-  const { held } = controller;
+  const { known } = controller;
   return runStep(
     controller,
     'pausing',
     async (step) => {
-      const { paused, meetingId } = held.status;
-      const isStillPaused = paused && isOursAnd(controller, held.status, 'live');
-      if (!isStillPaused || isResumePressed(controller) || held.asked.stopTaken) return;
+      const { paused, meetingId } = known.status;
+      const isStillPaused = paused && isOursAnd(controller, known.status, 'live');
+      if (!isStillPaused || isResumePressed(controller) || known.asked.stopTaken) return;
       if (how.meetingId !== undefined && how.meetingId !== meetingId) return;
       await tellOfThePause(controller, step, meetingId);
     },
@@ -91,7 +91,7 @@ export function noteThatItWentLivePaused(controller: Controller, meetingId: numb
 }
 
 export function tellThatItWentLivePaused(controller: Controller): void {
-  const meetingId = controller.held.pause.wentLivePaused ?? 0;
+  const meetingId = controller.known.pause.wentLivePaused ?? 0;
   note(controller, { wentLivePaused: null });
   void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
 }
@@ -113,16 +113,16 @@ export function forgetThePause(controller: Controller): void {
 
 /** The capture refused to end it, or was slow, and ended it after all. */
 export function thePauseEndedAfterAll(controller: Controller): void {
-  note(controller, { ...controller.held.pause.onceEnded, onceEnded: null });
+  note(controller, { ...controller.known.pause.onceEnded, onceEnded: null });
 }
 
 export function endThePause(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture, council, vorbels } = parts;
-  if (capture === null || !isOursAnd(controller, held.status, 'live')) return Promise.resolve();
+  if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
     note(controller, { toTell: false });
-    const { meetingId } = held.status;
+    const { meetingId } = known.status;
     const row = await stillPausedUnless(controller, step, async () => {
       const token = await inStep(controller, step, tokenOrSignedOut(controller));
       const row = await inStep(controller, step, readTheRow(controller));
@@ -167,8 +167,8 @@ async function tellOfThePause(
 }
 
 /** After a Resume that failed, vorbels may well know of the pause. */
-function whatWasLastKnown({ held }: Controller): string | null {
-  return held.row.now?.action === 'paused' ? held.pause.line : MESSAGE_PAUSE_NOT_TOLD;
+function whatWasLastKnown({ known }: Controller): string | null {
+  return known.row.now?.action === 'paused' ? known.pause.line : MESSAGE_PAUSE_NOT_TOLD;
 }
 
 async function tellItOnce(
@@ -193,7 +193,7 @@ async function tellItOnce(
     }
   }
   // Whoever pressed Resume must still read that it failed.
-  if (controller.held.pause.line !== MESSAGE_STILL_PAUSED) note(controller, { line: null });
+  if (controller.known.pause.line !== MESSAGE_STILL_PAUSED) note(controller, { line: null });
 }
 
 function isNoLongerLive(controller: Controller, row: ControlRow): void {
@@ -240,8 +240,8 @@ async function theCaptureEndsThePause(
   }
 }
 
-function note({ held }: Controller, now: Partial<HeldPause>): void {
-  const pause: HeldPause = held.pause;
+function note({ known }: Controller, now: Partial<HeldPause>): void {
+  const pause: HeldPause = known.pause;
   Object.assign(pause, now);
 }
 
@@ -252,6 +252,6 @@ function refusalFor({ parts }: Controller, failure: unknown, otherwise: string):
 }
 
 /** The pause is about to end, and vorbels need not be told of it any more. */
-function isResumePressed({ held }: Controller): boolean {
-  return held.steps.pressed?.name === 'endingThePause';
+function isResumePressed({ known }: Controller): boolean {
+  return known.steps.pressed?.name === 'endingThePause';
 }

@@ -55,13 +55,13 @@ export function prepareTheMeeting(
   meeting: WindowMeeting,
   { takeOver, keepFormat = false }: HowToPrepare,
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture } = parts;
   if (capture === null) return Promise.resolve();
   // The step forgets it, and vorbels may still show what was got ready from here as another device's.
-  const leftPrepared = held.steps.unprepareOwed?.meetingId ?? null;
+  const leftPrepared = known.steps.unprepareOwed?.meetingId ?? null;
   return runStep(controller, 'preparing', async (step) => {
-    const preparing: HeldPreparing = held.preparing;
+    const preparing: HeldPreparing = known.preparing;
     preparing.askingAbout = null;
     const token = await inStep(controller, step, tokenOrSignedOut(controller));
     const row = await inStep(controller, step, readTheRow(controller));
@@ -87,7 +87,7 @@ export function prepareTheMeeting(
       if (isAStepOver(failure)) throw failure;
       // It must not go on, or begin late, once the officer was told that it did not. But the capture
       // may have refused it for a meeting that was just carried on, and which is to stay.
-      if (held.status.phase === 'idle' || held.status.phase === 'prepared') {
+      if (known.status.phase === 'idle' || known.status.phase === 'prepared') {
         await endThePrepared(controller, { askedFrom: 'appItself' }).catch(() => {});
       }
       const stuck = await unprepareNowOrLater(controller, meeting.id).then(
@@ -100,30 +100,30 @@ export function prepareTheMeeting(
 }
 
 /** Another meeting stays prepared. */
-export function leaveItPrepared({ held, changed }: Controller): void {
-  const preparing: HeldPreparing = held.preparing;
+export function leaveItPrepared({ known, changed }: Controller): void {
+  const preparing: HeldPreparing = known.preparing;
   preparing.askingAbout = null;
   changed();
 }
 
 /** A capture that has only one format was not asked for another. */
-export function keepToTheFormatItHas({ held }: Controller): void {
-  const preparing: HeldPreparing = held.preparing;
-  if (formatChoiceFor(held.status) === 'monoAt64Only') preparing.format = DEFAULT_CAPTURE_FORMAT;
+export function keepToTheFormatItHas({ known }: Controller): void {
+  const preparing: HeldPreparing = known.preparing;
+  if (formatChoiceFor(known.status) === 'monoAt64Only') preparing.format = DEFAULT_CAPTURE_FORMAT;
 }
 
 export function chooseFormat(controller: Controller, format: CaptureFormat): void {
-  const { held } = controller;
-  const preparing: HeldPreparing = held.preparing;
-  if (held.steps.now !== null || !isOursAnd(controller, held.status, 'prepared')) return;
+  const { known } = controller;
+  const preparing: HeldPreparing = known.preparing;
+  if (known.steps.now !== null || !isOursAnd(controller, known.status, 'prepared')) return;
   preparing.format = format;
-  const meeting = meetingKnownBy(held.status.meetingId, held.status.meetingTitle);
+  const meeting = meetingKnownBy(known.status.meetingId, known.status.meetingTitle);
   void prepareTheMeeting(controller, meeting, { takeOver: true, keepFormat: true });
 }
 
 export function cancelTheBroadcast(controller: Controller): Promise<void> {
   return runStep(controller, 'cancelling', async () => {
-    const { meetingId } = controller.held.status;
+    const { meetingId } = controller.known.status;
     await endThePrepared(controller);
     await unprepareNowOrLater(controller, meetingId);
   });
@@ -137,13 +137,13 @@ export async function endThePrepared(controller: Controller, how?: HowToStop): P
 
 /** Another meeting may go on air from elsewhere while this one waits to. */
 export async function lookWhetherAnotherIsOnAir(controller: Controller): Promise<void> {
-  const { held } = controller;
-  if (held.steps.now !== null) return;
-  const { meetingId, meetingTitle } = held.status;
+  const { known } = controller;
+  if (known.steps.now !== null) return;
+  const { meetingId, meetingTitle } = known.status;
   const row = await readTheRow(controller).catch(() => null);
   const live = row && liveMeetingId(row);
   const isStillPrepared =
-    isOursAnd(controller, held.status, 'prepared') && held.status.meetingId === meetingId;
+    isOursAnd(controller, known.status, 'prepared') && known.status.meetingId === meetingId;
   if (!live || live === meetingId || !isStillPrepared) return;
   await runStep(controller, 'cancelling', async () => {
     await endThePrepared(controller, { askedFrom: 'appItself' });
@@ -152,10 +152,10 @@ export async function lookWhetherAnotherIsOnAir(controller: Controller): Promise
 }
 
 export function cancelAfterASleep(controller: Controller): Promise<void> {
-  const { held } = controller;
+  const { known } = controller;
   return runStep(controller, 'cancelling', async () => {
-    const { meetingId } = held.status;
-    if (held.status.phase === 'prepared') {
+    const { meetingId } = known.status;
+    if (known.status.phase === 'prepared') {
       await endThePrepared(controller, { askedFrom: 'appItself' });
     }
     // The network often comes back later than the computer.
@@ -166,8 +166,8 @@ export function cancelAfterASleep(controller: Controller): Promise<void> {
 
 /** vorbels stopped answering, and may still show the meeting as getting ready. */
 export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
-  const { held } = controller;
-  const owed = held.steps.unprepareOwed;
+  const { known } = controller;
+  const owed = known.steps.unprepareOwed;
   if (owed === null) return Promise.resolve();
   return runStep(
     controller,
@@ -207,7 +207,7 @@ async function prepareAtVorbels(
   token: string,
   meetingId: number,
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   try {
     await inStep(controller, step, parts.vorbels.prepareMeeting(token, parts.council, meetingId));
   } catch (failure) {
@@ -218,7 +218,7 @@ async function prepareAtVorbels(
       readTheRow(controller).catch(() => null),
     );
     // This device may have it ready already, for another sound format.
-    if (row === null && held.status.phase === 'idle') unprepareLater(controller, meetingId);
+    if (row === null && known.status.phase === 'idle') unprepareLater(controller, meetingId);
     if (row === null || preparedMeetingId(row) !== meetingId) throw failure;
   }
 }
@@ -230,15 +230,15 @@ async function prepareTheCapture(
   token: string,
   meeting: WindowMeeting,
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { vorbels, council } = parts;
   await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
     const where = capture.relayHoldsTheCredential
       ? { address: null, user: null, password: null }
       : await inStep(controller, step, vorbels.readWhereToPublish(token, council));
     capture.useSession?.(token);
-    if (held.status.phase === 'idle') parts.memory.stopAsked = null;
-    const { channels, bitRate } = held.preparing.format;
+    if (known.status.phase === 'idle') parts.memory.stopAsked = null;
+    const { channels, bitRate } = known.preparing.format;
     const isDefault =
       channels === DEFAULT_CAPTURE_FORMAT.channels && bitRate === DEFAULT_CAPTURE_FORMAT.bitRate;
     const asked = capture.prepare({

@@ -17,15 +17,15 @@ import { inStep, isAStepOver, runStep } from './steps.ts';
 import { stopTheCapture } from './theCapture.ts';
 
 export function goLive(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture, council, vorbels } = parts;
-  const isReady = isOursAnd(controller, held.status, 'prepared') && !held.asked.stopTaken;
+  const isReady = isOursAnd(controller, known.status, 'prepared') && !known.asked.stopTaken;
   if (capture === null || !isReady || isATestUnderWay(controller)) return Promise.resolve();
   const inWords = <Value>(work: Promise<Value>) =>
     capture.refusalsAreForTheOfficer ? refusedInWords(work) : work;
 
   return runStep(controller, 'starting', async (step) => {
-    const { meetingId } = held.status;
+    const { meetingId } = known.status;
     try {
       const token = await inStep(controller, step, tokenOrSignedOut(controller));
       const row = await inStep(controller, step, readTheRow(controller));
@@ -35,7 +35,7 @@ export function goLive(controller: Controller): Promise<void> {
       // Should the answer of vorbels be lost, the capture sees for itself that the meeting started.
       await inStep(controller, step, inWords(capture.startAsked()));
       if (isATestUnderWay(controller)) return;
-      if (!isOursAnd(controller, held.status, 'prepared')) {
+      if (!isOursAnd(controller, known.status, 'prepared')) {
         // It ended by itself, and said why: vorbels must not begin without it. Or it is live already.
         await unprepareIfPrepared(controller, meetingId).catch(() => {});
         return;
@@ -55,6 +55,6 @@ export function goLive(controller: Controller): Promise<void> {
   });
 }
 
-function isATestUnderWay({ held }: Controller): boolean {
-  return held.status.test !== null && held.status.test.stage !== 'over';
+function isATestUnderWay({ known }: Controller): boolean {
+  return known.status.test !== null && known.status.test.stage !== 'over';
 }

@@ -27,9 +27,9 @@ export async function runStep(
   body: (step: StepUnderWay) => Promise<void>,
   { quiet = false, readTheRowAfter = true }: HowAStepRuns = {},
 ): Promise<void> {
-  const { held, parts } = controller;
-  const steps: HeldSteps = held.steps;
-  if (steps.now !== null || held.ended) return;
+  const { known, parts } = controller;
+  const steps: HeldSteps = known.steps;
+  if (steps.now !== null || known.ended) return;
   const step: HeldStep = { name, quiet, stopping: null, interrupted: false };
   steps.now = step;
   if (!quiet) {
@@ -61,7 +61,7 @@ export function press(
   name: BroadcastStep,
   begin: () => Promise<void>,
 ): void {
-  const steps: HeldSteps = controller.held.steps;
+  const steps: HeldSteps = controller.known.steps;
   const step = steps.now;
   if (step?.quiet || (step?.name === 'pausing' && name === 'endingThePause')) {
     // After a Stop, nothing else was meant any more.
@@ -72,16 +72,16 @@ export function press(
   }
 }
 
-export function beginWhatWasPressed({ held }: Controller): void {
-  const steps: HeldSteps = held.steps;
+export function beginWhatWasPressed({ known }: Controller): void {
+  const steps: HeldSteps = known.steps;
   const { pressed } = steps;
   steps.pressed = null;
   void pressed?.begin();
 }
 
 /** The officer asks for what already runs in the background. */
-export function showTheStep({ held, changed }: Controller): void {
-  const step: HeldStep | null = held.steps.now;
+export function showTheStep({ known, changed }: Controller): void {
+  const step: HeldStep | null = known.steps.now;
   if (step !== null) step.quiet = false;
   changed();
 }
@@ -103,26 +103,26 @@ export async function stopBesidesTheStep(
 }
 
 /** It ends after its present wait, and what was pressed behind it is not begun. */
-export function interruptTheStep({ held }: Controller, underWay: StepUnderWay): void {
+export function interruptTheStep({ known }: Controller, underWay: StepUnderWay): void {
   const step: HeldStep = underWay;
-  const steps: HeldSteps = held.steps;
+  const steps: HeldSteps = known.steps;
   step.interrupted = true;
   steps.pressed = null;
 }
 
-export function showTheProblem({ held }: Controller, problem: string | null): void {
-  const steps: HeldSteps = held.steps;
+export function showTheProblem({ known }: Controller, problem: string | null): void {
+  const steps: HeldSteps = known.steps;
   steps.problem = problem;
 }
 
 /** Unless another has taken its place. */
 export function theProblemIsOver(controller: Controller, problem: string): void {
-  if (controller.held.steps.problem === problem) showTheProblem(controller, null);
+  if (controller.known.steps.problem === problem) showTheProblem(controller, null);
 }
 
 /** vorbels is told again later; null once it has been. */
-export function oweTheUnprepare({ held }: Controller, owed: HeldSteps['unprepareOwed']): void {
-  const steps: HeldSteps = held.steps;
+export function oweTheUnprepare({ known }: Controller, owed: HeldSteps['unprepareOwed']): void {
+  const steps: HeldSteps = known.steps;
   steps.unprepareOwed = owed;
 }
 
@@ -131,7 +131,7 @@ export function oweTheUnprepare({ held }: Controller, owed: HeldSteps['unprepare
  * interrupted it or the controller has ended.
  */
 export async function inStep<Value>(
-  { held }: Controller,
+  { known }: Controller,
   step: StepUnderWay,
   work: Promise<Value>,
 ): Promise<Value> {
@@ -139,7 +139,7 @@ export async function inStep<Value>(
     return await work;
   } finally {
     await step.stopping;
-    if (held.ended || step.interrupted) endQuietly();
+    if (known.ended || step.interrupted) endQuietly();
   }
 }
 
@@ -152,12 +152,12 @@ export function isAStepOver(failure: unknown): boolean {
 }
 
 function tellTheFailure(controller: Controller, failure: unknown): void {
-  const { held } = controller;
+  const { known } = controller;
   const wasNotTold = failure instanceof StopNotToldError;
   const cause = wasNotTold ? failure.cause : failure;
   if (isSessionLost(cause)) {
-    held.given.checkSession(wasNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
-  } else if (isMeetingNotKnown(cause) && held.status.phase === 'prepared') {
+    known.given.checkSession(wasNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
+  } else if (isMeetingNotKnown(cause) && known.status.phase === 'prepared') {
     showTheProblem(controller, MESSAGE_MEETING_NOT_KNOWN);
   } else {
     showTheProblem(controller, (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause));

@@ -38,11 +38,11 @@ const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
 ];
 
 export async function stop(controller: Controller, leaveOutTheUnconfirmed: boolean): Promise<void> {
-  const { held } = controller;
-  const step = held.steps.now;
-  if (held.asked.stopTaken || step?.stopping || held.status.phase === 'idle') return;
+  const { known } = controller;
+  const step = known.steps.now;
+  if (known.asked.stopTaken || step?.stopping || known.status.phase === 'idle') return;
   needNotTellOfThePause(controller);
-  const stopped = whatIsStopped(held.status);
+  const stopped = whatIsStopped(known.status);
   const askedFrom = stopAskedFrom(controller);
 
   if (stopped.phase === 'recordingOnly') {
@@ -76,7 +76,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
 
 /** Begun once no step runs: a Stop interrupts one, and may be obeyed late beside another. */
 export function finishTheStop(controller: Controller): void {
-  const stopped = controller.held.asked.stopToShow;
+  const stopped = controller.known.asked.stopToShow;
   if (stopped === null) return;
   showTheStopLater(controller, null);
   void runStep(controller, 'stopping', async () => {
@@ -87,7 +87,7 @@ export function finishTheStop(controller: Controller): void {
 
 /** Another device broadcasts for this council. */
 export function stopElsewhere(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { council, vorbels, memory } = parts;
   return runStep(controller, 'stoppingElsewhere', async () => {
     const row = await readTheRow(controller);
@@ -97,7 +97,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
     await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
     forgetTheRow(controller);
     const { stoppedHere } = memory;
-    const here = recordingStoppedHereFor(held.recordings.list, council, meetingId, stoppedHere);
+    const here = recordingStoppedHereFor(known.recordings.list, council, meetingId, stoppedHere);
     tellVorbelsHasTheStop(controller, here?.id ?? null);
   });
 }
@@ -106,7 +106,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
 export async function endTheCaptureKeepingItPrepared(controller: Controller): Promise<boolean> {
   let isStopped = false;
   await runStep(controller, 'handingOver', async () => {
-    if (controller.held.status.phase !== 'prepared') return;
+    if (controller.known.status.phase !== 'prepared') return;
     await endThePrepared(controller);
     isStopped = true;
   });
@@ -114,11 +114,11 @@ export async function endTheCaptureKeepingItPrepared(controller: Controller): Pr
 }
 
 export function startTheCaptureAgain(controller: Controller): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { capture } = parts;
   if (capture?.startTheCaptureAgain === undefined) return Promise.resolve();
   return runStep(controller, 'startingAgain', async () => {
-    const { phase, meetingId, council } = held.status;
+    const { phase, meetingId, council } = known.status;
     if (phase === 'idle') return;
     expectItsEnd(controller, true);
     try {
@@ -135,7 +135,7 @@ export function startTheCaptureAgain(controller: Controller): Promise<void> {
 
 function stopAskedFrom(controller: Controller): StopAskedFrom {
   if (!isOurs(controller)) return 'anotherCouncil';
-  return controller.held.given.stopAsked.asked ? 'notification' : 'broadcastPage';
+  return controller.known.given.stopAsked.asked ? 'notification' : 'broadcastPage';
 }
 
 async function stopRecordingOnly(

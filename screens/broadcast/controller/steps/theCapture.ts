@@ -16,17 +16,17 @@ export async function stopTheCapture(
   controller: Controller,
   { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
 ): Promise<void> {
-  const { held, parts } = controller;
+  const { known, parts } = controller;
   const { stoppedHere, stopsWaitedFor } = parts.memory;
-  const stopped = whatIsStopped(held.status);
-  expectItsEnd(controller, !isIdle(held.status));
+  const stopped = whatIsStopped(known.status);
+  expectItsEnd(controller, !isIdle(known.status));
   parts.memory.stopAsked = stopped;
   stopsWaitedFor.add(stopped);
   try {
     await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
   } catch {
     // The answer may be lost, and not the stop.
-    if (!isIdle(held.status)) {
+    if (!isIdle(known.status)) {
       expectItsEnd(controller, false);
       throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
     }
@@ -37,26 +37,26 @@ export async function stopTheCapture(
 }
 
 /** Asked for here, so that it is no surprise. */
-export function expectItsEnd({ held }: Controller, isExpected: boolean): void {
-  const asked: HeldAsks = held.asked;
+export function expectItsEnd({ known }: Controller, isExpected: boolean): void {
+  const asked: HeldAsks = known.asked;
   asked.endExpected = isExpected;
 }
 
-export function theStopIsTaken({ held, changed }: Controller): void {
-  const asked: HeldAsks = held.asked;
-  asked.stopTaken = !isIdle(held.status);
+export function theStopIsTaken({ known, changed }: Controller): void {
+  const asked: HeldAsks = known.asked;
+  asked.stopTaken = !isIdle(known.status);
   changed();
 }
 
 /** It has ended, or is not waited for any longer. */
-export function theStopIsOver({ held }: Controller): void {
-  const asked: HeldAsks = held.asked;
+export function theStopIsOver({ known }: Controller): void {
+  const asked: HeldAsks = known.asked;
   asked.stopTaken = false;
 }
 
 /** Once no step runs; null when it is being shown. */
-export function showTheStopLater({ held }: Controller, stopped: StopToShow | null): void {
-  const asked: HeldAsks = held.asked;
+export function showTheStopLater({ known }: Controller, stopped: StopToShow | null): void {
+  const asked: HeldAsks = known.asked;
   asked.stopToShow = stopped;
 }
 
@@ -67,7 +67,7 @@ export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
 
 /** It takes a moment to end. False when it takes too long. */
 export async function becomesIdle(controller: Controller): Promise<boolean> {
-  if (isIdle(controller.held.status)) return true;
+  if (isIdle(controller.known.status)) return true;
   const shown = await withWaiter(controller, isIdle, (waiter) =>
     waiter.within(IDLE_WITHIN_MILLISECONDS),
   );
@@ -76,11 +76,11 @@ export async function becomesIdle(controller: Controller): Promise<boolean> {
 
 /** Whatever waits in a step for the capture: every status is offered to it until it is done. */
 export async function withWaiter<Value>(
-  { held, parts }: Controller,
+  { known, parts }: Controller,
   accepts: (status: DeviceCaptureStatus) => boolean,
   work: (waiter: StatusWaiter) => Promise<Value>,
 ): Promise<Value> {
-  const asked: HeldAsks = held.asked;
+  const asked: HeldAsks = known.asked;
   const waiter = createStatusWaiter(parts.timers, accepts);
   asked.waiter = waiter;
   try {
