@@ -94,10 +94,8 @@ async function holdTheMeeting(page: Page, { council, seen }: OndravalInACouncil)
   await lampSays(page, 'Muted');
   await page.mouse.up();
   await lampSays(page, 'On air');
-  await press(page, 'Pause');
-  await lampSays(page, 'Paused. Nothing from the room is being sent.');
-  await press(page, 'Resume');
-  await lampSays(page, 'On air');
+  await adjourn(page);
+  expect(councilIn(council.store, COUNCIL).public).toBe(true);
   await page.getByRole('button', { name: 'Start this item: 2 Declarations of interest' }).click();
   await page.getByText('Started at ').waitFor();
   expect(beforeTheStart).toBeGreaterThan(0);
@@ -123,6 +121,22 @@ async function holdTheMeeting(page: Page, { council, seen }: OndravalInACouncil)
   ]) {
     await page.getByText(confirmed).waitFor();
   }
+}
+
+/** In a hurry: the hand goes to where things were. */
+async function adjourn(page: Page): Promise<void> {
+  const sound = page.locator('label', { hasText: 'Adjournment sound' });
+  const { x = 0, y = 0 } = (await sound.boundingBox()) ?? {};
+  await sound.click();
+  await lampSays(page, 'Adjournment sound');
+  await page.getByRole('button', { name: 'Pause', exact: true }).dblclick();
+  await lampSays(page, 'Paused. Nothing from the room is being sent.');
+  await page.waitForTimeout(500);
+  await page.mouse.click(x + 8, y + 8);
+  await press(page, 'Resume');
+  await lampSays(page, 'Adjournment sound');
+  await sound.click();
+  await lampSays(page, 'On air');
 }
 
 async function finishTheMeeting(page: Page): Promise<void> {
