@@ -3,25 +3,10 @@
  * channel of its own, and each listener one push from the main process; both sides take the
  * channels' names from here.
  */
-import type {
-  BroadcastToPrepare,
-  CaptureAnswer,
-  CaptureLevel,
-  CaptureStatus,
-  NetworkCheckRequest,
-  PublishTo,
-  StopAskedFrom,
-} from './captureProtocol.ts';
+import type { CallName, CaptureCallName, Given } from './calls.ts';
+import type { CaptureAnswer, CaptureLevel, CaptureStatus } from './captureProtocol.ts';
 import type { DesktopFacts } from './desktopFacts.ts';
-import type {
-  ImportRefused,
-  LogToSupport,
-  MeetingChosen,
-  OverBecause,
-  Recording,
-  WhoDecided,
-} from './finishProtocol.ts';
-import { PRESS_CHANNELS, type Press } from './presses.ts';
+import type { ImportRefused, LogToSupport, Recording } from './finishProtocol.ts';
 
 /** What the window's page finds as `ondravalDesktop`. A refused request throws "Refused: …". */
 export type OndravalDesktop = DesktopFacts & {
@@ -37,44 +22,30 @@ export type OndravalDesktop = DesktopFacts & {
   capture: DesktopCapture;
 };
 
-export type DesktopCapture = Record<Press, () => Promise<CaptureAnswer>> & {
-  prepare(broadcast: BroadcastToPrepare): Promise<CaptureAnswer>;
-  stop(leavingOutTheUnconfirmed: boolean, askedFrom: StopAskedFrom): Promise<CaptureAnswer>;
-  status(): Promise<StatusAsKept>;
-  stopNotWanted(): Promise<void>;
-  stopFinished(): Promise<void>;
+export type DesktopCapture = {
+  [Name in CallName]: (...given: Given<Name>) => Promise<AnswerTo<Name>>;
+} & {
   onStatus(listener: (status: CaptureStatus) => void): StopListening;
   onLevel(listener: (level: CaptureLevel) => void): StopListening;
   onStopAsked(listener: () => void): StopListening;
-  resume(recording: string, vorbelsAddress: string): Promise<CaptureAnswer>;
-  connect(to: PublishTo): Promise<CaptureAnswer>;
-  carryOnAfterTheQuestion(to: PublishTo): Promise<CaptureAnswer>;
-  recordings(): Promise<RecordingsAnswer>;
-  finish(recording: string, because: OverBecause | null): Promise<PlainAnswer>;
   onRecordingsChanged(listener: () => void): StopListening;
   onWaking(listener: () => void): StopListening;
-  startTheCaptureAgain(): Promise<PlainAnswer>;
-  finishWith(addresses: FinishWithAddresses): Promise<PlainAnswer>;
-  vorbelsHasTheStop(recording: string): Promise<PlainAnswer>;
-  chooseInput(input: number): Promise<CaptureAnswer>;
-  checkTheNetwork(what: NetworkCheckRequest): Promise<CaptureAnswer>;
-  tellTheBattery(percent: number | null): Promise<void>;
-  endThePause(startedAgain: boolean): Promise<CaptureAnswer>;
-  broadcastPressed(): Promise<PlainAnswer>;
-  recordOnly(council: string): Promise<CaptureAnswer>;
-  release(recording: string, by: WhoDecided): Promise<PlainAnswer>;
-  chooseMeeting(
-    recording: string,
-    meeting: MeetingChosen,
-    by: WhoDecided,
-    release: boolean,
-  ): Promise<PlainAnswer>;
-  chooseCouncil(recording: string, council: string, by: WhoDecided): Promise<PlainAnswer>;
-  setAside(recording: string, by: WhoDecided): Promise<PlainAnswer>;
-  importRecording(council: string): Promise<ImportAnswer>;
-  sendTheLog(): Promise<PlainAnswer>;
-  logToSupport(): Promise<LogToSupportAnswer>;
-  sendATest(seconds: number): Promise<CaptureAnswer>;
+};
+
+export type AnswerTo<Name extends CallName> = Name extends keyof AnswersOfTheirOwn
+  ? AnswersOfTheirOwn[Name]
+  : Name extends CaptureCallName
+    ? CaptureAnswer
+    : PlainAnswer;
+
+type AnswersOfTheirOwn = {
+  status: StatusAsKept;
+  stopNotWanted: void;
+  stopFinished: void;
+  tellTheBattery: void;
+  recordings: RecordingsAnswer;
+  importRecording: ImportAnswer;
+  logToSupport: LogToSupportAnswer;
 };
 
 export type StopListening = () => void;
@@ -98,42 +69,9 @@ export type LogToSupportAnswer = ({ ok: true } & LogToSupport) | Refusal;
 /** The age is by the monotonic clock. */
 export type StatusAsKept = { status: CaptureStatus; ageMilliseconds: number };
 
-/** Where recordings are finished: vorbels, and ve-zevoda for their files. */
-export type FinishWithAddresses = { vorbelsAddress: string; uploadAddress: string };
-
-type Listener = 'onStatus' | 'onLevel' | 'onStopAsked' | 'onRecordingsChanged' | 'onWaking';
-export type CaptureOperation = Exclude<keyof DesktopCapture, Listener>;
-
-export const CAPTURE_CHANNELS: Readonly<Record<CaptureOperation, string>> = {
-  ...PRESS_CHANNELS,
-  prepare: 'capture:prepare',
-  stop: 'capture:stop',
-  status: 'capture:status',
-  stopNotWanted: 'capture:stop-not-wanted',
-  stopFinished: 'capture:stop-finished',
-  resume: 'capture:resume',
-  connect: 'capture:connect',
-  carryOnAfterTheQuestion: 'capture:carry-on-after-the-question',
-  recordings: 'capture:recordings',
-  finish: 'capture:finish',
-  startTheCaptureAgain: 'capture:start-again',
-  finishWith: 'capture:finish-with',
-  vorbelsHasTheStop: 'capture:vorbels-has-the-stop',
-  chooseInput: 'capture:choose-input',
-  checkTheNetwork: 'capture:check-the-network',
-  tellTheBattery: 'capture:battery',
-  endThePause: 'capture:end-the-pause',
-  broadcastPressed: 'capture:broadcast-pressed',
-  recordOnly: 'capture:record-only',
-  release: 'capture:release',
-  chooseMeeting: 'capture:choose-meeting',
-  chooseCouncil: 'capture:choose-council',
-  setAside: 'capture:set-aside',
-  importRecording: 'capture:import-recording',
-  sendTheLog: 'capture:send-the-log',
-  logToSupport: 'capture:log-to-support',
-  sendATest: 'capture:send-a-test',
-};
+export function channelOf(call: CallName): string {
+  return `capture:${call}`;
+}
 
 /** Asked when a page begins to listen for a Stop: one raised while it was loading is told again. */
 export const LISTENING_FOR_STOP_CHANNEL = 'capture:listening-for-stop';
@@ -156,7 +94,7 @@ export const PUSHES = {
   onStopAsked: 'capture:stop-asked',
   onRecordingsChanged: 'capture:recordings-changed',
   onWaking: 'capture:waking',
-} as const satisfies Record<Listener, string>;
+} as const;
 
 /** What a request over the bridge comes back with; a failure is thrown again in the page. */
 export type BridgeReply = { value: unknown } | { failed: string };

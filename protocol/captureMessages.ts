@@ -2,19 +2,15 @@
  * What the main process and the capture process say to each other. Each message is one plain record
  * whose `kind` names it, and arrives whole and in the order in which it was posted.
  */
-import type { WaysTable } from './waysTable.ts';
+import type { Call, CaptureCallName } from './calls.ts';
 import type {
-  BroadcastToPrepare,
   CaptureAnswer,
   CaptureLevel,
   CaptureStatus,
   ComputerCondition,
-  NetworkCheckRequest,
   PowerEvent,
-  PublishTo,
-  StopAskedFrom,
 } from './captureProtocol.ts';
-import type { Press } from './presses.ts';
+import type { WaysTable } from './waysTable.ts';
 
 export type MessageToTheCapture =
   /** A line that the main process wants in the capture's log. */
@@ -40,15 +36,5 @@ export type MessageFromTheCapture =
 
 export type CaptureCall = { kind: 'call'; id: number } & WhatACallAsks;
 
-export type WhatACallAsks =
-  | { call: Press | 'status' | 'letTheRecordingGo' }
-  | { call: 'prepare'; broadcast: BroadcastToPrepare }
-  | { call: 'stop'; leavingOutTheUnconfirmed: boolean; askedFrom: StopAskedFrom }
-  | { call: 'resume'; recording: string; vorbelsAddress: string }
-  | { call: 'connect' | 'carryOnAfterTheQuestion'; to: PublishTo }
-  | { call: 'chooseInput'; input: number }
-  /** `startedAgain`: vorbels began the meeting again as a broadcast of its own. */
-  | { call: 'endThePause'; startedAgain: boolean }
-  | { call: 'sendATest'; seconds: number }
-  | { call: 'recordOnly'; council: string }
-  | { call: 'checkTheNetwork'; what: NetworkCheckRequest };
+/** The main process asks the last two by itself. */
+export type WhatACallAsks = Call<CaptureCallName> | { call: 'status' | 'letTheRecordingGo' };

@@ -1,9 +1,4 @@
-/**
- * The words and records that the main process, the finishing process and the screens share, and the
- * messages that the two processes send each other. Plain data: a message arrives whole, in the order
- * in which it was posted, and its `kind` names it.
- */
-import type { WaysTable } from './waysTable.ts';
+/** The words and records that the main process, the finishing process and the screens share. */
 import type { AnswerWanted } from './captureProtocol.ts';
 
 /** What becomes of a recording, as the screens are told. */
@@ -155,91 +150,11 @@ export function countsAsBroadcasting(held: HeldByTheCapture): boolean {
   return !held.said || held.broadcasting;
 }
 
-/** What outlives a finishing process, handed to the next one and with every ask. */
-export type AsTheMainProcessHasIt = {
-  held: HeldByTheCapture;
-  joinsFailedSinceTheAppStarted: string[];
-  /** The keys of the log's lines that are said only once. */
-  saidSinceTheAppStarted: string[];
-};
-
-export type MessageToTheFinishing =
-  | FinishingCallMessage
-  /** Once for each process, before any call. */
-  | ({
-      kind: 'setUp';
-      token: string | null;
-      vorbelsAddress: string;
-      developmentRun: boolean;
-      quitting: boolean;
-      /** A run that a process before this one did not live to end is to come back. */
-      runToComeBackFor: boolean;
-    } & AsTheMainProcessHasIt)
-  /** How each host is reached: the whole table each time. */
-  | { kind: 'ways'; ways: WaysTable }
-  | { kind: 'token'; token: string | null }
-  | { kind: 'held'; held: HeldByTheCapture }
-  | ({ kind: 'run'; because: RunAskedBecause; token: string | null } & AsTheMainProcessHasIt)
-  /** Ends the send in hand: for a quit, or for a wake, after which a run is asked. */
-  | { kind: 'cut'; quitting: boolean }
-  | { kind: 'quitGivenUp' };
-
-export type FinishingCallMessage = { kind: 'call'; id: number } & WhatTheFinishingIsAsked &
-  AsTheMainProcessHasIt;
-
-/** `atClock` is when the request reached the main process. */
-export type WhatTheFinishingIsAsked =
-  | { call: 'recordings' | 'logToSupport' }
-  | { call: 'finish'; recording: string; because: OverBecause | null }
-  | { call: 'vorbelsHasTheStop'; recording: string; atClock: number }
-  | { call: 'broadcastPressed' | 'sendTheLog'; atClock: number }
-  | { call: 'release' | 'setAside'; recording: string; by: WhoDecided; atClock: number }
-  | {
-      call: 'chooseMeeting';
-      recording: string;
-      meeting: MeetingChosen;
-      by: WhoDecided;
-      /** Chosen knowing that the meeting has a recording, whose place this one takes. */
-      release: boolean;
-      atClock: number;
-    }
-  | {
-      call: 'chooseCouncil';
-      recording: string;
-      council: string;
-      by: WhoDecided;
-      atClock: number;
-    }
-  | { call: 'importRecording'; council: string; file: string; atClock: number };
-export type FinishingCall = WhatTheFinishingIsAsked['call'];
-
-/** What the call asked for, or a finished sentence for the officer. */
-export type FinishingAnswer =
-  | { ok: true; recordings?: Recording[]; imported?: Imported; log?: LogToSupport }
-  | { ok: false; message: string };
-
 /** The new recording's id, or why there is none; both null when no file was chosen. */
 export type Imported = { recording: string | null; refused: ImportRefused | null };
 
 /** Calendar milliseconds, 0 for none. */
 export type LogToSupport = { owedSince: number; sentAt: number };
 
-export type MessageFromTheFinishing =
-  /** Once, when calls can be answered. `ffmpeg` says which one joins, or that none does. */
-  | { kind: 'ready'; processId: number; ffmpeg: string }
-  /** As it was written, with its time. */
-  | { kind: 'log'; line: string }
-  /** Once for each call, by its id; calls that take long are overtaken by others. */
-  | ({ kind: 'answer'; id: number } & FinishingAnswer)
-  | { kind: 'joinBegun'; recording: string }
-  /** One refused for want of disk space has not failed. */
-  | { kind: 'joinEnded'; recording: string; failed: boolean }
-  | { kind: 'remembered'; remembered: Remembered }
-  /** Whether a recording's bytes are going now. */
-  | { kind: 'sending'; going: boolean }
-  /** Whether work is left for which a run comes back. */
-  | { kind: 'runToComeBackFor'; owed: boolean }
-  | { kind: 'recordingsChanged'; onlyTheBytesSent?: boolean };
-
-/** For the application's life: a recording whose join failed, or the key of a line said once. */
-export type Remembered = { kind: 'joinFailed'; recording: string } | { kind: 'said'; what: string };
+/** Where recordings are finished: vorbels, and ve-zevoda for their files. */
+export type FinishWithAddresses = { vorbelsAddress: string; uploadAddress: string };

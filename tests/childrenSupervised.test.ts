@@ -1,11 +1,8 @@
 import { fork, type ChildProcess as Forked } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import {
-  CAPTURE_CHANNELS,
-  type CaptureOperation,
-  type RecordingsAnswer,
-} from '../protocol/bridge.ts';
+import { channelOf, type RecordingsAnswer } from '../protocol/bridge.ts';
+import type { CallName } from '../protocol/calls.ts';
 import {
   createCaptureWatch,
   MESSAGE_CAPTURE_NOT_ANSWERING,
@@ -55,15 +52,14 @@ function startBoth(runFolder: string) {
 
   const captureWatch = createCaptureWatch({
     startTheProcess: () =>
-      finishing.followTheCapture(
-        startAChildProcess(
-          join(OUT, 'capture.js'),
-          [`--run-folder=${runFolder}`, `--sounds-folder=${join(PROJECT, 'sounds')}`],
-          'Ondraval capture',
-        ),
+      startAChildProcess(
+        join(OUT, 'capture.js'),
+        [`--run-folder=${runFolder}`, `--sounds-folder=${join(PROJECT, 'sounds')}`],
+        'Ondraval capture',
       ),
     tellTheScreens: { status() {}, level() {} },
-    statusChanged() {},
+    statusChanged: (status) => finishing.statusChanged(status),
+    heldChanged: () => finishing.heldChanged(),
     showTheWindow() {},
     log,
     timers,
@@ -73,7 +69,7 @@ function startBoth(runFolder: string) {
     processFile: join(OUT, 'finish.js'),
     runFolder,
     ffmpegArguments: [],
-    captureWatch: () => captureWatch,
+    captureWatch,
     tellTheScreens() {},
     log,
     vorbelsAddress: 'https://vorbels.example',
@@ -96,7 +92,7 @@ function startBoth(runFolder: string) {
     last: (program: string) =>
       forked.findLast(({ spawnargs }) => spawnargs.includes(join(OUT, program))),
     said: (text: string, times = 1) => until(text, () => timesSaid(text) >= times),
-    asks: async (operation: CaptureOperation) => requests.get(CAPTURE_CHANNELS[operation])?.(),
+    asks: async (call: CallName) => requests.get(channelOf(call))?.(),
   };
 }
 
@@ -129,7 +125,7 @@ test('both processes are told what they must know, and come back from a kill and
   last('capture.js')?.kill('SIGSTOP');
   const notAnswered = { ok: false, message: MESSAGE_CAPTURE_NOT_ANSWERING };
   expect(await captureWatch.ask({ call: 'holdMute' })).toEqual(notAnswered);
-  expect(await asks('startTheCaptureAgain')).toEqual({ ok: true });
+  expect(await captureWatch.startAgain()).toEqual({ ok: true });
   await said('and is ended by force');
   await said('the capture process is ready', 3);
 

@@ -51,12 +51,10 @@ export function createComponents({
 
   const captureWatch: CaptureWatch = createCaptureWatch({
     startTheProcess: () =>
-      finishing.followTheCapture(
-        runtime.startAChildProcess(
-          places.captureProcess,
-          places.captureArguments,
-          CAPTURE_PROCESS_NAME,
-        ),
+      runtime.startAChildProcess(
+        places.captureProcess,
+        places.captureArguments,
+        CAPTURE_PROCESS_NAME,
       ),
     tellTheScreens: {
       status: (status) => screens.push(PUSHES.onStatus, status),
@@ -66,7 +64,9 @@ export function createComponents({
       broadcastShell.statusChanged(status);
       isBroadcasting = isUnderWay(status.phase);
       updater.busyChanged(isBroadcasting || isSending);
+      finishing.statusChanged(status);
     },
+    heldChanged: () => finishing.heldChanged(),
     showTheWindow: () => screens.show(),
     log,
     waysFirst(call) {
@@ -83,7 +83,7 @@ export function createComponents({
     processFile: places.finishProcess,
     runFolder,
     ffmpegArguments: places.ffmpegArguments,
-    captureWatch: () => captureWatch,
+    captureWatch,
     tellTheScreens: (channel, value) => screens.push(channel, value),
     log,
     vorbelsAddress: vorbelsUrl,

@@ -39,13 +39,13 @@ async function aBench() {
   const runFolder = temporaryFolder();
   const pushed: string[] = [];
   const happenings = new Map<string, () => void>();
-  const requests = new Map<string, (...given: unknown[]) => unknown>();
   const on = (event: string, listener: () => void) => void happenings.set(event, listener);
 
   const captureWatch = createCaptureWatch({
-    startTheProcess: () => finishing.followTheCapture(captures.start()),
+    startTheProcess: captures.start,
     tellTheScreens: { status() {}, level() {} },
-    statusChanged() {},
+    statusChanged: (status) => finishing.statusChanged(status),
+    heldChanged: () => finishing.heldChanged(),
     showTheWindow() {},
     log() {},
     timers,
@@ -55,7 +55,7 @@ async function aBench() {
     processFile: 'finish.js',
     runFolder,
     ffmpegArguments: [],
-    captureWatch: () => captureWatch,
+    captureWatch,
     tellTheScreens: (channel) => void pushed.push(channel),
     log() {},
     vorbelsAddress: 'https://vorbels.example',
@@ -68,12 +68,7 @@ async function aBench() {
     timers.pass(milliseconds);
     await settle();
   };
-  finishing.start(
-    (channel, answer) =>
-      void requests.set(channel, (...given) => answer({ address: null, push() {} }, ...given)),
-    { on },
-    { on },
-  );
+  finishing.start(() => {}, { on }, { on });
   finishings.last().says(READY);
   return {
     captureWatch,
@@ -83,7 +78,6 @@ async function aBench() {
     pushed,
     passes,
     happens: (event: string) => happenings.get(event)?.(),
-    asks: (channel: string, ...given: unknown[]) => requests.get(channel)?.(...given),
     /** What the finishing has been told of the capture since the last look. */
     async heard() {
       await passes();
@@ -100,7 +94,7 @@ async function aBench() {
 }
 
 test('the finishing hears what each capture process holds, and that nothing is known until it says', async () => {
-  const { captureWatch, captures, heard, says, asks } = await aBench();
+  const { captureWatch, captures, heard, says } = await aBench();
   captureWatch.start();
   captures.last().says(READY);
   expect(await heard()).toEqual([{ said: false }]);
@@ -114,13 +108,23 @@ test('the finishing hears what each capture process holds, and that nothing is k
   await says({ ...ASKED, sendingToWowza: true });
   expect(await heard()).toEqual([holds(1, RECORDING, true)]);
 
-  const resumed = asks('capture:resume', RECORDING, 'https://vorbels.example');
+  const resumed = captureWatch.ask({
+    call: 'resume',
+    recording: RECORDING,
+    vorbelsAddress: 'https://vorbels.example',
+  });
   expect(await heard()).toEqual([{ said: false }]);
   captures.last().says({ kind: 'answer', id: 2, ok: true });
   expect(await resumed).toEqual({ ok: true });
   expect(await heard()).toEqual([]);
   await says({ ...ASKED, answerWanted: null });
   expect(await heard()).toEqual([holds(1, RECORDING, true)]);
+
+  // The meeting is not over: the next process is there at once, and may carry it on.
+  captures.last().exits();
+  expect(await heard()).toEqual([{ said: false }]);
+  await says({ ...ASKED, answerWanted: null });
+  expect(await heard()).toEqual([holds(2, RECORDING, true)]);
 
   captureWatch.end();
   captures.last().exits();

@@ -4,18 +4,15 @@
  * computer sets off.
  */
 import { PUSHES } from '../../protocol/bridge.ts';
-import { RUN_FOLDER_ARGUMENT } from '../../protocol/captureProtocol.ts';
+import { RUN_FOLDER_ARGUMENT, type CaptureStatus } from '../../protocol/captureProtocol.ts';
 import { every, realTimers, type Timers } from '../../protocol/timers.ts';
-import { createCaptureRestart } from './children/captureRestart.ts';
 import type { CaptureWatch } from './children/captureWatch.ts';
 import { createFinishWatch, type FinishWatch } from './children/finishWatch.ts';
 import { letGoOfAQuestionLeftTwelveHours } from './children/questionLeftTwelveHours.ts';
-import { followWhatTheCaptureHolds } from './children/whatTheCaptureHolds.ts';
 import { answerRecordingRequests } from './requests/recordingRequests.ts';
 import type {
   AnswerRequests,
   ApplicationLife,
-  ChildProcess,
   PowerMonitor,
   StartAChildProcess,
 } from './runtime/desktopRuntime.ts';
@@ -23,6 +20,7 @@ import type {
 export type Finishing = Pick<
   FinishWatch,
   | 'tokenChanged'
+  | 'heldChanged'
   | 'ways'
   | 'onSendingChanged'
   | 'onRunToComeBackForChanged'
@@ -30,8 +28,8 @@ export type Finishing = Pick<
   | 'stopsWritten'
   | 'quitGivenUp'
 > & {
-  /** Each capture process, before the capture watch has it. Gives it back. */
-  followTheCapture(capture: ChildProcess): ChildProcess;
+  /** Each status of the capture. */
+  statusChanged(status: CaptureStatus): void;
   /** Once the application is ready. */
   start(
     answer: AnswerRequests,
@@ -47,8 +45,7 @@ export type FinishingParts = {
   readonly processFile: string;
   readonly runFolder: string;
   readonly ffmpegArguments: readonly string[];
-  /** It is made later than this. */
-  readonly captureWatch: () => CaptureWatch;
+  readonly captureWatch: CaptureWatch;
   readonly tellTheScreens: (channel: string, value: unknown) => void;
   readonly log: (line: string) => void;
   /** Of the vorbels that the main process itself talks to. */
@@ -69,9 +66,6 @@ const STATUSES_WATCHED_AFTER_A_WAKE = 10;
 export function createFinishing(parts: FinishingParts): Finishing {
   const { runFolder, captureWatch, tellTheScreens, log, clock = Date.now } = parts;
   const { timers = realTimers } = parts;
-  const latestStatus = () => captureWatch().latestStatus();
-  const hold = followWhatTheCaptureHolds(latestStatus, timers);
-  const restart = createCaptureRestart({ log, timers });
   const watch = createFinishWatch({
     ...parts,
     startTheProcess: () =>
@@ -80,30 +74,19 @@ export function createFinishing(parts: FinishingParts): Finishing {
         [RUN_FOLDER_ARGUMENT + runFolder, ...parts.ffmpegArguments],
         FINISHING_PROCESS_NAME,
       ),
-    whatTheCaptureHolds: hold.now,
+    whatTheCaptureHolds: captureWatch.held,
     recordingsChanged: () => tellTheScreens(PUSHES.onRecordingsChanged, null),
   });
   /** Until the look that a wake sets off, from the last wake. */
   let statusesLeft = 0;
-  hold.onChange(watch.heldChanged);
-  hold.onStatus(lookOnceTheCaptureKnowsOfTheWake);
 
   function lookAtTheQuestion(): void {
-    void letGoOfAQuestionLeftTwelveHours({ runFolder, captureWatch: captureWatch(), log, clock });
-  }
-
-  /** The capture learns of a wake later than this process, and until then says what was before it. */
-  function lookOnceTheCaptureKnowsOfTheWake(): void {
-    if (statusesLeft === 0) return;
-    statusesLeft -= 1;
-    const { phase } = latestStatus();
-    if ((phase === 'live' || phase === 'prepared') && statusesLeft > 0) return;
-    statusesLeft = 0;
-    lookAtTheQuestion();
+    void letGoOfAQuestionLeftTwelveHours({ runFolder, captureWatch, log, clock });
   }
 
   return {
     tokenChanged: watch.tokenChanged,
+    heldChanged: watch.heldChanged,
     ways: watch.ways,
     onSendingChanged: watch.onSendingChanged,
     onRunToComeBackForChanged: watch.onRunToComeBackForChanged,
@@ -111,18 +94,18 @@ export function createFinishing(parts: FinishingParts): Finishing {
     stopsWritten: watch.stopsWritten,
     cutTheSend: watch.quitting,
     quitGivenUp: watch.quitGivenUp,
-    followTheCapture(capture) {
-      restart.follow(capture);
-      hold.follow(capture);
-      return capture;
+    /** The capture learns of a wake later than this process, and until then says what was before it. */
+    statusChanged({ phase }) {
+      if (statusesLeft === 0 || phase === 'idle') return;
+      statusesLeft -= 1;
+      if ((phase === 'live' || phase === 'prepared') && statusesLeft > 0) return;
+      statusesLeft = 0;
+      lookAtTheQuestion();
     },
     start(answer, power, application) {
       answerRecordingRequests(answer, {
         ...parts,
-        watch: captureWatch(),
         finishing: watch,
-        resumes: hold,
-        restart,
         clock,
       });
       const stopLooking = every(timers, QUESTION_LOOKED_AT_EVERY_MILLISECONDS, lookAtTheQuestion);

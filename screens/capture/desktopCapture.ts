@@ -1,13 +1,12 @@
 /** The desktop's capture process as this device's capture: a thin layer over the bridge. */
 import type { DesktopCapture } from '../../protocol/bridge.ts';
+import { CALLS, everyCall } from '../../protocol/calls.ts';
 import {
   type CaptureAnswer,
   type CaptureStatus,
   NOT_CAPTURING,
-  type PublishTo,
 } from '../../protocol/captureProtocol.ts';
-import type { Recording, WhoDecided } from '../../protocol/finishProtocol.ts';
-import { everyPress } from '../../protocol/presses.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
 import { type DeviceCapture, wholeTestSeconds } from './deviceCapture.ts';
 
 export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
@@ -18,10 +17,12 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
     asksToStopBeforeStart: true,
     sendsATest: true,
 
-    ...everyPress((press) => done(capture[press]())),
-    prepare: (broadcast) => done(capture.prepare(broadcast)),
-    stop: (leaveOut = false, askedFrom = 'broadcastPage') =>
-      done(capture.stop(leaveOut, askedFrom)),
+    ...everyCall(
+      CALLS,
+      (call) =>
+        (...given: unknown[]) =>
+          done((capture[call] as (...given: unknown[]) => Promise<Answer>)(...given)),
+    ),
     status: async () => desktopCaptureStatus((await capture.status()).status),
     async statusAndAge() {
       const { status, ageMilliseconds } = await capture.status();
@@ -42,41 +43,18 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
       const { recordings } = await answered(capture.recordings());
       return Array.isArray(recordings) ? recordings.map(readDesktopRecording) : [];
     },
-    resume: (recording, vorbelsAddress) => done(capture.resume(recording, vorbelsAddress)),
-    connect: (to) => done(capture.connect(publishTo(to))),
-    carryOnAfterTheQuestion: (to) => done(capture.carryOnAfterTheQuestion(publishTo(to))),
-    finish: (recording, because) => done(capture.finish(recording, because)),
     onRecordingsChanged: async (listener) => capture.onRecordingsChanged(() => listener()),
     onWaking: async (listener) => capture.onWaking(() => listener()),
-    startTheCaptureAgain: () => done(capture.startTheCaptureAgain()),
-    finishWith: ({ vorbelsAddress, uploadAddress }) =>
-      done(capture.finishWith({ vorbelsAddress, uploadAddress })),
-    vorbelsHasTheStop: (recording) => done(capture.vorbelsHasTheStop(recording)),
-    broadcastPressed: () => done(capture.broadcastPressed()),
-
-    chooseInput: (input) => done(capture.chooseInput(input)),
-    endThePause: (startedAgain) => done(capture.endThePause(startedAgain)),
     async checkTheNetwork(what) {
-      const { vorbelsAddress, uploadAddress, council } = what;
-      const asked = { vorbelsAddress, uploadAddress, council, ...publishTo(what) };
-      const { results } = await answered(capture.checkTheNetwork(asked));
+      const { results } = await answered(capture.checkTheNetwork(what));
       return results ?? [];
     },
     tellTheBattery: (percent) => capture.tellTheBattery(percent),
     sendATest: (seconds) => done(capture.sendATest(wholeTestSeconds(seconds))),
-    recordOnly: (council) => done(capture.recordOnly(council)),
-
-    release: (recording, by) => done(capture.release(recording, whoDecided(by))),
-    setAside: (recording, by) => done(capture.setAside(recording, whoDecided(by))),
-    chooseMeeting: (recording, { meetingId, meetingTitle }, by, release) =>
-      done(capture.chooseMeeting(recording, { meetingId, meetingTitle }, whoDecided(by), release)),
-    chooseCouncil: (recording, council, by) =>
-      done(capture.chooseCouncil(recording, council, whoDecided(by))),
     async importRecording(council) {
       const { recording, refused } = await answered(capture.importRecording(council));
       return { recording, refused };
     },
-    sendTheLog: () => done(capture.sendTheLog()),
     async logToSupport() {
       const { owedSince, sentAt } = await answered(capture.logToSupport());
       return { owedSince, sentAt };
@@ -140,16 +118,4 @@ async function answered<Given extends Answer>(
 
 async function done(asked: Promise<Answer>): Promise<void> {
   await answered(asked);
-}
-
-function publishTo<To extends Record<keyof PublishTo, string | null>>({
-  publishAddress,
-  publishUser,
-  publishPassword,
-}: To): Pick<To, keyof PublishTo> {
-  return { publishAddress, publishUser, publishPassword };
-}
-
-function whoDecided({ person, name }: WhoDecided): WhoDecided {
-  return { person, name };
 }

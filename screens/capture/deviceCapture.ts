@@ -3,7 +3,8 @@
  * tablet's native capture, or the browser itself. An operation that a back end lacks is undefined;
  * a refusal is a failure with a text.
  */
-import type { FinishWithAddresses, StopListening } from '../../protocol/bridge.ts';
+import type { StopListening } from '../../protocol/bridge.ts';
+import type { CallName, Given } from '../../protocol/calls.ts';
 import type {
   BroadcastEnded,
   BroadcastToPrepare,
@@ -12,21 +13,34 @@ import type {
   NetworkCheckRequest,
   NetworkCheckResult,
   OfferedInput,
-  PublishTo,
   StopAskedFrom,
 } from '../../protocol/captureProtocol.ts';
-import type {
-  Imported,
-  LogToSupport,
-  MeetingChosen,
-  OverBecause,
-  Recording,
-  WhoDecided,
-} from '../../protocol/finishProtocol.ts';
-import type { Press } from '../../protocol/presses.ts';
+import type { Imported, LogToSupport, Recording } from '../../protocol/finishProtocol.ts';
+
+/** As one calls it here: what it asks, and done once it is taken. */
+type Taken<Name extends CallName> = { [Each in Name]: (...given: Given<Each>) => Promise<void> };
+
+/** The calls that not every back end has. */
+type Lacking =
+  | 'carryOnAfterTheQuestion'
+  | 'startTheCaptureAgain'
+  | 'stopNotWanted'
+  | 'stopFinished'
+  | 'tellTheBattery';
+
+/** The calls with an answer, or with arguments, of their own. */
+type OfTheirOwn =
+  | 'prepare'
+  | 'stop'
+  | 'status'
+  | 'checkTheNetwork'
+  | 'recordings'
+  | 'importRecording'
+  | 'logToSupport';
 
 export type DeviceCapture = DeviceCaptureFacts &
-  Record<Press, () => Promise<void>> & {
+  Taken<Exclude<CallName, Lacking | OfTheirOwn>> &
+  Partial<Taken<Lacking>> & {
     prepare(broadcast: BroadcastToPrepare & Partial<CaptureFormat>): Promise<void>;
     stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
     status(): Promise<DeviceCaptureStatus>;
@@ -36,40 +50,12 @@ export type DeviceCapture = DeviceCaptureFacts &
     onLevel(listener: (level: DeviceCaptureLevel) => void): Promise<StopListening>;
     /** A Stop asked outside the page: by a notification, the tray or a quit. */
     onStopAsked(listener: () => void): Promise<StopListening>;
-    stopNotWanted?(): Promise<void>;
-    stopFinished?(): Promise<void>;
-
-    recordings(): Promise<Recording[]>;
-    resume(recording: string, vorbelsAddress: string): Promise<void>;
-    connect(to: PublishTo): Promise<void>;
-    carryOnAfterTheQuestion?(to: PublishTo): Promise<void>;
-    finish(recording: string, because: OverBecause | null): Promise<void>;
     onRecordingsChanged(listener: () => void): Promise<StopListening>;
     onWaking?(listener: () => void): Promise<StopListening>;
-    startTheCaptureAgain?(): Promise<void>;
-    finishWith(addresses: FinishWithAddresses): Promise<void>;
-    vorbelsHasTheStop(recording: string): Promise<void>;
-    broadcastPressed(): Promise<void>;
 
-    /** NO_INPUT for none. */
-    chooseInput(input: number): Promise<void>;
-    endThePause(startedAgain: boolean): Promise<void>;
     checkTheNetwork(what: NetworkCheckRequest): Promise<NetworkCheckResult[]>;
-    tellTheBattery?(percent: number | null): Promise<void>;
-    sendATest(seconds: number): Promise<void>;
-    recordOnly(council: string): Promise<void>;
-
-    release(recording: string, by: WhoDecided): Promise<void>;
-    setAside(recording: string, by: WhoDecided): Promise<void>;
-    chooseMeeting(
-      recording: string,
-      meeting: MeetingChosen,
-      by: WhoDecided,
-      release: boolean,
-    ): Promise<void>;
-    chooseCouncil(recording: string, council: string, by: WhoDecided): Promise<void>;
+    recordings(): Promise<Recording[]>;
     importRecording(council: string): Promise<Imported>;
-    sendTheLog(): Promise<void>;
     logToSupport(): Promise<LogToSupport>;
 
     /** The browser's own capture alone, which speaks to the relay as the person signed in. */

@@ -1,6 +1,4 @@
 /** This device's capture, whichever stands behind it. */
-import type { DesktopCapture } from '../../protocol/bridge.ts';
-import type { CapturePlugin } from '../device/capturePlugin.ts';
 import { desktopBridge } from '../device/desktop.ts';
 import { tabletBridge } from '../device/tablet.ts';
 import { pageBrowserCapture } from './browser/pageBrowserCapture.ts';
@@ -10,7 +8,7 @@ import type { DeviceCapture } from './deviceCapture.ts';
 import type { DeviceKind } from './deviceKind.ts';
 import { createTabletCapture } from './tablet/tabletCapture.ts';
 
-let made: { over: DesktopCapture | CapturePlugin; capture: DeviceCapture } | null = null;
+let made: { over: unknown; capture: DeviceCapture } | null = null;
 
 /** Null in a browser, whose own capture is none of the device's. */
 export function nativeCapture(): DeviceCapture | null {
@@ -31,10 +29,7 @@ export function deviceKind(): DeviceKind {
   return desktopBridge() !== null || browserMayCapture() ? 'computer' : 'tablet';
 }
 
-function madeOnce<Over extends DesktopCapture | CapturePlugin>(
-  over: Over,
-  make: (over: Over) => DeviceCapture,
-): DeviceCapture {
+function madeOnce<Over>(over: Over, make: (over: Over) => DeviceCapture): DeviceCapture {
   if (made?.over !== over) made = { over, capture: make(over) };
   return made.capture;
 }

@@ -2,7 +2,7 @@
  * The tablet's own capture, as its app offers it to the page. Each call takes one record or nothing.
  * What it answers and tells is read where it is used: the app can be older or newer than the page.
  */
-import type { Press } from '../../protocol/presses.ts';
+import type { CallName } from '../../protocol/calls.ts';
 
 export type CapturePlugin = Readonly<
   Record<CapturePluginCall, (given?: Readonly<Record<string, unknown>>) => Promise<unknown>>
@@ -13,28 +13,4 @@ export type CapturePlugin = Readonly<
   ): Promise<{ remove(): Promise<void> }>;
 };
 
-export type CapturePluginCall =
-  | Press
-  | 'prepare'
-  | 'stop'
-  | 'status'
-  | 'chooseInput'
-  | 'endThePause'
-  | 'networkTest'
-  | 'recordings'
-  | 'resume'
-  | 'connect'
-  | 'finish'
-  | 'finishWith'
-  | 'vorbelsHasTheStop'
-  | 'broadcastPressed'
-  | 'recordOnly'
-  | 'release'
-  | 'chooseMeeting'
-  | 'chooseCouncil'
-  | 'setAside'
-  | 'importRecording'
-  | 'sendATest'
-  | 'sendTheLog'
-  | 'logToSupport'
-  | 'screenReaderOn';
+export type CapturePluginCall = CallName | 'networkTest' | 'screenReaderOn';

@@ -5,7 +5,7 @@
 import { setImmediate as settled } from 'node:timers/promises';
 import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
-import { everyPress } from '../../protocol/presses.ts';
+import { CALLS, everyCall } from '../../protocol/calls.ts';
 import {
   createBroadcastController,
   type BroadcastController,
@@ -103,7 +103,7 @@ export async function startBroadcastBench(
     refusalsAreForTheOfficer: true,
     asksToStopBeforeStart: true,
     sendsATest: true,
-    ...everyPress((press) => asked(`capture ${press}`)),
+    ...everyCall(CALLS, (call) => () => asked(`capture ${call}`)),
     prepare: ({ meetingId, meetingTitle, council }) =>
       asked('capture prepare', () =>
         is({ phase: 'prepared', ended: null, council, meetingId, meetingTitle }),
@@ -119,7 +119,6 @@ export async function startBroadcastBench(
     onStatus: listen(listeners.status),
     onLevel: listen(new Set()),
     onStopAsked: listen(new Set()),
-    stopFinished: () => asked('capture stopFinished'),
     recordings: () => Promise.resolve(bench.recordings),
     resume: (id) =>
       asked(`capture resume ${id}`, () =>
@@ -144,9 +143,7 @@ export async function startBroadcastBench(
     onRecordingsChanged: listen(listeners.recordings),
     onWaking: listen(listeners.waking),
     startTheCaptureAgain: () => asked('capture startTheCaptureAgain', () => is(NOT_CAPTURING)),
-    finishWith: () => asked('capture finishWith'),
     vorbelsHasTheStop: (id) => asked(`capture vorbelsHasTheStop ${id}`),
-    broadcastPressed: () => asked('capture broadcastPressed'),
     chooseInput: (input) => asked(`capture chooseInput ${input}`),
     pause: () => asked('capture pause', () => is({ paused: true })),
     endThePause: (startedAgain) =>
@@ -155,14 +152,12 @@ export async function startBroadcastBench(
       said.push(`capture checkTheNetwork ${publishAddress}`);
       return Promise.resolve([]);
     },
-    sendATest: () => asked('capture sendATest'),
     recordOnly: () => asked('capture recordOnly', () => is({ phase: 'recordingOnly' })),
     release: (id) => asked(`capture release ${id}`),
     setAside: (id) => asked(`capture setAside ${id}`),
     chooseMeeting: (id) => asked(`capture chooseMeeting ${id}`),
     chooseCouncil: (id) => asked(`capture chooseCouncil ${id}`),
     importRecording: () => Promise.resolve({ recording: null, refused: null }),
-    sendTheLog: () => asked('capture sendTheLog'),
     logToSupport: () => Promise.resolve({ owedSince: 0, sentAt: 0 }),
   };
 

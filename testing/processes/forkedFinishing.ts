@@ -3,12 +3,11 @@ import type { ForkOptions } from 'node:child_process';
 import type {
   AsTheMainProcessHasIt,
   FinishingAnswer,
-  HeldByTheCapture,
   MessageFromTheFinishing,
   MessageToTheFinishing,
-  RunAskedBecause,
   WhatTheFinishingIsAsked,
-} from '../../protocol/finishProtocol.ts';
+} from '../../protocol/finishMessages.ts';
+import type { HeldByTheCapture, RunAskedBecause } from '../../protocol/finishProtocol.ts';
 import { forkAProcess, type ForkedProcess } from './forkedProcess.ts';
 
 type FinishingsLine = {

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import { NOTHING_HELD } from '../../testing/processes/forkedFinishing.ts';
-import type { WhatTheFinishingIsAsked } from '../../protocol/finishProtocol.ts';
+import type { WhatTheFinishingIsAsked } from '../../protocol/finishMessages.ts';
 import { LARGEST_REQUEST_BYTES } from '../../programs/finish/sending/uploadWire.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';

@@ -14,7 +14,8 @@ import {
   type NotesOfARecording,
 } from '../../programs/recordings/recordingNotes.ts';
 import { recordingFolder, recordingId } from '../../programs/recordings/recordingsFolder.ts';
-import type { MessageFromTheFinishing, Recording } from '../../protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing } from '../../protocol/finishMessages.ts';
+import type { Recording } from '../../protocol/finishProtocol.ts';
 import { writeFinishingAddresses } from '../../programs/shared/servers/finishingAddresses.ts';
 import { ADTS_HEADER_BYTES, adtsHeaderFor } from '../../programs/shared/sound/adts.ts';
 import { newNotes } from '../../testing/newNotes.ts';

@@ -16,7 +16,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { FinishingCall } from '../../protocol/finishProtocol.ts';
+import type { RecordingCallName } from '../../protocol/calls.ts';
 import { JOINED_FILE_NAME } from '../../programs/finish/joining/joinedRecording.ts';
 import {
   isAtItsEnd,
@@ -284,7 +284,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
   // The officer.
 
   /** Whether an ok was heard. */
-  async function ask(call: FinishingCall, asked: Record<string, unknown>): Promise<boolean> {
+  async function ask(call: RecordingCallName, asked: Record<string, unknown>): Promise<boolean> {
     log(`the officer: ${call} ${JSON.stringify(asked)}`);
     const answer = await program.ask(call, asked);
     if (answer !== null) log(`  is answered: ${answer.ok ? 'ok' : answer.message}`);

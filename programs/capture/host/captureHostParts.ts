@@ -1,7 +1,6 @@
 /** What the capture host is given and what it offers: the calls of the screens, and the computer. */
 import type { PowerEventsAfter } from '../../shared/power/powerEventsFile.ts';
 import type {
-  BroadcastToPrepare,
   CaptureAnswer,
   CaptureLevel,
   CaptureStatus,
@@ -9,10 +8,8 @@ import type {
   NetworkCheckRequest,
   NetworkCheckResult,
   PowerEvent,
-  PublishTo,
-  StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
-import type { Press } from '../../../protocol/presses.ts';
+import type { CaptureCallName, Given } from '../../../protocol/calls.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
 import type { Programs } from '../sound/programs.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';
@@ -86,26 +83,24 @@ export type LastWoke = number | 'cannotTell';
 export type Answered = CaptureAnswer | Promise<CaptureAnswer>;
 
 /** The table in `operations.ts` says in which phase each of them acts. */
-export type CaptureHost = Record<Press, () => CaptureAnswer> & {
-  prepare(asked: BroadcastToPrepare): Answered;
-  stop(leavingOutTheUnconfirmed: boolean, askedFrom: StopAskedFrom): CaptureAnswer;
+export type CaptureHost = {
+  [Name in CaptureCallName]: (
+    ...given: Given<Name>
+  ) => Name extends AnsweredLater ? Answered : CaptureAnswer;
+} & {
   status(): CaptureStatus;
-  /** Takes up the recording of a meeting that a capture was lost in. Nothing is sent yet. */
-  resume(recording: string, vorbelsAddress: string): Answered;
-  /** vorbels still has the meeting that is being carried on. */
-  connect(to: PublishTo): Answered;
-  /** The officer's answer to the question whether the meeting is still going on. */
-  carryOnAfterTheQuestion(to: PublishTo): Answered;
-  /** The question has waited twelve hours. */
+  /** The question whether the meeting is still going on has waited twelve hours. */
   letTheRecordingGo(): CaptureAnswer;
-  chooseInput(input: number): CaptureAnswer;
   power(event: PowerEvent, atClock: number, number: number): void;
   /** Done once nothing runs any more. A meeting can be carried on after it. */
   stopEverything(why: string): Promise<void>;
-  checkTheNetwork(what: NetworkCheckRequest): Answered;
-  /** The room alone, for a council whose vorbels does not answer. */
-  recordOnly(council: string): Answered;
-  /** `startedAgain`: vorbels began the meeting again as a broadcast of its own. */
-  endThePause(startedAgain: boolean): CaptureAnswer;
-  sendATest(seconds: unknown): Answered;
 };
+
+type AnsweredLater =
+  | 'prepare'
+  | 'resume'
+  | 'connect'
+  | 'carryOnAfterTheQuestion'
+  | 'checkTheNetwork'
+  | 'recordOnly'
+  | 'sendATest';

@@ -1,9 +1,9 @@
 /** Answers the main process's calls through the capture host, each as soon as it is done. */
 import { messageOf } from '../../shared/errors.ts';
 import type { LineToTheMainProcess } from '../../shared/programs/childProcess.ts';
+import { CAPTURE_CALLS, type Asked, type CaptureCallName } from '../../../protocol/calls.ts';
 import type { CaptureCall, MessageFromTheCapture } from '../../../protocol/captureMessages.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
-import { isAPress } from '../../../protocol/presses.ts';
 import type { Redactor } from '../../shared/redaction.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { MESSAGE_NOT_CARRIED_ON_NOW, MESSAGE_NOT_PREPARED } from '../host/answers.ts';
@@ -11,6 +11,25 @@ import type { Answered, CaptureHost } from '../host/captureHostParts.ts';
 import { shownSafely } from '../rtmp/outsideText.ts';
 
 const MESSAGE_NOT_UNDERSTOOD = "This device's broadcast did not understand what it was asked.";
+
+/** For the calls that can fail. */
+const SENTENCES: { readonly [Name in CaptureCallName]?: string } = {
+  prepare: MESSAGE_NOT_PREPARED,
+  recordOnly: MESSAGE_NOT_PREPARED,
+  resume: MESSAGE_NOT_PREPARED,
+  sendATest: MESSAGE_NOT_PREPARED,
+  connect: MESSAGE_NOT_CARRIED_ON_NOW,
+  carryOnAfterTheQuestion: MESSAGE_NOT_CARRIED_ON_NOW,
+};
+
+type AskedOfTheCapture = (typeof CAPTURE_CALLS)[CaptureCallName][number];
+type YesOrNo = {
+  [Name in AskedOfTheCapture]: Asked[Name] extends boolean ? Name : never;
+}[AskedOfTheCapture];
+const YES_OR_NO: Readonly<Record<YesOrNo, true>> = {
+  leavingOutTheUnconfirmed: true,
+  startedAgain: true,
+};
 
 export type CallAnswersParts = {
   readonly host: CaptureHost;
@@ -27,36 +46,15 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
     line.post({ kind: 'answer', id: call.id, ...(await answerTo(call)) });
   };
 
-  // oxlint-disable-next-line typescript/switch-exhaustiveness-check -- the default is for other versions' calls
-  function answerTo(call: CaptureCall): Answered {
-    if (isAPress(call.call)) return host[call.call]();
-    switch (call.call) {
-      case 'status':
-        return { ok: true, status: host.status() };
-      case 'prepare':
-        return orElse(MESSAGE_NOT_PREPARED, call, host.prepare(call.broadcast));
-      case 'recordOnly':
-        return orElse(MESSAGE_NOT_PREPARED, call, host.recordOnly(call.council));
-      case 'resume':
-        return orElse(MESSAGE_NOT_PREPARED, call, host.resume(call.recording, call.vorbelsAddress));
-      case 'sendATest':
-        return orElse(MESSAGE_NOT_PREPARED, call, host.sendATest(call.seconds));
-      case 'connect':
-      case 'carryOnAfterTheQuestion':
-        return orElse(MESSAGE_NOT_CARRIED_ON_NOW, call, host[call.call](call.to));
-      case 'stop':
-        return host.stop(isTrue(call.leavingOutTheUnconfirmed), call.askedFrom);
-      case 'endThePause':
-        return host.endThePause(isTrue(call.startedAgain));
-      case 'chooseInput':
-        return host.chooseInput(call.input);
-      case 'checkTheNetwork':
-        return host.checkTheNetwork(call.what);
-      case 'letTheRecordingGo':
-        return host.letTheRecordingGo();
-      default:
-        return notUnderstood(call);
-    }
+  function answerTo(asked: CaptureCall): Answered {
+    const { call } = asked;
+    if (call === 'status') return { ok: true, status: host.status() };
+    if (call === 'letTheRecordingGo') return host.letTheRecordingGo();
+    if (!Object.hasOwn(CAPTURE_CALLS, call)) return notUnderstood(asked);
+    const make = host[call] as (...given: unknown[]) => Answered;
+    const answer = make(...CAPTURE_CALLS[call].map((name: keyof Asked) => read(name, asked)));
+    const message = SENTENCES[call];
+    return message === undefined ? answer : orElse(message, asked, answer);
   }
 
   async function orElse(
@@ -78,9 +76,10 @@ export function createCallAnswers({ host, redactor, line, log }: CallAnswersPart
   }
 }
 
-/** Nothing but the value true counts, whatever a message holds. */
-function isTrue(value: unknown): boolean {
-  return value === true;
+/** A yes is the value true and nothing else. The rest is read where the host acts on it. */
+function read(name: keyof Asked, asked: object): unknown {
+  const given = (asked as Record<string, unknown>)[name];
+  return name in YES_OR_NO ? given === true : given;
 }
 
 /** Those of prepare, connect, the carrying on and the network check. */

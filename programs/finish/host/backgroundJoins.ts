@@ -4,7 +4,7 @@
  */
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
-import type { MessageFromTheFinishing } from '../../../protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { saysTheDiskIsTooFull } from '../job/joinStep.ts';
 import { TooLittleDiskSpace, NotWhole } from '../joining/joinFailures.ts';

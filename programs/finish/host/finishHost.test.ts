@@ -1,10 +1,8 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type {
-  HeldByTheCapture,
-  MessageFromTheFinishing,
-} from '../../../protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
+import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createJobBench, HOUR } from '../../../testing/benches/jobBench.ts';
 import { itIsHeld, itIsSent } from '../notes/sendingSteps.ts';

@@ -5,10 +5,9 @@
  */
 import type {
   AsTheMainProcessHasIt,
-  HeldByTheCapture,
   MessageFromTheFinishing,
-  RunAskedBecause,
-} from '../../../protocol/finishProtocol.ts';
+} from '../../../protocol/finishMessages.ts';
+import type { HeldByTheCapture, RunAskedBecause } from '../../../protocol/finishProtocol.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import { filesOf, readFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';

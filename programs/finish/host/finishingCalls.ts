@@ -17,13 +17,9 @@ import {
 } from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { isACouncilName } from '../../../protocol/captureProtocol.ts';
-import type {
-  FinishingAnswer,
-  FinishingCall,
-  Recording,
-  RunAskedBecause,
-  WhoDecided,
-} from '../../../protocol/finishProtocol.ts';
+import type { RecordingCallName } from '../../../protocol/calls.ts';
+import type { FinishingAnswer } from '../../../protocol/finishMessages.ts';
+import type { Recording, RunAskedBecause, WhoDecided } from '../../../protocol/finishProtocol.ts';
 import { decideItIsOver, isOver } from '../joining/recordingOver.ts';
 import {
   itIsReleased,
@@ -48,7 +44,7 @@ import { aClockIn, meetingIn, personIn } from './callReaders.ts';
 import type { CapturesHold } from './capturesHold.ts';
 import { recordingForScreens } from './recordingForScreens.ts';
 
-export type FinishingCalls = Readonly<Record<FinishingCall, (asked: Asked) => Answer>>;
+export type FinishingCalls = Readonly<Record<RecordingCallName, (asked: Asked) => Answer>>;
 
 /** A call's fields, unread. */
 export type Asked = Readonly<Record<string, unknown>>;

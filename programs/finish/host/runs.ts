@@ -3,7 +3,8 @@
  * bytes are going now, and whether a run is soon to come back for one, for which a closed window may
  * keep the application open.
  */
-import type { MessageFromTheFinishing, RunAskedBecause } from '../../../protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
+import type { RunAskedBecause } from '../../../protocol/finishProtocol.ts';
 import type { Timers } from '../../../protocol/timers.ts';
 import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';

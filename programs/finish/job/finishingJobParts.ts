@@ -1,5 +1,5 @@
 /** What one run of the finishing job is given, and what it can be told while it goes. */
-import type { FinishWithAddresses } from '../../../protocol/bridge.ts';
+import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import type { JoinParts, JoinTold } from '../joining/joinedRecording.ts';
 import type { RunResult } from '../rules/finishQueue.ts';
 import type {

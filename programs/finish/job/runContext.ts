@@ -4,7 +4,7 @@
  */
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import type { WaitingFor } from '../../../protocol/finishProtocol.ts';
-import type { FinishWithAddresses } from '../../../protocol/bridge.ts';
+import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import { vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';

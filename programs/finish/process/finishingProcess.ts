@@ -18,7 +18,7 @@ import {
   RESOURCES_FOLDER_ARGUMENT,
   RUN_FOLDER_ARGUMENT,
 } from '../../../protocol/captureProtocol.ts';
-import type { MessageFromTheFinishing } from '../../../protocol/finishProtocol.ts';
+import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
 import { startTheFinishingSide } from './finishingSide.ts';
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type {
   MessageFromTheFinishing,
   WhatTheFinishingIsAsked,
-} from '../../../protocol/finishProtocol.ts';
+} from '../../../protocol/finishMessages.ts';
 import { createJobBench } from '../../../testing/benches/jobBench.ts';
 import { MESSAGE_NOT_ANSWERED, startTheFinishingSide } from './finishingSide.ts';
 

@@ -10,7 +10,7 @@ import type {
   FinishingCallMessage,
   MessageFromTheFinishing,
   MessageToTheFinishing,
-} from '../../../protocol/finishProtocol.ts';
+} from '../../../protocol/finishMessages.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { holdTheWays, waysInWords } from '../../shared/ways/waysHeld.ts';
 import { createFinishHost } from '../host/finishHost.ts';

@@ -3,7 +3,8 @@
  * joins and the lines said once, as they must outlive a finishing process, and hands them to the next
  * one; the rest goes with its process.
  */
-import { NOBODY, type Remembered } from '../../../protocol/finishProtocol.ts';
+import type { Remembered } from '../../../protocol/finishMessages.ts';
+import { NOBODY } from '../../../protocol/finishProtocol.ts';
 
 export type JoinsWantingDiskSpace = {
   refused(recording: string, atClock: number): void;

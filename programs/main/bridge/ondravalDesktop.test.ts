@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { CAPTURE_CHANNELS, PUSHES, type BridgeReply } from '../../../protocol/bridge.ts';
+import { channelOf, PUSHES, type BridgeReply } from '../../../protocol/bridge.ts';
 import { bridgeArgument } from '../../../protocol/desktopFacts.ts';
 import { createOndravalDesktop } from './ondravalDesktop.ts';
 
@@ -35,7 +35,7 @@ test('only what an operation names leaves the page, and a refusal is thrown in i
   const meeting = { meetingId: 2, meetingTitle: null, notes: 'secret' };
   await desktop.capture.chooseMeeting('a-recording', meeting, by, true);
   expect(request).toHaveBeenCalledWith(
-    CAPTURE_CHANNELS.chooseMeeting,
+    channelOf('chooseMeeting'),
     'a-recording',
     { meetingId: 2, meetingTitle: null },
     { person: 1, name: 'Ada' },

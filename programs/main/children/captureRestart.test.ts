@@ -25,12 +25,12 @@ test('the officer can end a capture process, by force where it must be, and neve
   expect(await restart.startTheCaptureAgain()).toEqual(none);
 
   const willing = children.start();
-  restart.follow(willing);
+  restart.hasBegun(willing);
   const presses = [restart.startTheCaptureAgain()];
   expect(willing.hasBeenAskedToEnd).toBe(true);
-  willing.exits();
+  restart.hasEnded();
   const next = children.start();
-  restart.follow(next);
+  restart.hasBegun(next);
   presses.push(restart.startTheCaptureAgain());
   expect(await Promise.all(presses)).toEqual([{ ok: true }, { ok: true }]);
   expect(next.hasBeenAskedToEnd).toBe(false);
@@ -47,7 +47,7 @@ test('the officer can end a capture process, by force where it must be, and neve
 
   const atLast = restart.startTheCaptureAgain();
   await passes(5000);
-  next.exits(null);
+  restart.hasEnded();
   expect(await atLast).toEqual({ ok: true });
   expect(await restart.startTheCaptureAgain()).toEqual(none);
 });

@@ -7,7 +7,8 @@ import { realTimers, settledWithin, type Timers } from '../../../protocol/timers
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 export type CaptureRestart = {
-  follow(capture: ChildProcess): void;
+  hasBegun(capture: ChildProcess): void;
+  hasEnded(): void;
   startTheCaptureAgain(): Promise<PlainAnswer>;
 };
 
@@ -30,10 +31,13 @@ export function createCaptureRestart({
   timers = realTimers,
   endByForce = endWithSigkill,
 }: CaptureRestartParts): CaptureRestart {
-  let running: { readonly capture: ChildProcess; readonly ended: Promise<void> } | null = null;
+  let running: ({ readonly capture: ChildProcess } & PromiseWithResolvers<void>) | null = null;
   let inHand: Promise<PlainAnswer> | null = null;
 
-  async function endIt({ capture, ended }: NonNullable<typeof running>): Promise<PlainAnswer> {
+  async function endIt({
+    capture,
+    promise: ended,
+  }: NonNullable<typeof running>): Promise<PlainAnswer> {
     const processId = capture.processId();
     log(
       `the officer asked for the broadcast to be started again, as it was not answering: ending capture process ${processId}`,
@@ -52,14 +56,12 @@ export function createCaptureRestart({
   }
 
   return {
-    follow(capture) {
-      const ended = new Promise<void>((resolve) => {
-        capture.on('exit', () => {
-          if (running?.capture === capture) running = null;
-          resolve();
-        });
-      });
-      running = { capture, ended };
+    hasBegun(capture) {
+      running = { capture, ...Promise.withResolvers<void>() };
+    },
+    hasEnded() {
+      running?.resolve();
+      running = null;
     },
     startTheCaptureAgain() {
       // A second press waits for the same end, and never ends the next process.

@@ -32,6 +32,7 @@ function aBench(waysFirst?: (call: WhatACallAsks) => Promise<void> | null) {
     startTheProcess: children.start,
     tellTheScreens: { status: ({ phase }) => void statuses.push(phase), level() {} },
     statusChanged() {},
+    heldChanged() {},
     showTheWindow() {},
     log: (line) => void lines.push(line),
     ...(waysFirst && { waysFirst }),
@@ -169,6 +170,21 @@ test('each way in which a call can go without an answer has its sentence, and wh
     refused(MESSAGE_CAPTURE_NOT_READY),
     refused(MESSAGE_CAPTURE_NOT_READY),
   ]);
+});
+
+test('a capture process too busy to say what it holds is asked again until it does', async () => {
+  const { watch, children, passes } = aBench();
+  watch.start();
+  const child = children.last();
+  child.says(READY);
+  await settle();
+  await passes(10_000);
+  expect(watch.held()).toEqual({ said: false });
+  const [, again] = child.told();
+  child.says({ kind: 'answer', id: again?.['id'], ok: true, status: NOT_CAPTURING });
+  await passes(10_000);
+  expect(watch.held()).toMatchObject({ said: true, recording: null });
+  expect(child.told()).toEqual([]);
 });
 
 test('a network check has a minute, and must come back with results', async () => {

@@ -16,18 +16,25 @@ import {
   type ComputerCondition,
   type PowerEvent,
 } from '../../../protocol/captureProtocol.ts';
-import type { StatusAsKept } from '../../../protocol/bridge.ts';
+import type { PlainAnswer, StatusAsKept } from '../../../protocol/bridge.ts';
+import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import { createTurns } from '../../shared/turns.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
+import { createCaptureHold } from './captureHold.ts';
+import { createCaptureRestart } from './captureRestart.ts';
 import { createSupervisedChild, type NoAnswerBecause, type Outcome } from './supervisedChild.ts';
 
 export type CaptureWatch = {
   start(): void;
   ask(call: WhatACallAsks): Promise<CaptureAnswer>;
   latestStatus(): CaptureStatus;
+  /** Which recording is not to be touched. */
+  held(): HeldByTheCapture;
+  /** For the officer who sees that the capture answers no more. */
+  startAgain(): Promise<PlainAnswer>;
   /** At once, so that the screens can judge whether statuses still come. */
   latestStatusAndAge(): StatusAsKept;
   /** A line for the capture's log, which outlasts this run. */
@@ -47,6 +54,7 @@ export type CaptureWatchParts = {
     readonly level: (level: CaptureLevel) => void;
   };
   readonly statusChanged: (status: CaptureStatus) => void;
+  readonly heldChanged: () => void;
   readonly showTheWindow: () => void;
   readonly log: (line: string) => void;
   /** Null when the way to every host that the call names is known; else done once it has been asked. */
@@ -98,6 +106,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     monotonicMilliseconds = () => performance.now(),
   } = parts;
   const inTurn = createTurns();
+  const hold = createCaptureHold(parts.heldChanged);
+  const restart = createCaptureRestart({ log, timers });
   let status = NOT_CAPTURING;
   let statusTakenAt = monotonicMilliseconds();
   let statusesTaken = 0;
@@ -108,7 +118,12 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
 
   const capture = createSupervisedChild<CapturesLine>({
     name: 'capture',
-    startTheProcess: parts.startTheProcess,
+    startTheProcess() {
+      const begun = parts.startTheProcess();
+      hold.hasBegun(begun);
+      restart.hasBegun(begun);
+      return begun;
+    },
     ffmpegInWords: (ffmpeg) => `ffmpeg ${ffmpeg}`,
     hasBecomeReady() {
       // First: whether a meeting is carried on turns on whether the computer slept meanwhile.
@@ -126,7 +141,11 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
       }
     },
     whatItWasDoing: () => (status.phase === 'idle' ? '' : `, while ${status.phase}`),
-    hasEnded: () => takeTheStatus(NOT_CAPTURING),
+    hasEnded() {
+      hold.hasEnded();
+      restart.hasEnded();
+      takeTheStatus(NOT_CAPTURING);
+    },
     log,
     timers,
   });
@@ -135,13 +154,17 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     status = taken;
     statusTakenAt = monotonicMilliseconds();
     statusesTaken += 1;
+    hold.says(taken);
     tellTheScreens.status(taken);
     parts.statusChanged(taken);
   }
 
   async function askForTheStatus(): Promise<void> {
     const takenBefore = statusesTaken;
-    const outcome = await pass({ call: 'status' });
+    let outcome: Outcome<CaptureAnswer>;
+    // An idle capture says nothing by itself, and until it has no recording may be touched.
+    do outcome = await pass({ call: 'status' });
+    while (isNotAnswering(outcome) && statusesTaken === takenBefore);
     if ('noAnswer' in outcome || !outcome.answer.ok || !outcome.answer.status) return;
     // A status that came in the meantime is newer, and so is the end of the process.
     if (statusesTaken === takenBefore) takeTheStatus(outcome.answer.status);
@@ -187,18 +210,22 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     return outcome;
   }
 
+  async function ask(call: WhatACallAsks): Promise<CaptureAnswer> {
+    const isAnsweredAsIdle = ANSWERED_AS_IDLE.includes(call.call);
+    if (!capture.isReady()) {
+      return isAnsweredAsIdle ? { ok: true } : refusal(MESSAGE_CAPTURE_NOT_READY);
+    }
+    const outcome = await pass(call);
+    if ('answer' in outcome) return forTheScreens(call, outcome.answer);
+    if (outcome.noAnswer === 'ended' && isAnsweredAsIdle) return { ok: true };
+    return refusal(SENTENCES[outcome.noAnswer]);
+  }
+
   return {
     start: capture.start,
-    async ask(call) {
-      const isAnsweredAsIdle = ANSWERED_AS_IDLE.includes(call.call);
-      if (!capture.isReady()) {
-        return isAnsweredAsIdle ? { ok: true } : refusal(MESSAGE_CAPTURE_NOT_READY);
-      }
-      const outcome = await pass(call);
-      if ('answer' in outcome) return forTheScreens(call, outcome.answer);
-      if (outcome.noAnswer === 'ended' && isAnsweredAsIdle) return { ok: true };
-      return refusal(SENTENCES[outcome.noAnswer]);
-    },
+    ask: (call) => (call.call === 'resume' ? hold.aroundAResume(() => ask(call)) : ask(call)),
+    held: hold.now,
+    startAgain: restart.startTheCaptureAgain,
     latestStatus: () => status,
     latestStatusAndAge: () => ({
       status,
@@ -237,6 +264,10 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     log('the capture process answered the network test with no results');
     return refusal(MESSAGE_CAPTURE_NOT_ANSWERING);
   }
+}
+
+function isNotAnswering(outcome: Outcome<CaptureAnswer>): boolean {
+  return 'noAnswer' in outcome && outcome.noAnswer === 'notAnswering';
 }
 
 function refusal(message: string): CaptureAnswer {

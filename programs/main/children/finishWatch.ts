@@ -10,16 +10,19 @@ import type {
   RecordingsAnswer,
   Refusal,
 } from '../../../protocol/bridge.ts';
+import type { Call, RecordingCallName } from '../../../protocol/calls.ts';
+import type {
+  AsTheMainProcessHasIt,
+  FinishingAnswer,
+  MessageFromTheFinishing,
+  MessageToTheFinishing,
+  WhatTheFinishingIsAsked,
+} from '../../../protocol/finishMessages.ts';
 import {
   countsAsBroadcasting,
   IMPORTED_AT_MOST_BYTES,
-  type AsTheMainProcessHasIt,
-  type FinishingAnswer,
   type HeldByTheCapture,
-  type MessageFromTheFinishing,
-  type MessageToTheFinishing,
   type RunAskedBecause,
-  type WhatTheFinishingIsAsked,
 } from '../../../protocol/finishProtocol.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { toldOfSendingOnTime } from '../../recordings/toldOfSending.ts';
@@ -60,10 +63,11 @@ export type FinishWatch = {
   end(): void;
 };
 
-export type PlainCall = Exclude<
-  WhatTheFinishingIsAsked,
-  { call: 'recordings' | 'logToSupport' | 'importRecording' | 'vorbelsHasTheStop' }
+export type PlainCallName = Exclude<
+  RecordingCallName,
+  'recordings' | 'logToSupport' | 'importRecording' | 'vorbelsHasTheStop'
 >;
+export type PlainCall = Call<PlainCallName> & { atClock: number };
 
 export type FinishWatchParts = {
   readonly startTheProcess: () => ChildProcess;

@@ -1,23 +1,18 @@
-/** Answers requests of the capture's part of the bridge, each over its own channel. */
-import {
-  CAPTURE_CHANNELS,
-  type CaptureOperation,
-  type DesktopCapture,
-} from '../../../protocol/bridge.ts';
+/** Answers calls of the screens, each over its own channel. */
+import { channelOf, type AnswerTo } from '../../../protocol/bridge.ts';
+import type { CallName } from '../../../protocol/calls.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
 
 /** What the bridge promises to the page, from arguments that are still to be read. */
-export type AnswersOf<Operation extends CaptureOperation> = {
-  readonly [Name in Operation]: (
-    ...given: unknown[]
-  ) => ReturnType<DesktopCapture[Name]> | Awaited<ReturnType<DesktopCapture[Name]>>;
+export type AnswersOf<Name extends CallName> = {
+  readonly [Each in Name]: (...given: unknown[]) => AnswerTo<Each> | Promise<AnswerTo<Each>>;
 };
 
-export function answerEach<Operation extends CaptureOperation>(
+export function answerEach<Name extends CallName>(
   answer: AnswerRequests,
-  answers: AnswersOf<Operation>,
+  answers: AnswersOf<Name>,
 ): void {
-  for (const name of Object.keys(answers) as Operation[]) {
-    answer(CAPTURE_CHANNELS[name], (_sender, ...given) => answers[name](...given));
+  for (const name of Object.keys(answers) as Name[]) {
+    answer(channelOf(name), (_sender, ...given) => answers[name](...given));
   }
 }

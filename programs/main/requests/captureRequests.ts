@@ -1,25 +1,20 @@
-/** Answers what the screens ask of the broadcast itself. */
+/** Answers what the screens ask of the capture. */
 import { LISTENING_FOR_STOP_CHANNEL, PUSHES } from '../../../protocol/bridge.ts';
-import type { WhatACallAsks } from '../../../protocol/captureMessages.ts';
+import {
+  CAPTURE_CALLS,
+  everyCall,
+  type Call,
+  type CaptureCallName,
+} from '../../../protocol/calls.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
-import { everyPress } from '../../../protocol/presses.ts';
 import type { CaptureWatch } from '../children/captureWatch.ts';
 import type { ConditionFollower } from '../children/computerCondition.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
 import { answerEach } from './answerEach.ts';
-import {
-  batteryPercentGiven,
-  broadcastToPrepare,
-  councilGiven,
-  inputGiven,
-  networkCheckAsked,
-  secondsGiven,
-  stopAsGiven,
-  type NetworkCheckRules,
-} from './given.ts';
+import { networkCheckAsked, readTheCall, type NetworkCheckRules } from './callReaders.ts';
 
 export type CaptureRequestsParts = {
-  readonly watch: Pick<CaptureWatch, 'ask' | 'latestStatusAndAge'>;
+  readonly watch: Pick<CaptureWatch, 'ask' | 'latestStatusAndAge' | 'startAgain'>;
   readonly shell: {
     /** The capture has taken a Stop. */
     readonly stopTaken: () => void;
@@ -42,37 +37,35 @@ export function answerCaptureRequests(
   answer: AnswerRequests,
   { watch, shell, beforePreparing, networkCheck, condition, log }: CaptureRequestsParts,
 ): void {
-  async function askOnceTheMicrophoneIsAllowed(call: WhatACallAsks): Promise<CaptureAnswer> {
-    const message = await beforePreparing();
-    return message === null ? watch.ask(call) : { ok: false, message };
+  async function passOn(call: Call<CaptureCallName>): Promise<CaptureAnswer> {
+    if (call.call === 'prepare' || call.call === 'recordOnly') {
+      const message = await beforePreparing();
+      if (message !== null) return { ok: false, message };
+    }
+    const answer = await watch.ask(call);
+    if (call.call === 'stop' && answer.ok) shell.stopTaken();
+    return answer;
   }
 
   answerEach(answer, {
-    ...everyPress((press) => watch.ask({ call: press })),
-    prepare: async (given) =>
-      askOnceTheMicrophoneIsAllowed({ call: 'prepare', broadcast: broadcastToPrepare(given) }),
-    recordOnly: async (given) =>
-      askOnceTheMicrophoneIsAllowed({ call: 'recordOnly', council: councilGiven(given) }),
-    async stop(leavingOutTheUnconfirmed, askedFrom) {
-      const stop = stopAsGiven(leavingOutTheUnconfirmed, askedFrom);
-      const taken = await watch.ask({ call: 'stop', ...stop });
-      if (taken.ok) shell.stopTaken();
-      return taken;
-    },
-    status: () => watch.latestStatusAndAge(),
-    stopNotWanted: () => shell.stopNotWanted(),
-    stopFinished: () => shell.stopFinished(),
-    chooseInput: (given) => watch.ask({ call: 'chooseInput', input: inputGiven(given) }),
-    endThePause: (startedAgain) =>
-      watch.ask({ call: 'endThePause', startedAgain: startedAgain === true }),
+    ...everyCall(
+      CAPTURE_CALLS,
+      (call) =>
+        async (...given: unknown[]) =>
+          passOn(readTheCall(call as Exclude<CaptureCallName, 'checkTheNetwork'>, given)),
+    ),
     async checkTheNetwork(given) {
       const asked = networkCheckAsked(given, networkCheck);
       if (asked.ok) return watch.ask({ call: 'checkTheNetwork', what: asked.what });
       log(`the network test is not passed on: ${asked.why}`);
       return { ok: false, message: MESSAGE_NOT_SAID_WHAT_TO_REACH };
     },
-    sendATest: (given) => watch.ask({ call: 'sendATest', seconds: secondsGiven(given) }),
-    tellTheBattery: (given) => condition.batteryFromTheScreens(batteryPercentGiven(given)),
+    status: () => watch.latestStatusAndAge(),
+    stopNotWanted: () => shell.stopNotWanted(),
+    stopFinished: () => shell.stopFinished(),
+    startTheCaptureAgain: () => watch.startAgain(),
+    tellTheBattery: (...given) =>
+      condition.batteryFromTheScreens(readTheCall('tellTheBattery', given).percent),
   });
   // The screens were loading, or had crashed, as the Stop was raised.
   answer(LISTENING_FOR_STOP_CHANNEL, (sender) => {

@@ -1,12 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import {
-  CAPTURE_CHANNELS,
-  LISTENING_FOR_STOP_CHANNEL,
-  PUSHES,
-  type CaptureOperation,
-} from '../../../protocol/bridge.ts';
+import { channelOf, LISTENING_FOR_STOP_CHANNEL, PUSHES } from '../../../protocol/bridge.ts';
+import { CALLS, type CallName } from '../../../protocol/calls.ts';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
@@ -41,9 +37,8 @@ function aBench() {
     microphone: null as string | null,
     isAStopOwed: false,
     file: null as string | null,
-    async asks(operation: CaptureOperation | 'listen', ...given: unknown[]): Promise<unknown> {
-      const channel =
-        operation === 'listen' ? LISTENING_FOR_STOP_CHANNEL : CAPTURE_CHANNELS[operation];
+    async asks(operation: CallName | 'listen', ...given: unknown[]): Promise<unknown> {
+      const channel = operation === 'listen' ? LISTENING_FOR_STOP_CHANNEL : channelOf(operation);
       return answers.get(channel)?.({ address: null, push: reach('push') }, ...given);
     },
   };
@@ -52,7 +47,11 @@ function aBench() {
     return TAKEN;
   };
   answerCaptureRequests(answer, {
-    watch: { ask, latestStatusAndAge: () => ({ status: NOT_CAPTURING, ageMilliseconds: 1 }) },
+    watch: {
+      ask,
+      latestStatusAndAge: () => ({ status: NOT_CAPTURING, ageMilliseconds: 1 }),
+      startAgain: async () => TAKEN,
+    },
     shell: {
       stopTaken: reach('stopTaken'),
       stopNotWanted: reach('stopNotWanted'),
@@ -77,10 +76,7 @@ function aBench() {
     },
   };
   answerRecordingRequests(answer, {
-    watch: { ask },
     finishing: finishing as FinishWatch,
-    resumes: { resumeAsked: reach('resumeAsked'), resumeAnswered: reach('resumeAnswered') },
-    restart: { startTheCaptureAgain: async () => TAKEN },
     chooseAFile: async () => bench.file,
     clock: () => NOW,
     runFolder,
@@ -94,13 +90,16 @@ function aBench() {
 test('every operation of the bridge is answered', () => {
   const { answered } = aBench();
   expect(answered.sort()).toEqual(
-    [...Object.values(CAPTURE_CHANNELS), LISTENING_FOR_STOP_CHANNEL].sort(),
+    [
+      ...Object.keys(CALLS).map((call) => channelOf(call as CallName)),
+      LISTENING_FOR_STOP_CHANNEL,
+    ].sort(),
   );
 });
 
 const extra = { extra: 'x' };
 
-test.each<[CaptureOperation, unknown[], unknown]>([
+test.each<[CallName, unknown[], unknown]>([
   [
     'prepare',
     [{ ...MEETING, ...extra }],
@@ -117,7 +116,7 @@ test.each<[CaptureOperation, unknown[], unknown]>([
     [{ ...TEST, ...extra }],
     { call: 'checkTheNetwork', what: { ...TEST, publishAddress: null } },
   ],
-  ['finish', [RECORDING], { call: 'finish', recording: RECORDING, because: null }],
+  ['finish', [RECORDING], { call: 'finish', recording: RECORDING, because: null, atClock: NOW }],
   [
     'release',
     [RECORDING, { ...BY, ...extra, name: 'A'.repeat(200) }],
@@ -147,9 +146,9 @@ test.each<[CaptureOperation, unknown[], unknown]>([
   expect(bench.reached).toEqual([reached]);
 });
 
-test.each<[CaptureOperation, unknown[], string]>([
+test.each<[CallName, unknown[], string]>([
   ['prepare', [null], 'not a broadcast to prepare'],
-  ...[0, -3, 2.5, '12'].map((meetingId): [CaptureOperation, unknown[], string] => [
+  ...[0, -3, 2.5, '12'].map((meetingId): [CallName, unknown[], string] => [
     'prepare',
     [{ ...MEETING, meetingId }],
     'not a broadcast to prepare: no meeting',

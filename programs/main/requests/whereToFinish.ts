@@ -1,5 +1,6 @@
 /** Keeps where recordings are finished, which only the screens know, for the finishing process. */
-import type { FinishWithAddresses, PlainAnswer } from '../../../protocol/bridge.ts';
+import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
+import type { PlainAnswer } from '../../../protocol/bridge.ts';
 import { messageOf } from '../../shared/errors.ts';
 import {
   whyTheAddressesMayNotBeUsed,

@@ -5,7 +5,7 @@
  */
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FinishWithAddresses } from '../../../protocol/bridge.ts';
+import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import { writeWhole } from '../files/writeWhole.ts';
 import { isARecord, recordFromJson } from '../../../protocol/records.ts';
 import { createTurns } from '../turns.ts';

@@ -2,7 +2,8 @@
  * Follows this device's capture for the whole application, signed in or not: what it does, whether a
  * Stop was asked outside the page, and that its recordings are finished with the right addresses.
  */
-import type { FinishWithAddresses, StopListening } from '../../../protocol/bridge.ts';
+import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
+import type { StopListening } from '../../../protocol/bridge.ts';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import {
   captureJustWentIdle,

@@ -1,6 +1,13 @@
 /** The tablet app's native capture as this device's capture: a thin layer over its plugin. */
+import {
+  CALLS,
+  CAPTURE_CALLS,
+  everyCall,
+  RECORDING_CALLS,
+  whatLeavesThePage,
+  type CallName,
+} from '../../../protocol/calls.ts';
 import type { NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
-import { everyPress } from '../../../protocol/presses.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
 import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
@@ -23,6 +30,11 @@ const MAY_ANSWER_LATE: readonly CapturePluginCall[] = [
   'recordOnly',
   'networkTest',
 ];
+
+/** A tablet's question after a loss is answered with its connect. */
+const { carryOnAfterTheQuestion: _lacking, ...ITS_CAPTURE_CALLS } = CAPTURE_CALLS;
+const { finishWith } = CALLS;
+const TABLET_CALLS = { ...ITS_CAPTURE_CALLS, ...RECORDING_CALLS, finishWith };
 
 export function createTabletCapture(
   plugin: CapturePlugin,
@@ -49,8 +61,12 @@ export function createTabletCapture(
     sendsATest: true,
     ...facts,
 
-    ...everyPress((press) => done(press)),
-    prepare: (broadcast) => done('prepare', broadcast),
+    ...everyCall(
+      TABLET_CALLS,
+      (call) =>
+        (...given: unknown[]) =>
+          done(call, inOneRecord(call, given)),
+    ),
     stop: (leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage') =>
       done('stop', { leaveOutTheUnconfirmed, askedFrom }),
     status: async () => readTabletStatus(await ask('status')),
@@ -59,38 +75,27 @@ export function createTabletCapture(
     onStopAsked: (listener) => listen('stopAsked', () => listener()),
 
     recordings: async () => listOf('recordings', await ask('recordings')).map(readTabletRecording),
-    resume: (recording, vorbelsAddress) => done('resume', { recording, vorbelsAddress }),
-    connect: (to) => done('connect', to),
     finish: (recording, why) => done('finish', { recording, why }),
     onRecordingsChanged: (listener) => listen('recordings', () => listener()),
-    finishWith: ({ vorbelsAddress, uploadAddress }) =>
-      done('finishWith', { vorbelsAddress, uploadAddress }),
-    vorbelsHasTheStop: (recording) => done('vorbelsHasTheStop', { recording }),
-    broadcastPressed: () => done('broadcastPressed'),
-
-    chooseInput: (input) => done('chooseInput', { input }),
-    endThePause: (startedAgain) => done('endThePause', { startedAgain }),
     async checkTheNetwork(what) {
-      const { vorbelsAddress, uploadAddress, council } = what;
-      const { publishAddress, publishUser, publishPassword } = what;
-      const to = { publishAddress, publishUser, publishPassword };
-      const asked = { vorbelsAddress, uploadAddress, council, ...to };
+      const asked = inOneRecord('checkTheNetwork', [what]);
       return listOf('results', await ask('networkTest', asked)) as NetworkCheckResult[];
     },
     sendATest: (seconds) => done('sendATest', { seconds: wholeTestSeconds(seconds) }),
-    recordOnly: (council) => done('recordOnly', { council }),
-
-    release: (recording, { person, name }) => done('release', { recording, person, name }),
-    setAside: (recording, { person, name }) => done('setAside', { recording, person, name }),
-    chooseMeeting: (recording, { meetingId, meetingTitle }, { person, name }, release) =>
-      done('chooseMeeting', { recording, meetingId, meetingTitle, person, name, release }),
-    chooseCouncil: (recording, council, { person, name }) =>
-      done('chooseCouncil', { recording, council, person, name }),
     // The officer takes as long as it takes to choose a file.
     importRecording: async (council) => readTabletImport(await plugin.importRecording({ council })),
-    sendTheLog: () => done('sendTheLog'),
     logToSupport: async () => readTabletLogToSupport(await ask('logToSupport')),
   };
+}
+
+/** The plugin takes all that a call asks as the fields of one record. */
+function inOneRecord(call: CallName, given: unknown[]): Record<string, unknown> | undefined {
+  const asks: readonly string[] = CALLS[call];
+  if (asks.length === 0) return undefined;
+  const fields = whatLeavesThePage(call, given).map((value, place) =>
+    isARecord(value) ? value : { [String(asks[place])]: value },
+  );
+  return Object.assign({}, ...fields) as Record<string, unknown>;
 }
 
 export async function tabletScreenReaderOn(plugin: CapturePlugin): Promise<unknown> {

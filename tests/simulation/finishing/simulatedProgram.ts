@@ -3,12 +3,9 @@
  * at that moment, whatever the process still wrote, and the next one begins with that.
  */
 import { cpSync, rmSync } from 'node:fs';
-import type {
-  AsTheMainProcessHasIt,
-  FinishingAnswer,
-  FinishingCall,
-  HeldByTheCapture,
-} from '../../../protocol/finishProtocol.ts';
+import type { RecordingCallName } from '../../../protocol/calls.ts';
+import type { AsTheMainProcessHasIt, FinishingAnswer } from '../../../protocol/finishMessages.ts';
+import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import {
   createFinishHost,
   type FinishHost,
@@ -21,7 +18,7 @@ export type SimulatedProgram = {
   readonly line: SimulatedLine;
   readonly host: FinishHost;
   /** Null when the process was killed before anybody heard the answer. */
-  ask(call: FinishingCall, asked: Record<string, unknown>): Promise<FinishingAnswer | null>;
+  ask(call: RecordingCallName, asked: Record<string, unknown>): Promise<FinishingAnswer | null>;
   hold(held: HeldByTheCapture): void;
   signIn(token: string | null): void;
   /** Until the process waits for an answer, or has nothing to do. */

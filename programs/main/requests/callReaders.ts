@@ -3,26 +3,24 @@
  * record of what it read and nothing else, or refuses: a fault of the screens, never an answer for the
  * officer.
  */
+import { CALLS, type Asked, type Call, type CallName } from '../../../protocol/calls.ts';
 import {
   isACouncilName,
   NO_INPUT,
   STOP_ASKED_FROM,
-  type BroadcastToPrepare,
   type NetworkCheckRequest,
   type PublishTo,
-  type StopAskedFrom,
 } from '../../../protocol/captureProtocol.ts';
-import {
-  OVER_BECAUSE,
-  type MeetingChosen,
-  type OverBecause,
-  type WhoDecided,
-} from '../../../protocol/finishProtocol.ts';
+import { OVER_BECAUSE } from '../../../protocol/finishProtocol.ts';
 import { isARecord, isOneOf } from '../../../protocol/records.ts';
 import { isAnId } from '../../recordings/recordingsFolder.ts';
 import { whyTheAddressesMayNotBeAsked } from '../../shared/servers/finishingAddresses.ts';
 
 type Fields = Record<string, unknown>;
+
+/** The two whose addresses are judged by this computer's rules are answered even if they can't be read. */
+export type CallToRead = Exclude<CallName, 'checkTheNetwork' | 'finishWith'>;
+type AskedForReading = (typeof CALLS)[CallToRead][number];
 
 const NOT_A_BROADCAST = 'Refused: not a broadcast to prepare';
 const NOT_WHERE_TO_SEND = 'Refused: not where to send a broadcast';
@@ -39,89 +37,86 @@ const NOT_A_NUMBER_OF_SECONDS = 'Refused: not a whole number of seconds';
 const LONGEST_NAME = 200;
 const HIGHEST_PERCENT = 100;
 
-export function broadcastToPrepare(given: unknown): BroadcastToPrepare {
-  const fields = fieldsOf(given, NOT_A_BROADCAST);
-  const { meetingId } = fields;
-  if (!Number.isInteger(meetingId) || Number(meetingId) <= 0) {
-    throw new Error(`${NOT_A_BROADCAST}: no meeting`);
-  }
-  return {
-    vorbelsAddress: neededTextIn(fields, 'vorbelsAddress', NOT_A_BROADCAST),
-    council: neededTextIn(fields, 'council', NOT_A_BROADCAST),
-    meetingId: Number(meetingId),
-    meetingTitle: textOrNoneIn(fields, 'meetingTitle', NOT_A_BROADCAST) ?? '',
-    ...whereToSendIn(fields, NOT_A_BROADCAST),
-  };
-}
+/** Each reads what a call asks under its name. */
+const READERS: { readonly [Name in AskedForReading]: (given: unknown) => Asked[Name] } = {
+  broadcast(given) {
+    const fields = fieldsOf(given, NOT_A_BROADCAST);
+    const { meetingId } = fields;
+    if (!Number.isInteger(meetingId) || Number(meetingId) <= 0) {
+      throw new Error(`${NOT_A_BROADCAST}: no meeting`);
+    }
+    return {
+      vorbelsAddress: neededTextIn(fields, 'vorbelsAddress', NOT_A_BROADCAST),
+      council: neededTextIn(fields, 'council', NOT_A_BROADCAST),
+      meetingId: Number(meetingId),
+      meetingTitle: textOrNoneIn(fields, 'meetingTitle', NOT_A_BROADCAST) ?? '',
+      ...whereToSendIn(fields, NOT_A_BROADCAST),
+    };
+  },
+  to: (given) => whereToSendIn(fieldsOf(given, NOT_WHERE_TO_SEND), NOT_WHERE_TO_SEND),
 
-export function publishToGiven(given: unknown): PublishTo {
-  return whereToSendIn(fieldsOf(given, NOT_WHERE_TO_SEND), NOT_WHERE_TO_SEND);
-}
+  // Neither is ever refused: a Stop must not fail for want of a word.
+  leavingOutTheUnconfirmed: isTrue,
+  askedFrom: (given) => (isOneOf(STOP_ASKED_FROM, given) ? given : 'broadcastPage'),
 
-/** Never refused: a Stop must not fail for want of a word. */
-export function stopAsGiven(
-  leavingOutTheUnconfirmed: unknown,
-  askedFrom: unknown,
-): { leavingOutTheUnconfirmed: boolean; askedFrom: StopAskedFrom } {
-  return {
-    leavingOutTheUnconfirmed: leavingOutTheUnconfirmed === true,
-    askedFrom: isOneOf(STOP_ASKED_FROM, askedFrom) ? askedFrom : 'broadcastPage',
-  };
-}
+  recording(given) {
+    if (!isAnId(given)) throw new Error(NOT_A_RECORDING);
+    return given;
+  },
+  because(given) {
+    if (given === undefined || given === null) return null;
+    if (!isOneOf(OVER_BECAUSE, given)) throw new Error(NOT_A_REASON);
+    return given;
+  },
+  vorbelsAddress(given) {
+    if (typeof given !== 'string' || given === '') throw new Error(NOT_A_VORBELS_ADDRESS);
+    return given;
+  },
+  /** Whether it is offered is the capture's to say. */
+  input(given) {
+    if (!isASafeWholeNumber(given) || given < NO_INPUT) throw new Error(NOT_AN_INPUT);
+    return given;
+  },
+  percent(given) {
+    if (given === undefined || given === null) return null;
+    if (!isASafeWholeNumber(given) || given < 0 || given > HIGHEST_PERCENT) {
+      throw new Error(NOT_A_BATTERY_LEVEL);
+    }
+    return given;
+  },
+  council(given) {
+    if (!isACouncilName(given)) throw new Error(NOT_A_COUNCIL);
+    return given;
+  },
+  by(given) {
+    const { person, name } = fieldsOf(given, NOT_A_PERSON);
+    const isAName = typeof name === 'string' && name.length >= 1 && name.length <= LONGEST_NAME;
+    if (!isAnIdOfTheServer(person) || !isAName) throw new Error(NOT_A_PERSON);
+    return { person, name };
+  },
+  meeting(given) {
+    const { meetingId, meetingTitle = null } = fieldsOf(given, NOT_A_MEETING);
+    const isATitle = meetingTitle === null || typeof meetingTitle === 'string';
+    if (!isAnIdOfTheServer(meetingId) || !isATitle) throw new Error(NOT_A_MEETING);
+    return { meetingId, meetingTitle };
+  },
+  release: isTrue,
+  startedAgain: isTrue,
+  /** The capture holds it within what a test may last. */
+  seconds(given) {
+    if (!isASafeWholeNumber(given)) throw new Error(NOT_A_NUMBER_OF_SECONDS);
+    return given;
+  },
+};
 
-export function recordingGiven(given: unknown): string {
-  if (!isAnId(given)) throw new Error(NOT_A_RECORDING);
-  return given;
-}
-
-export function becauseGiven(given: unknown): OverBecause | null {
-  if (given === undefined || given === null) return null;
-  if (!isOneOf(OVER_BECAUSE, given)) throw new Error(NOT_A_REASON);
-  return given;
-}
-
-export function vorbelsAddressGiven(given: unknown): string {
-  if (typeof given !== 'string' || given === '') throw new Error(NOT_A_VORBELS_ADDRESS);
-  return given;
-}
-
-/** Whether it is offered is the capture's to say. */
-export function inputGiven(given: unknown): number {
-  if (!isASafeWholeNumber(given) || given < NO_INPUT) throw new Error(NOT_AN_INPUT);
-  return given;
-}
-
-export function batteryPercentGiven(given: unknown): number | null {
-  if (given === undefined || given === null) return null;
-  if (!isASafeWholeNumber(given) || given < 0 || given > HIGHEST_PERCENT) {
-    throw new Error(NOT_A_BATTERY_LEVEL);
-  }
-  return given;
-}
-
-export function councilGiven(given: unknown): string {
-  if (!isACouncilName(given)) throw new Error(NOT_A_COUNCIL);
-  return given;
-}
-
-export function personGiven(given: unknown): WhoDecided {
-  const { person, name } = fieldsOf(given, NOT_A_PERSON);
-  const isAName = typeof name === 'string' && name.length >= 1 && name.length <= LONGEST_NAME;
-  if (!isAnIdOfTheServer(person) || !isAName) throw new Error(NOT_A_PERSON);
-  return { person, name };
-}
-
-export function meetingGiven(given: unknown): MeetingChosen {
-  const { meetingId, meetingTitle = null } = fieldsOf(given, NOT_A_MEETING);
-  const isATitle = meetingTitle === null || typeof meetingTitle === 'string';
-  if (!isAnIdOfTheServer(meetingId) || !isATitle) throw new Error(NOT_A_MEETING);
-  return { meetingId, meetingTitle };
-}
-
-/** The capture holds it within what a test may last. */
-export function secondsGiven(given: unknown): number {
-  if (!isASafeWholeNumber(given)) throw new Error(NOT_A_NUMBER_OF_SECONDS);
-  return given;
+/** The call as it goes on, from the arguments with which the screens made it. */
+export function readTheCall<Name extends CallToRead>(
+  call: Name,
+  given: readonly unknown[],
+): Call<Name> {
+  const asks: readonly AskedForReading[] = CALLS[call];
+  const read = asks.map((asked, place) => [asked, READERS[asked](given[place])]);
+  return { call, ...Object.fromEntries(read) } as Call<Name>;
 }
 
 export type NetworkCheckRules = {
@@ -154,6 +149,10 @@ export function networkCheckAsked(
     ok: true,
     what: { ...addresses, council, publishAddress, publishUser, publishPassword },
   };
+}
+
+function isTrue(given: unknown): boolean {
+  return given === true;
 }
 
 function whereToSendIn(fields: Fields, refusal: string): PublishTo {

@@ -1,0 +1,84 @@
+/**
+ * Which recording the capture process holds and whether it counts as broadcasting, so that the
+ * finishing never touches a recording under way. From the start of a capture process until it says, and
+ * around a meeting carried on, nothing may be concluded.
+ */
+import { NOT_CAPTURING, type CaptureStatus } from '../../../protocol/captureProtocol.ts';
+import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
+import type { ChildProcess } from '../runtime/desktopRuntime.ts';
+
+export type CaptureHold = {
+  hasBegun(capture: ChildProcess): void;
+  hasEnded(): void;
+  says(status: CaptureStatus): void;
+  /** Passes a resume on. Until its answer, and then a status, it is not known what is held. */
+  aroundAResume<Answer extends { ok: boolean }>(resume: () => Promise<Answer>): Promise<Answer>;
+  now(): HeldByTheCapture;
+};
+
+export function createCaptureHold(changed: () => void): CaptureHold {
+  let capture: ChildProcess | null = null;
+  let status = NOT_CAPTURING;
+  /** True at first: without a capture process, nothing is held. */
+  let hasSaid = true;
+  let resumesInHand = 0;
+  let lastTold = '';
+
+  function now(): HeldByTheCapture {
+    if (!hasSaid || resumesInHand > 0) return { said: false };
+    return {
+      said: true,
+      recording: status.phase === 'idle' ? null : status.recording,
+      pid: capture?.processId() ?? null,
+      broadcasting: countsAsBroadcastingBy(status),
+    };
+  }
+
+  /**
+   * Looks once all that happens now has happened: a capture that ends is followed at once by the next,
+   * and the finishing must not take the meeting between them for one that is over.
+   */
+  function lookAgain(): void {
+    queueMicrotask(() => {
+      const held = JSON.stringify(now());
+      if (held === lastTold) return;
+      lastTold = held;
+      changed();
+    });
+  }
+
+  return {
+    hasBegun(begun) {
+      capture = begun;
+      hasSaid = false;
+      lookAgain();
+    },
+    hasEnded() {
+      capture = null;
+    },
+    says(said) {
+      status = said;
+      hasSaid = true;
+      lookAgain();
+    },
+    async aroundAResume(resume) {
+      resumesInHand += 1;
+      lookAgain();
+      try {
+        const answer = await resume();
+        if (answer.ok) hasSaid = false;
+        return answer;
+      } finally {
+        resumesInHand -= 1;
+        lookAgain();
+      }
+    },
+    now,
+  };
+}
+
+/** A room only recorded counts too: no send may take the line from its meeting. */
+function countsAsBroadcastingBy({ phase, answerWanted, sendingToWowza }: CaptureStatus): boolean {
+  if (phase === 'resuming') return answerWanted === null || sendingToWowza;
+  return phase !== 'idle';
+}
