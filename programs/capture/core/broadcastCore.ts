@@ -39,9 +39,9 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
   const { runFolder, log } = parts;
   let phase: CorePhase = 'idle';
   let broadcast: OneBroadcast | null = null;
-  /** The stop, or a refusal's ending, while it is under way. */
+  /** Settles once the stop, or the ending after a refusal, is done; null while there is neither. */
   let ending: Promise<void> | null = null;
-  /** Of the broadcast's parts alone, so that none outlives it: they hold its credential. */
+  /** The listeners of this broadcast's parts, dropped with it, as they hold its credential. */
   let tickListeners: (() => void)[] = [];
   const broadcastTicks: SecondTicks = {
     onTick: (listener) => void tickListeners.push(listener),
@@ -49,34 +49,33 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
   };
 
   parts.ticks.onTick(() => {
-    // First, so that what is read below has had this tick.
+    // The parts come first, so that what is read of them below includes this tick.
     for (const listener of tickListeners) listener();
     if (broadcast === null) return;
     if (phase !== 'stopping') countATick(broadcast);
     tell();
   });
 
-  function countATick(held: OneBroadcast): void {
-    held.secondsUnderWay += 1;
+  function countATick(current: OneBroadcast): void {
+    current.secondsUnderWay += 1;
     if (phase === 'live') {
-      held.secondsLive += 1;
-      held.recorderBegunAtGoLive?.begin();
+      current.secondsLive += 1;
+      current.recorderBegunAtGoLive?.begin();
     }
-    if (held.secondsUnderWay % TICKS_BETWEEN_CLOCK_LINES === 0) log(held.clockLine());
-    if (held.secondsUnderWay % TICKS_BETWEEN_MEMORY_LINES === 0) {
+    if (current.secondsUnderWay % TICKS_BETWEEN_CLOCK_LINES === 0) log(current.clockLine());
+    if (current.secondsUnderWay % TICKS_BETWEEN_MEMORY_LINES === 0) {
       const megabytes = parts.memoryInUseBytes() / BYTES_IN_A_MEGABYTE;
       log(`memory in use by the capture process: ${megabytes.toFixed(1)} MB`);
     }
-    if (phase === 'prepared') held.test.countATick();
-    held.sendingTroubles.judge(held.link.state(), held.link.counts());
+    if (phase === 'prepared') current.test.countATick();
+    current.sendingTroubles.judge(current.link.state(), current.link.counts());
   }
 
   function status(): BroadcastCoreStatus {
     if (broadcast === null) return NOT_BROADCASTING;
     const { link, test, recorder, soundPath } = broadcast;
     const told = test.told();
-    // The connection that may still be open then is on its way out: the meeting's as a test begins,
-    // the test's once it is over.
+    // As a test begins or ends, the old connection may still be open, but it is about to close.
     const waitsForAnother = test.holdsTheLink() && told?.stage !== 'sending';
     const linkNow = broadcast.linkIsBeingClosed ? 'closed' : link.state();
     return {
@@ -101,15 +100,15 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     parts.tell(status());
   }
 
-  /** The broadcast when it is in one of the phases; else says what was not done. */
-  function heldWhile(phases: readonly CorePhase[], what: string): OneBroadcast | null {
+  /** Gives the broadcast if it is in one of the phases; else logs what was not done. */
+  function broadcastWhile(phases: readonly CorePhase[], what: string): OneBroadcast | null {
     if (broadcast !== null && phases.includes(phase)) return broadcast;
     log(`asked to ${what} while ${phase}: not done`);
     return null;
   }
 
-  function isStill(held: OneBroadcast, wanted: CorePhase): boolean {
-    return broadcast === held && phase === wanted;
+  function isStill(current: OneBroadcast, wanted: CorePhase): boolean {
+    return broadcast === current && phase === wanted;
   }
 
   function prepare(settings: BroadcastCoreSettings): void {
@@ -170,7 +169,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
   function linkChanged(state: LinkState, why: string): void {
     if (broadcast === null) return;
     log(`the connection to Wowza is now ${state}: ${why}`);
-    // The refusal's own reason is the one to tell.
+    // After a refusal its reason is the one to tell, and not that of the closing which follows.
     if (broadcast.isRefused) return;
     broadcast.linkWhy = why;
     const isTheTests = broadcast.test.takeTheLinksChange(state);
@@ -190,7 +189,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     } else if (!broadcast.link.hasBeenAccepted()) {
       log('asked to start the meeting before Wowza has accepted the broadcast: not done');
     } else {
-      // Before the gate opens, so that the recorder is there for the first room frame.
+      // The recorder begins before the gate opens, so that it gets the room's first frame.
       broadcast.recorderBegunAtGoLive?.begin();
       beLive(broadcast);
       broadcast.test.forget();
@@ -202,9 +201,9 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     }
   }
 
-  function beLive(held: OneBroadcast): void {
+  function beLive(current: OneBroadcast): void {
     phase = 'live';
-    held.hasBeenLive = true;
+    current.hasBeenLive = true;
   }
 
   function stop(): Promise<void> {
@@ -216,37 +215,37 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     return end(stopInOrder, broadcast);
   }
 
-  /** Held as under way before it begins, as whoever is told of it may ask to stop again. */
-  function end(inOrder: (held: OneBroadcast) => Promise<void>, held: OneBroadcast) {
+  /** `ending` is set before the ending begins: whoever is told of it may ask to stop again. */
+  function end(inOrder: (current: OneBroadcast) => Promise<void>, current: OneBroadcast) {
     const { promise, resolve } = Promise.withResolvers<void>();
     ending = promise;
     phase = 'stopping';
-    resolve(inOrder(held));
+    resolve(inOrder(current));
     return promise;
   }
 
-  /** In this order the encoder's last frames reach both the part file and Wowza. */
-  async function stopInOrder(held: OneBroadcast): Promise<void> {
-    // Now, so that the time which the stop takes is not set against the sound.
-    const clockLine = held.clockLine();
-    held.link.makeNoMoreTries();
+  /** This order lets the encoder's last frames reach both the part file and Wowza. */
+  async function stopInOrder(current: OneBroadcast): Promise<void> {
+    // The clock is compared before the stop, as its seconds bring no more sound.
+    const clockLine = current.clockLine();
+    current.link.makeNoMoreTries();
     log(
       'stopping: the reader is ended, the encoder gives its last frames, and the connection takes what it holds',
     );
     tell();
-    await held.soundPath.stop();
-    await held.recorder.stop();
-    const ended = await held.link.close();
+    await current.soundPath.stop();
+    await current.recorder.stop();
+    const ended = await current.link.close();
     log(`at the stop, ${clockLine}`);
     const figures = figuresInLines({
-      secondsUnderWay: held.secondsUnderWay,
-      secondsLive: held.secondsLive,
-      sound: held.soundPath.counts(),
-      recording: held.recorder.counts(),
-      sending: held.link.counts(),
-      trialFrames: held.test.frames(),
+      secondsUnderWay: current.secondsUnderWay,
+      secondsLive: current.secondsLive,
+      sound: current.soundPath.counts(),
+      recording: current.recorder.counts(),
+      sending: current.link.counts(),
+      trialFrames: current.test.frames(),
       ending: ended
-        ? held.link.describe(ended)
+        ? current.link.describe(ended)
         : 'no try was under way at the stop, or it never said it had ended',
     });
     for (const line of figures) log(line);
@@ -255,10 +254,10 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     });
   }
 
-  async function endRefused(held: OneBroadcast): Promise<void> {
-    await held.soundPath.stop();
-    await held.recorder.stop();
-    await held.link.close();
+  async function endRefused(current: OneBroadcast): Promise<void> {
+    await current.soundPath.stop();
+    await current.recorder.stop();
+    await current.link.close();
     log('the broadcast ended before the meeting started: Wowza refused it');
     endTheBroadcast({ ended: 'refused' });
   }
@@ -275,22 +274,22 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
   }
 
   function recordTheRoom(): boolean {
-    const held = heldWhile(['prepared', 'live'], 'record the room');
-    if (held === null) return false;
+    const current = broadcastWhile(['prepared', 'live'], 'record the room');
+    if (current === null) return false;
     if (phase === 'live') {
       log('recording the room again');
-    } else if (held.recorderBegunAtGoLive !== null || held.sendTo.address !== null) {
+    } else if (current.recorderBegunAtGoLive !== null || current.sendTo.address !== null) {
       log(
         'asked to record the room of a broadcast that is not a meeting carried on: not done, as only going live does that',
       );
       return false;
     } else {
-      beLive(held);
+      beLive(current);
       log(
-        `recording the room into ${folderInWords(held)}; nothing is sent until it is told where to`,
+        `recording the room into ${folderInWords(current)}; nothing is sent until it is told where to`,
       );
     }
-    held.soundPath.openGate();
+    current.soundPath.openGate();
     tell();
     return true;
   }
@@ -301,67 +300,70 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     stop,
     status,
     recordTheRoom,
-    connectAgain: (why) => heldWhile(['prepared', 'live'], 'connect again')?.link.connectAgain(why),
-    endThePart: () => heldWhile(['live'], "end the recording's part")?.recorder.endThePart(),
+    connectAgain: (why) =>
+      broadcastWhile(['prepared', 'live'], 'connect again')?.link.connectAgain(why),
+    endThePart: () => broadcastWhile(['live'], "end the recording's part")?.recorder.endThePart(),
 
     readFrom(source, asASwitch = false) {
-      const held = heldWhile(['prepared', 'live'], `read ${describeSource(source)}`);
-      if (held === null) return;
+      const current = broadcastWhile(['prepared', 'live'], `read ${describeSource(source)}`);
+      if (current === null) return;
       log(`reading ${describeSource(source)} from now`);
-      held.soundPath.readFrom(source, asASwitch);
+      current.soundPath.readFrom(source, asASwitch);
     },
 
     stopRecordingTheRoom() {
-      const held = heldWhile(['live'], 'stop recording the room');
-      if (held === null) return;
+      const current = broadcastWhile(['live'], 'stop recording the room');
+      if (current === null) return;
       log('no longer recording the room: the gate is closed');
-      held.soundPath.closeGate();
+      current.soundPath.closeGate();
       tell();
     },
 
     replaceTheRoom: (replacement) =>
-      heldWhile(['prepared', 'live'], 'replace the room')?.soundPath.replaceTheRoom(replacement),
+      broadcastWhile(['prepared', 'live'], 'replace the room')?.soundPath.replaceTheRoom(
+        replacement,
+      ),
 
     async stopSending() {
-      const held = heldWhile(['prepared', 'live'], 'stop sending');
-      if (held === null) return;
+      const current = broadcastWhile(['prepared', 'live'], 'stop sending');
+      if (current === null) return;
       log('sending nothing more: the try under way is ended, and no other is made');
-      await closeTheLink(held);
+      await closeTheLink(current);
     },
 
     async connectTo(address, credential) {
-      const held = heldWhile(['live'], 'connect');
-      if (held === null) return false;
+      const current = broadcastWhile(['live'], 'connect');
+      if (current === null) return false;
       const fault = whatIsWrongWith(address);
       if (fault !== null) {
         log(`the broadcast cannot be connected: ${fault}`);
         return false;
       }
-      // First, so that Wowza never sees two publishers of the stream.
-      await closeTheLink(held);
-      if (!isStill(held, 'live')) {
+      // The old connection is closed first, so that Wowza never sees two publishers of the stream.
+      await closeTheLink(current);
+      if (!isStill(current, 'live')) {
         log('the broadcast ended while the connection before was being closed: not connected');
         return false;
       }
-      held.sendTo.address = address;
-      held.sendTo.credential = credential;
+      current.sendTo.address = address;
+      current.sendTo.credential = credential;
       log(
         `connecting to ${describeAddress(address)}, ${credentialInWords(credential)}; every refusal is tried again`,
       );
-      held.link.open('triedAgain');
+      current.link.open('triedAgain');
       tell();
       return true;
     },
 
     async sendATest(address, seconds) {
-      const held = heldWhile(['prepared'], 'send a test');
-      if (held === null) return false;
-      const meeting = held.sendTo.address;
-      if (held.recorderBegunAtGoLive === null || meeting === null) {
+      const current = broadcastWhile(['prepared'], 'send a test');
+      if (current === null) return false;
+      const meeting = current.sendTo.address;
+      if (current.recorderBegunAtGoLive === null || meeting === null) {
         log('asked to send a test from a broadcast whose recording is already begun: not done');
         return false;
       }
-      return held.test.send(address, meeting, seconds);
+      return current.test.send(address, meeting, seconds);
     },
 
     endTheTest() {
@@ -373,15 +375,15 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
   };
 }
 
-/** Its connection can take seconds to end, and counts as closed from the start. */
-async function closeTheLink(held: OneBroadcast): Promise<void> {
-  held.linkIsBeingClosed = true;
-  await held.link.close();
-  held.linkIsBeingClosed = false;
+/** A connection can take seconds to end. The status calls it closed from the start. */
+async function closeTheLink(current: OneBroadcast): Promise<void> {
+  current.linkIsBeingClosed = true;
+  await current.link.close();
+  current.linkIsBeingClosed = false;
 }
 
-function folderInWords(held: OneBroadcast): string {
-  return held.recordingFolder() ?? 'no folder';
+function folderInWords(current: OneBroadcast): string {
+  return current.recordingFolder() ?? 'no folder';
 }
 
 function credentialInWords(credential: PublishCredential | null): string {

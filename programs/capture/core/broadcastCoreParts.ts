@@ -42,7 +42,7 @@ export type CoreLevel = { readonly peak: number | null; readonly average: number
 export type BroadcastCoreParts = {
   readonly runFolder: string;
   readonly ticks: SecondTicks;
-  /** Called once at each prepare. What it throws refuses the prepare. */
+  /** Called once at each prepare. If it throws, the broadcast is not prepared. */
   readonly programsFor: (source: SoundSource | null) => Programs;
   readonly makePublisher: MakePublisher;
   readonly log: (line: string) => void;
@@ -118,7 +118,10 @@ export type BroadcastCore = {
   connectAgain(why: string): void;
   endThePart(): void;
   readFrom(source: SoundSource | null, asASwitch?: boolean): void;
-  /** For a meeting carried on, which needs no acceptance, and after `stopRecordingTheRoom`. */
+  /**
+   * Records a meeting that is carried on, without waiting for Wowza to accept it; or the room again
+   * after `stopRecordingTheRoom`.
+   */
   recordTheRoom(): boolean;
   stopRecordingTheRoom(): void;
   replaceTheRoom(replacement: RoomReplacement): void;

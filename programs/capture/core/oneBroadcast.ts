@@ -1,7 +1,7 @@
 /**
- * One broadcast of the core's: its sound path, its recorder and its link to Wowza, which know
- * nothing of one another, joined here. It is made whole at prepare and dropped whole at the end, as
- * its parts hold the publish credential.
+ * One broadcast: joins its sound path, its recorder and its link to Wowza, which know nothing of
+ * one another. It is made anew at each prepare and dropped whole at the end, as its parts hold the
+ * publish credential.
  */
 import { createRecorder, type Recorder } from '../recording/recorder.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
@@ -33,12 +33,15 @@ export type OneBroadcast = {
   readonly sendTo: SendTo;
   readonly test: TrialOfABroadcast;
   readonly sendingTroubles: SendingTroubles;
-  /** The words in force, in the order in which they began. */
+  /** What is wrong now, each trouble by its word, in the order in which they began. */
   readonly troubles: Set<string>;
   linkWhy: string;
-  /** Wowza refused it before its start, and that is ending it. */
+  /** Wowza refused the broadcast before the meeting started, and the broadcast is ending for it. */
   isRefused: boolean;
-  /** Only to end the sending: a stop's close is told as the link itself does. */
+  /**
+   * True while the sending alone is ended. A stop closes the link too, and then the link's own
+   * state is told.
+   */
   linkIsBeingClosed: boolean;
   hasBeenLive: boolean;
   secondsUnderWay: number;
@@ -52,7 +55,7 @@ export type OneBroadcastParts = {
   readonly settings: BroadcastCoreSettings;
   readonly programs: Programs;
   readonly ticks: SecondTicks;
-  /** The folder, or what names it at go live. */
+  /** The folder, or the function that names it at go live. */
   readonly recordingFolder: string | (() => string);
   readonly samplesFile: string | null;
   readonly linkChanged: (state: LinkState, why: string) => void;
@@ -150,7 +153,10 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     log,
   });
 
-  /** Never waits: the recorder queues, and the link hands over or counts. */
+  /**
+   * Never waits for the disk or the network: the recorder queues the frame, and the link sends or
+   * counts it.
+   */
   function takeAFrame(frame: SoundFrame): void {
     // Before the meeting the gate opens only for a test, which is never recorded.
     if (frame.from === 'room' && !broadcast.hasBeenLive) {
@@ -198,7 +204,10 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
   return broadcast;
 }
 
-/** Given only when the capture host decides when a reader is started again. */
+/**
+ * The two listeners for a reader's failures, given only when the capture host decides when a reader
+ * starts again.
+ */
 function readerFailuresToldTo({
   readerFailed,
   retryWaitIsOver,

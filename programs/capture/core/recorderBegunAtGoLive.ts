@@ -1,12 +1,12 @@
-/** Stands for the recorder of a broadcast whose recording has no folder until it goes live. */
+/** Takes the recorder's place in a broadcast whose recording has no folder until it goes live. */
 import { mkdirSync } from 'node:fs';
 import { messageOf } from '../../shared/errors.ts';
 import type { Recorder } from '../recording/recorder.ts';
 
 export type RecorderBegunAtGoLive = Recorder & {
   /**
-   * At go live, and again at every tick while live: once the folder is there it does nothing. One
-   * second of a full disk must not cost the whole meeting.
+   * Called at go live, and again at every tick while live until the folder is made: one second of a
+   * full disk must not cost the whole meeting's recording.
    */
   begin(): void;
   folder(): string | null;
@@ -34,7 +34,7 @@ export function createRecorderBegunAtGoLive(parts: {
         if (!hasFailed) parts.log(`the recording's folder cannot be made: ${messageOf(error)}`);
         hasFailed = true;
       }
-      // Without its folder too, as the recorder tells that nothing can be written.
+      // The recorder is made even without its folder, as it tells that nothing can be written.
       if (folder !== null) recorder ??= parts.makeRecorder(folder);
     },
     folder: () => folder,

@@ -1,4 +1,4 @@
-/** Sets the sound that was read against the time that passed, in a line for the log. */
+/** Compares the sound that was read with the time that passed, in a line for the log. */
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import type { SoundPathCounts } from '../sound/soundPath.ts';
 

@@ -17,7 +17,7 @@ import type { TrialFrames } from './figures.ts';
 import { whatIsWrongWith } from '../sending/publishAddressRules.ts';
 import type { LinkState, WowzaLink } from '../sending/wowzaLink.ts';
 
-/** Counted from the ask, so the closing of the meeting's connection is within them. */
+/** Counted from the request, so the time to close the meeting's connection is part of it. */
 const TEST_ACCEPTED_WITHIN_TICKS = 10;
 
 /** Where each new try of the link publishes, and as whom. */
@@ -34,7 +34,7 @@ export type TrialBroadcastParts = {
 };
 
 export type TrialOfABroadcast = {
-  /** True when taken, also when it is ended before its try is made. */
+  /** True when the test was begun, even if it ended before it could connect. */
   send(address: PublishAddress, meeting: PublishAddress, seconds: number): Promise<boolean>;
   endByTheScreens(): void;
   countATick(): void;
@@ -54,7 +54,10 @@ type Test = {
   ended: TrialEnded | null;
   readonly seconds: number;
   ticksConnecting: number;
-  /** The link's changes are the test's only from then on. */
+  /**
+   * False while the meeting's connection is being closed: the link's changes are not yet the
+   * test's.
+   */
   tryIsMade: boolean;
   readonly address: PublishAddress;
   readonly meeting: PublishAddress;
@@ -70,7 +73,7 @@ export function createTrialOfABroadcast(parts: TrialBroadcastParts): TrialOfABro
     if (test === null || test.stage === 'over') return;
     test.stage = 'over';
     test.ended = ended;
-    // Before anything else, so that no more of the room is sent.
+    // The gate closes first, so that no more of the room is sent.
     soundPath.closeGate();
     log(
       `the test is over: ${endedInWords(ended, test.sendingForSeconds)}; the gate is closed, and ` +
@@ -126,7 +129,7 @@ export function createTrialOfABroadcast(parts: TrialBroadcastParts): TrialOfABro
         );
         return false;
       }
-      // Ended meanwhile: its ending gives the link back.
+      // A test that was ended meanwhile gives the link back itself.
       if (asked.stage !== 'connecting') return true;
       sendTo.address = address;
       asked.tryIsMade = true;

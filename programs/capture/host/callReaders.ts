@@ -1,6 +1,6 @@
 /**
- * Reads the three calls that start a broadcast or carry one on. The shell has read them already;
- * what counts is checked again here, before anything is sent or any folder is named.
+ * Reads the three calls that start a broadcast or carry one on. The main process has read them
+ * already; what counts is checked again here, before anything is sent or any folder is named.
  */
 import {
   isACouncilName,
@@ -65,7 +65,7 @@ export function readTheConnectRequest(to: unknown): WhereToSend | Refusal {
     : { refusal: MESSAGE_NOWHERE_TO_SEND, why: 'no publish address was given' };
 }
 
-/** It carries no address to publish to: nothing is sent until vorbels is seen to have the meeting. */
+/** A resume has no publish address: nothing is sent until vorbels is seen to have the meeting. */
 export function readTheResumeRequest(
   recording: unknown,
   vorbelsAddress: unknown,
@@ -81,7 +81,7 @@ export function readTheResumeRequest(
 
 const NOT_A_VORBELS_ADDRESS = "vorbels' address is not an http or https address";
 
-/** vorbels's questions are public, so either scheme will do. */
+/** What is asked of vorbels is public, so either scheme will do. */
 function isAVorbelsAddress(text: string): boolean {
   const scheme = URL.parse(text)?.protocol;
   return scheme === 'http:' || scheme === 'https:';

@@ -14,8 +14,8 @@
  *
  * All that is known of the broadcast is one record, `HostBroadcast`; every module here is rules
  * over that record and keeps nothing of its own. Calls, ticks, and the answers of the core, vorbels
- * and the disk each run in a turn of their own, and no call waits for another. So whoever waits
- * looks again afterwards whether it is still the same broadcast, in the phase it expects.
+ * and the disk each run in a turn of their own, and no call waits for another. So code that has
+ * waited checks afterwards that the same broadcast is still under way, in the phase it expects.
  */
 import { NOT_CAPTURING, type CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import type { BroadcastCoreParts } from '../core/broadcastCoreParts.ts';
@@ -62,7 +62,10 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
   const host: Host = createHost(parts, createBroadcastCore(partsOfTheCore(parts, () => host)));
   ticks.onTick(() => tick(host));
 
-  /** Acts in the states that the operation's table names, where a broadcast that it needs is there. */
+  /**
+   * Runs a call where `operations.ts` lets it act, which is only where it has the broadcast it
+   * needs.
+   */
   function take<Given extends unknown[], Answer>(
     operation: OperationName,
     act: (host: Host, broadcast: HostBroadcast, ...given: Given) => Answer,

@@ -52,7 +52,7 @@ export type CaptureHostParts = Pick<
   /** The lines of the power-events file that are numbered above the one given. */
   powerEventsAfter(takenIn: number): Promise<PowerEventsAfter>;
   readonly powerEventsTakenInAtTheStart: number;
-  /** Of the capture processes that began these parts, or that hold the recording. */
+  /** Asked before a recording is carried on, so that two capture processes never write it. */
   writerMayStillBeRunning(processIds: readonly string[], recording: string): boolean;
   /** Notes in running.json which recording this process holds. */
   noteTheRecording(recording: string | null): void;
@@ -76,10 +76,10 @@ export type SourceChoice =
       readonly whyTheSettingCannotChoose: string | null;
     };
 
-/** By the calendar clock; 0 when it has not woken since it started. */
+/** When the computer last woke, by the calendar clock; 0 when it has not woken since it started. */
 export type LastWoke = number | 'cannotTell';
 
-/** At once when the call is turned away. */
+/** A call that is turned away is answered at once. */
 export type Answered = CaptureAnswer | Promise<CaptureAnswer>;
 
 /** The table in `operations.ts` says in which phase each of them acts. */

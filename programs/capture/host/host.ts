@@ -19,11 +19,11 @@ export type Host = {
 
   /** A start is waiting to know what to read; there is no broadcast yet. */
   choosingTheSource: boolean;
-  /** What then came to stop that start. */
+  /** What came meanwhile to stop that start. */
   stopWhileChoosing: StopPress | 'theProcessIsEnding' | null;
   /** The recording that a resume is taking up while it chooses. */
   takenUp: RecordingUnderWay | null;
-  /** Told while choosing, for whatever the start makes. */
+  /** Power events that came while a start was choosing, for the broadcast that it makes. */
   powerWhileStarting: PowerEventTold[];
   /** The highest line of the power-events file that this process has taken in. */
   powerEventsKnown: number;
@@ -37,7 +37,7 @@ export type Host = {
 
   readonly inputIds: InputIds;
   listingUnderWay: Promise<InputsListed> | null;
-  /** The number of the last one begun. */
+  /** Also the number of the last listing begun. */
   listingsBegun: number;
   anotherListingOwed: boolean;
   /** Choices of an input are kept on the disk in the order in which they were made. */
@@ -77,7 +77,7 @@ export function createHost(parts: CaptureHostParts, core: BroadcastCore): Host {
   };
 }
 
-/** As every log line that names the host's state has it. */
+/** The host's state, as the log's lines name it. */
 export function stateInWords({ broadcast, choosingTheSource }: Host): string {
   if (broadcast === null) return choosingTheSource ? 'choosing what to read' : 'idle';
   return broadcast.ending.because === null

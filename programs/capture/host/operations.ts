@@ -29,7 +29,9 @@ type Operation = {
   readonly refusal?: string;
   /** Refused only while the room is recorded alone, which is never a live meeting. */
   readonly refusalWhileRecordingOnly?: string;
-  /** Two publishes must never meet at Wowza: the log's line for a start that the test holds back. */
+  /**
+   * The log's line when a network check refuses this start: two publishes must never meet at Wowza.
+   */
   readonly heldBackByTheNetworkCheck?: string;
 };
 

@@ -59,7 +59,7 @@ export function statusOf(host: Host, broadcast: HostBroadcast): CaptureStatus {
   };
 }
 
-/** Told as the broadcast is over. It alone says how the broadcast ended. */
+/** The last status of a broadcast, and the only one that says how it ended. */
 export function lastStatusOf(
   host: Host,
   broadcast: HostBroadcast,
@@ -143,7 +143,7 @@ function attemptSince(before: number, link: LinkAsTold, coreStatus: BroadcastCor
   return Math.max(link === 'retrying' ? made + 1 : made, 1);
 }
 
-/** By the frames written: the time since going live would count what was never recorded. */
+/** Counted by the frames written: the time since going live would count what was never recorded. */
 function recordedSecondsOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): number {
   if (broadcast.recording === null) return 0;
   const parts = coreStatus.recording?.parts ?? [];

@@ -1,6 +1,6 @@
 /**
- * The capture process has no loop of its own: this is it, once a second. Nothing here waits. What
- * takes time is asked for, and its answer comes in a turn of its own.
+ * What the capture host does once a second. Nothing here waits: what takes time is asked for, and
+ * its answer comes in a turn of its own.
  */
 import { countTheTickConnected } from './broadcast/connectionAsTold.ts';
 import { countTheTickSinceTheAnswer } from './broadcast/heardFromVorbels.ts';
@@ -22,19 +22,19 @@ import {
 } from './sound/soundAndWarnings.ts';
 import { tellTheScreens } from './status.ts';
 
-/** Before the core's tick: what it finds must be known before the link makes another try. */
+/** Runs before the core's tick: what it finds must be known before the link makes another try. */
 export function beforeTheCoresTick(host: Host): void {
   endTheFailuresOnSound(host);
   lookForAGapInTheTicks(host);
 }
 
-/** After the core's tick, whose link and counts are then this second's. */
+/** Runs after the core's tick, whose link and counts are then this second's. */
 export function tick(host: Host): void {
   lookAtTheClocks(host);
   const broadcast = host.broadcast;
   if (broadcast === null) return;
   if (broadcast.ending.because === null) tickOf(host, broadcast);
-  // While it ends too: a capture that is stopping is not one that has stopped answering.
+  // Told while a broadcast ends too: a capture that is stopping must not look like one that hangs.
   tellTheScreens(host);
 }
 
@@ -55,7 +55,7 @@ function tickOf(host: Host, broadcast: HostBroadcast): void {
   workOutTheWarnings(host, broadcast);
 }
 
-/** Ahead of the core's own word that the input is mended, so that the log's lines keep their order. */
+/** Runs before the core says that the input is mended, so that the log's lines keep their order. */
 function endTheFailuresOnSound(host: Host): void {
   const samplesRead = host.core.status().sound?.samplesRead ?? 0;
   if (host.broadcast !== null && samplesRead > host.broadcast.sound.samplesRead) {

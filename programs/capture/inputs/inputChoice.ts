@@ -15,7 +15,7 @@ export const MESSAGE_NO_INPUT =
 export const MESSAGE_INPUTS_NOT_READ =
   "This device's microphones could not be read, so the broadcast cannot start. Call support.";
 
-/** Null, with the reason in the log, whatever is wrong with the file: no broadcast fails for it. */
+/** Gives null, with the reason in the log, if the file cannot be used: no broadcast fails for it. */
 export async function readTheChoice(
   runFolder: string,
   log: (line: string) => void,

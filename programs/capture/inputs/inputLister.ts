@@ -12,7 +12,7 @@ import {
 export type InputLister = {
   /** One listing at a time. `why` is empty when it gave inputs. */
   list(ffmpegPath: string): Promise<{ inputs: readonly SoundInput[] | null; why: string }>;
-  /** Those of the last listing that did not fail. */
+  /** The inputs of the last listing that did not fail. */
   newestGood(): readonly SoundInput[] | null;
 };
 
@@ -47,7 +47,10 @@ export function createInputLister(
     }
   }
 
-  /** Whole, as its reading follows ffmpeg's documentation: the log shows what it really wrote. */
+  /**
+   * ffmpeg's text is logged whole: the code that reads it follows the documentation, which may
+   * differ.
+   */
   function logTheListing({ inputs, listing }: InputsRead, milliseconds: number): void {
     const text = withoutFfmpegsAddresses(listing);
     if (text === lastLoggedWhole) {

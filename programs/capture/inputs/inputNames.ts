@@ -10,7 +10,7 @@ export function hasInputs(platform: string): platform is SystemWithInputs {
   return platform === 'darwin' || platform === 'win32';
 }
 
-/** What is wrong with a name whatever other inputs there are, or null. */
+/** Why a name can never choose its input, whatever other inputs there are; or null. */
 export function whyTheNameCannotBeChosen(platform: SystemWithInputs, name: string): string | null {
   if (name === '') return 'it has no name';
   if (name.includes(':')) return 'ffmpeg would cut the name at its colon';
@@ -40,7 +40,7 @@ export function whyEachInputCannotBeChosen(
       return 'another input has the same name, so the name does not say which is meant';
     }
     if (platform === 'win32') return null;
-    // Wherever it stands in the list: the order can change between an unplugging and a reopening.
+    // Its place in the list does not matter: the order can change as devices are unplugged.
     const longer = others.find((other) => other.startsWith(name));
     return longer === undefined
       ? null

@@ -29,8 +29,8 @@ export function inputsOffered(listing: readonly SoundInput[], ids: InputIds): Of
 }
 
 /**
- * The same, and with them the input whose reader runs though its name can no longer choose it, so
- * that the screens go on showing it in use.
+ * The inputs offered, and the one being read though its name can no longer choose it, so that the
+ * screens go on showing it in use.
  */
 export function inputsForTheStatus(
   listing: readonly SoundInput[],

@@ -12,7 +12,7 @@ export type SoundInput = {
 /** The inputs in ffmpeg's order, and the text that they were read from. */
 export type InputsRead = { readonly inputs: readonly SoundInput[]; readonly listing: string };
 
-/** Hundreds of devices. An ffmpeg that writes more than this is not listing inputs. */
+/** Enough for hundreds of devices. An ffmpeg that writes more is not listing inputs. */
 const LONGEST_LISTING_BYTES = 64 * 1024;
 
 function listingArgumentsFor(platform: SystemWithInputs): readonly string[] {
@@ -32,14 +32,15 @@ export function listSoundInputs(
       stdio: ['ignore', 'ignore', 'pipe'],
       windowsHide: true,
       signal: ending,
-      // One stuck in the system's own device calls heeds no gentler signal.
+      // An ffmpeg that is stuck in the system's own device calls heeds no gentler signal.
       killSignal: 'SIGKILL',
     });
     const fail = (why: string) => reject(new Error(`the inputs could not be listed: ${why}`));
     const written: Buffer[] = [];
     let bytesWritten = 0;
     ffmpeg.on('error', (error) => fail(error.message));
-    // There is none when this process has run out of file handles, which the error tells.
+    // A process that has run out of file handles gets no error stream; the error event tells of
+    // that.
     ffmpeg.stderr?.on('data', (bytes: Buffer) => {
       written.push(bytes);
       bytesWritten += bytes.length;
@@ -49,7 +50,7 @@ export function listSoundInputs(
     });
     ffmpeg.on('close', (code, signal) => {
       const listing = Buffer.concat(written).toString();
-      // What a crash left out would be taken for unplugged, and a microphone in use for silent.
+      // Inputs that a crash left out would be taken for unplugged, even a microphone in use.
       if (signal !== null || isACrashOnWindows(code) || !listing.endsWith('\n')) {
         fail('ffmpeg ended before it had listed them');
       } else resolve(readSoundInputs(platform, listing));
@@ -57,9 +58,12 @@ export function listSoundInputs(
   });
 }
 
-/** Windows has no signals: it ends a program that crashed with its word for the fault, as 0xC0000005. */
+/**
+ * Windows has no signals: a program that crashed ends with the code of the fault, such as
+ * 0xC0000005.
+ */
 function isACrashOnWindows(code: number | null): boolean {
-  // Any other code says nothing: a listing always ends as a failure to open its input.
+  // Other codes say nothing: ffmpeg always ends a listing as a failure to open its input.
   return code !== null && code >= 0xc0000000 && code < 0xd0000000;
 }
 
@@ -99,9 +103,9 @@ function namesOnAMac(lines: readonly string[]): string[] {
 function namesOnWindows(lines: readonly string[]): string[] {
   const names: string[] = [];
   let areSoundDevices = false;
-  // Newer versions write under the input being opened, not under the device system's own name.
+  // Newer versions of ffmpeg begin these lines with the input being opened, not with "dshow".
   for (const text of textsBehind(['[dshow', '[in#'], lines)) {
-    // Older versions list the devices under headings, newer ones name each one's kinds behind it.
+    // Older versions list the devices under headings; newer ones say behind each name what it is.
     if (text.includes('DirectShow audio devices')) areSoundDevices = true;
     else if (text.includes('DirectShow video devices')) areSoundDevices = false;
     else if (!/^\s*Alternative name ".*"\s*$/s.test(text)) {

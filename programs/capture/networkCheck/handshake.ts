@@ -1,6 +1,6 @@
 /**
- * A step that makes a TLS connection to Wowza exactly as a publish does, so that it foretells how
- * the real one will go, and says nothing inside it.
+ * A step that makes a TLS connection to Wowza exactly as a broadcast does, which shows whether that
+ * will connect. Nothing is sent inside it.
  */
 import type { Socket } from 'node:net';
 import { connect, type TLSSocket } from 'node:tls';

@@ -38,7 +38,7 @@ export type NetworkCheckParts = StepParts & {
   /** Kept from one run to the next, so that a name server that never answers is asked once. */
   lookUp: LookupFunction;
   ways?: (host: string, port: number) => WaysToAHost;
-  /** In PEM, in place of those that the process trusts. */
+  /** Certificate authorities in PEM, in place of those that the process trusts. */
   authorities?: string[];
 };
 
@@ -91,7 +91,7 @@ export async function checkTheNetwork(
   const publish = await tryAStep('publish', parts, (found) => {
     const credential = credentialFrom(asked.publishUser, asked.publishPassword);
     const trying = publishTheTrial(test.address, credential, reaching, parts);
-    // It goes to the same host by the same ways as the handshake.
+    // The publish goes to the same host by the same ways as the handshake.
     if (trying !== FAILS_AT_ONCE) found.way = foundAtWowza.way;
     return trying;
   });
@@ -100,7 +100,7 @@ export async function checkTheNetwork(
 
 type Asked = { [field in keyof NetworkCheckRequest]: string | null };
 
-/** It crossed a process: each field counts only when it is text. */
+/** The request came from another process, so each field counts only when it is text. */
 function readTheRequest(what: unknown): Asked {
   const given = isARecord(what) ? what : {};
   return {

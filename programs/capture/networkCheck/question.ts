@@ -55,7 +55,7 @@ export function ask(question: Question | null, reaching: Reaching, found: Found)
   };
 }
 
-/** Whether it comes whole is all that counts. */
+/** Only whether the answer comes whole counts. */
 function readTheBody(
   answer: IncomingMessage,
   decided: (outcome: NetworkCheckOutcome) => void,

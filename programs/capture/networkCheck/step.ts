@@ -13,7 +13,7 @@ import { WayNotOpened } from '../../shared/ways/proxyWays.ts';
 
 /** A step under way. */
 export type Trying = {
-  /** A failure of it counts as "failed". */
+  /** A promise that fails counts as "failed". */
   outcome: Promise<NetworkCheckOutcome>;
   /** Closes whatever the step opened. The next step waits for it. */
   letGo(): Promise<void> | void;
@@ -30,7 +30,7 @@ export type Reaching = {
   ways: (host: string, port: number) => WaysToAHost;
   waysOpenWithinMilliseconds: number;
   timers: Timers;
-  /** In PEM; null for those that the process trusts. */
+  /** Certificate authorities in PEM; null for those that the process trusts. */
   authorities: string[] | null;
 };
 
@@ -74,7 +74,7 @@ export async function tryAStep(
   ]);
   stopWaiting();
   const milliseconds = Math.round(performance.now() - beganAt);
-  // Letting go can raise errors of its own, which say nothing of the network.
+  // Taken before the step lets go, which can raise errors that say nothing of the network.
   const { way, because } = found;
   try {
     await trying.letGo();

@@ -10,7 +10,7 @@ import {
 import type { PublishEnding } from '../rtmp/publishing.ts';
 import { FAILS_AT_ONCE, type Reaching, type Trying } from './step.ts';
 
-/** For the sending thread's word to come. */
+/** Allows for the time that the sending thread's messages take. */
 const MOMENT_FOR_THE_THREAD_MILLISECONDS = 100;
 const CLOSED_IN_ORDER_WITHIN_MILLISECONDS =
   CLOSE_IN_ORDER_MILLISECONDS + MOMENT_FOR_THE_THREAD_MILLISECONDS;
@@ -38,7 +38,7 @@ export function publishTheTrial(
         ended.resolve(ending);
         accepted.resolve(outcomeOf(ending));
       },
-      // They name the publish user.
+      // The publisher's lines are left out, as they name the publish user.
       log() {},
     },
     { ways: ways(address.host, address.port), ...(authorities && { authorities }) },
@@ -48,13 +48,13 @@ export function publishTheTrial(
     outcome: accepted.promise,
     async letGo() {
       publisher.stop();
-      // The sending thread may have died.
+      // The ending never comes if the sending thread has died.
       if (!(await settledWithin(timers, PUBLISH_ENDS_WITHIN_MILLISECONDS, ended.promise))) {
         log('network test: the publish had not ended when it was let go of');
         return;
       }
       const ending = await ended.promise;
-      // The publisher is still closing the connection then.
+      // After an answered stop, the publisher is still closing the connection.
       if (ending.how === 'stopped' && ending.wowzaAnsweredTheStop) {
         await pause(timers, CLOSED_IN_ORDER_WITHIN_MILLISECONDS);
       }

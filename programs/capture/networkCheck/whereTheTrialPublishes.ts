@@ -1,14 +1,14 @@
 /**
  * Where a test is published: in the meeting's own Wowza application, but never to the meeting's own
- * stream. The address is taken apart by a grammar of its own, stricter than the publisher's reading
- * and than what URL makes of one, which trims, decodes and drops what must not be there.
+ * stream. The address is read by stricter rules than the publisher's. URL is no help here: it
+ * trims, decodes and drops what must not be there.
  */
 import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 
 type TrialAddress = {
   host: string;
   port: number;
-  /** Of the test's own stream. */
+  /** The publish address of the test's own stream. */
   address: string;
 };
 

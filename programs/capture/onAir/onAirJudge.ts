@@ -1,7 +1,7 @@
 /**
  * The word that the officer is told about a live meeting. "onAir" alone says that listeners hear
- * it, and it rests on vorbels's figures from Wowza: that this computer believes itself connected
- * never suffices.
+ * it, and it rests on vorbels's figures from Wowza: this computer's own connection proves too
+ * little.
  */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { STATE_LIVE, type VorbelsStreamAnswer } from './streamAnswer.ts';
@@ -10,17 +10,20 @@ import { STATE_LIVE, type VorbelsStreamAnswer } from './streamAnswer.ts';
 export type OnAirFacts = {
   vorbelsStillHasTheMeeting: boolean;
   pausedOnThisDevice: boolean;
-  /** Or since this device's pause ended, whichever is shorter. */
+  /** Counted from the end of this device's last pause, if that is shorter. */
   millisecondsSinceGoLive: number;
   connectedToWowza: boolean;
-  /** Since this broadcast began; an attempt that was stopped has not failed. */
+  /**
+   * True until this broadcast's first connection, or first failed try. A try that was stopped has
+   * not failed.
+   */
   connectionNeitherUpNorFailedYet: boolean;
   millisecondsConnected: number;
   lastAnswer: VorbelsStreamAnswer | null;
   millisecondsSinceLastAnswer: number;
 };
 
-/** Just after the start vorbels has had no check of its own to go on. */
+/** Just after the start, vorbels has not checked the stream yet. */
 const STARTING_ALLOWANCE_MILLISECONDS = 20_000;
 /** The stream is asked about every 3 seconds: after this long, two answers or more are missing. */
 export const ANSWER_FRESH_FOR_MILLISECONDS = 8000;

@@ -12,7 +12,7 @@ type Options = Parameters<LookupFunction>[1];
 type Told = Parameters<LookupFunction>[2];
 type Lookup = { host: string; options: Options; told: Told[] };
 
-/** Lookups of the same name that wait together are one. Nobody's callback is left out. */
+/** Requests for the same name that wait together share one lookup, and each is told its answer. */
 export function oneLookupAtATime(lookUp: LookupFunction = lookUpByTheSystem): LookupFunction {
   const queue: Lookup[] = [];
 
@@ -26,7 +26,7 @@ export function oneLookupAtATime(lookUp: LookupFunction = lookUpByTheSystem): Lo
     ): void => {
       if (queue[0] !== first) return;
       queue.shift();
-      // The next one first: whoever is told may ask again at once.
+      // The next lookup begins first, as whoever is told may ask again at once.
       lookUpTheFirst();
       for (const told of first.told) told(error, address, family);
     };

@@ -7,17 +7,20 @@ import { isForARunningMeeting, type VorbelsStreamAnswer } from './streamAnswer.t
 
 /** The rate that Wowza reports is averaged, and starts low on a new connection. */
 const CONNECTION_SETTLES_AFTER_MILLISECONDS = 20_000;
-/** So that a 0 reported wrongly, while Wowza does receive, cannot keep breaking a good broadcast. */
+/**
+ * After each new connection that did not help, the next is left longer: the 0 may be wrong, and the
+ * broadcast good.
+ */
 const SETTLING_GROWS_BY = 2;
 const LONGEST_SETTLING_MILLISECONDS = 300_000;
 
 /** One for each broadcast. */
 export class QuietConnectionRule {
-  /** vorbels's check that read the first 0 of the two that are needed. */
+  /** The time of vorbels's check that read the first 0; two are needed. */
   #checkedAtOfLastZero: string | null = null;
   #reconnectsNotCured = 0;
 
-  /** A 0 on a connection no older than this is not counted. */
+  /** A 0 does not count on a connection that is no older than this. */
   settlingMilliseconds(): number {
     return Math.min(
       CONNECTION_SETTLES_AFTER_MILLISECONDS * SETTLING_GROWS_BY ** this.#reconnectsNotCured,
@@ -25,7 +28,7 @@ export class QuietConnectionRule {
     );
   }
 
-  /** A stream answer that came while connected. Gives whether to connect again. */
+  /** Takes an answer that came while connected, and gives whether to connect again. */
   takeAnAnswer(answer: VorbelsStreamAnswer, connectionAgeMilliseconds: number): boolean {
     if (answer.bytesInRate !== null && answer.bytesInRate > 0) this.#reconnectsNotCured = 0;
 
@@ -37,7 +40,7 @@ export class QuietConnectionRule {
     this.#checkedAtOfLastZero = counts ? answer.checkedAt : null;
     if (!counts || answer.checkedAt === null) return false;
 
-    // One check of vorbels's can be reported in two answers, so the two must differ.
+    // Two answers can report the same check of vorbels's, so their times must differ.
     if (before === null || before === answer.checkedAt) return false;
     this.#checkedAtOfLastZero = null;
     this.#reconnectsNotCured += 1;

@@ -35,12 +35,12 @@ export function parseStreamAnswer(raw: RawAnswer): VorbelsStreamAnswer | null {
       pushConnected: isARecord(push) ? ifThere(push['connected'], trueOrFalse) : null,
     };
   } catch {
-    // Not of the readers' own alone: lists nested by the thousand end in an error of the engine's own.
+    // Besides the readers' own errors, the engine throws one for lists nested by the thousand.
     return null;
   }
 }
 
-/** Only then do the answer's figures describe a meeting in progress. */
+/** In any other state, the answer's figures do not describe a meeting in progress. */
 export function isForARunningMeeting(answer: VorbelsStreamAnswer): boolean {
   return answer.state === STATE_LIVE || answer.state === STATE_INTERRUPTED;
 }
@@ -57,7 +57,7 @@ function text(value: unknown): string {
 function wholeNumber(value: unknown): number {
   const number = numberWritten(value);
   if (number === null) throw new Error('not a number');
-  // Adding 0 makes a 0 of the -0 that a fraction below zero leaves.
+  // A fraction below zero leaves -0, and adding 0 makes it 0.
   return Math.trunc(number) + 0;
 }
 

@@ -1,4 +1,7 @@
-/** One question to vorbels, held to limits of its own. It never fails: it may be left unanswered. */
+/**
+ * Asks vorbels one question, within time limits. A question without an answer gives NO_ANSWER and
+ * never an error.
+ */
 import { get as getByHttp, type Agent as HttpAgent, type IncomingMessage } from 'node:http';
 import { get as getByHttps, type Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
@@ -9,7 +12,7 @@ export type QuestionSettings = {
   http: HttpAgent;
   https: HttpsAgent;
   lookup: LookupFunction;
-  /** For the connection, and for every silent stretch after. */
+  /** How long the connection may take to open, and how long it may then be silent. */
   idleMilliseconds: number;
   headersWithinMilliseconds: number;
   /** Counted from the headers, so that time lost before the body is not charged to it. */
@@ -26,7 +29,7 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
     headers: { Accept: 'application/json' },
     lookup: settings.lookup,
     timeout: settings.idleMilliseconds,
-    // So that a second address of the host gets its turn within that.
+    // Half of the time, so that a second address of the host gets its turn.
     autoSelectFamilyAttemptTimeout: settings.idleMilliseconds / 2,
   };
   const { timers } = settings;
@@ -37,7 +40,7 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
       url.protocol === 'https:'
         ? getByHttps(url, { ...options, agent: settings.https })
         : getByHttp(url, { ...options, agent: settings.http });
-    // A request that is still without a connection would not say itself that it is over.
+    // A request that has no connection yet would not say itself that it is over.
     const giveUp = () => {
       request.destroy();
       resolve(NO_ANSWER);
@@ -52,7 +55,7 @@ export function askVorbels(address: string, settings: QuestionSettings): Promise
     });
     for (const end of ['timeout', 'error', 'close']) request.on(end, giveUp);
   } catch {
-    // As late as any other answer, so that whoever asked is done with its own turn.
+    // The answer comes later, as every other does, so that whoever asked has finished its own step.
     setImmediate(resolve, NO_ANSWER);
   }
   return promise.finally(() => stopWaiting?.());

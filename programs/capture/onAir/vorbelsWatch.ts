@@ -18,9 +18,9 @@ import { parseStreamAnswer, type VorbelsStreamAnswer } from './streamAnswer.ts';
 import { askVorbels } from './vorbelsQuestion.ts';
 
 export type VorbelsWatch = {
-  /** At once, and then again a while after each answer. Ends the watch of the stream. */
+  /** Asks at once, and again a while after each answer. Ends the watch of the stream. */
   watchTheControlRow(): void;
-  /** At once, and then again a while after each answer. Ends the watch of the control row. */
+  /** Asks at once, and again a while after each answer. Ends the watch of the control row. */
   watchTheStream(): void;
   askForTheControlRowOnce(): void;
   askWhenTheBroadcastStarted(): void;
@@ -66,7 +66,8 @@ export const THE_WATCHS_OWN_TIMINGS: WatchTimings = {
   timeoutMilliseconds: 3000,
   headersWithinMilliseconds: 6000,
   answerBodyWithinMilliseconds: 6000,
-  // It holds up no other question, and its loss would lose the time of the start.
+  // Long, as this question holds up no other, and without its answer the start's time would be
+  // lost.
   startQuestionBodyWithinMilliseconds: 60_000,
 };
 
@@ -76,13 +77,13 @@ type Question = {
   readonly route: string;
   readonly bodyWithinMilliseconds: number;
   handOver(answer: RawAnswer, number: number): void;
-  /** There is never more than one in hand. Whoever asks meanwhile waits for its answer too. */
+  /** At most one question of a kind is in hand. Whoever asks meanwhile waits for its answer too. */
   isInHand: boolean;
   afterwards: (() => void)[];
   asked: number;
 };
 
-/** The address is vorbels's without a "/" at its end. */
+/** `vorbelsAddress` has no "/" at its end. */
 export function createVorbelsWatch(
   vorbelsAddress: string,
   council: string,

@@ -39,7 +39,7 @@ export type CallAnswersParts = {
   readonly log: (line: string) => void;
 };
 
-/** A call that waits holds up none that come after it, so answers can overtake each other. */
+/** A call that takes long holds up none that come after it, so answers can overtake each other. */
 export function createCallAnswers({ host, redactor, line, log }: CallAnswersParts) {
   return async function answer(call: CaptureCall): Promise<void> {
     for (const password of passwordsIn(call)) redactor.keepOut(password);
@@ -82,7 +82,7 @@ function read(name: keyof Asked, asked: object): unknown {
   return name in YES_OR_NO ? given === true : given;
 }
 
-/** Those of prepare, connect, the carrying on and the network check. */
+/** The publish passwords that prepare, connect, carrying on and the network check are given. */
 function passwordsIn(call: CaptureCall): string[] {
   return Object.values(call)
     .map((given: unknown) => (isARecord(given) ? given['publishPassword'] : null))

@@ -1,5 +1,5 @@
 /**
- * The capture process: a child of the main process, so that nothing which that one or the screens
+ * The capture process is a process of its own, so that nothing that the main process or the screens
  * do can hold the sound up. This is its start, in order; then it answers calls and tells its status
  * until the line to the main process closes.
  */
@@ -51,7 +51,7 @@ import { readTheAdjournmentSound } from '../sound/adjournmentSound.ts';
 import { startSecondTicks } from '../sound/ticks.ts';
 import { createSoundPrograms } from './soundPrograms.ts';
 
-/** What it throws is a start that failed. */
+/** Throws when the start fails. */
 export async function runTheCaptureProcess(computer: Computer = thisComputer): Promise<void> {
   const line = lineToTheMainProcess<MessageFromTheCapture>();
   const runFolder = argumentOf(RUN_FOLDER_ARGUMENT);
@@ -71,11 +71,11 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
   log(
     `the capture process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
   );
-  // Before anything connects.
+  // Comes before anything connects, as it sets whom this process trusts.
   log(getReadyToConnect());
 
   const captureId = newCaptureProcessId();
-  // Before anything holds the microphone.
+  // An earlier capture's ffmpeg must end before a new one opens the microphone.
   const stillRunning = await endWhatWasLeftBehind({
     runFolder,
     reader: programReaderFor(platform),
@@ -98,7 +98,8 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
     stillRunning,
   );
   const lastWokeReader = lastWokeReaderFor(computer, log);
-  // Before the main process can tell of any more: these came before whatever this process records.
+  // Read before the main process can tell of more: these events came before anything that this
+  // process records.
   const powerEvents = await powerEventsAfter(runFolder, 0);
   if (powerEvents === 'cannotTell') {
     log(

@@ -1,4 +1,4 @@
-/** The end of the capture process, in order: what was recorded is whole, and Wowza is told. */
+/** Ends the capture process in order, so that what was recorded is whole and Wowza is told. */
 import { traceOf } from '../../shared/errors.ts';
 import type { CaptureLogWriter } from '../../shared/files/captureLog.ts';
 import { EXIT_CODE_ON_AN_ERROR } from '../../shared/programs/childProcess.ts';
@@ -38,7 +38,7 @@ export function createLeaving({ host, thread, ticks, capturesLog, log }: Leaving
     stopAndLeave,
     stopOnAnErrorNobodyExpected(error) {
       log(`the capture process is ending on an error it did not expect: ${traceOf(error)}`);
-      // The stop itself may be what fails.
+      // A second error means that the stop itself may be what fails.
       if (isLeavingOnAnError) process.exit(EXIT_CODE_ON_AN_ERROR);
       isLeavingOnAnError = true;
       setTimeout(() => process.exit(EXIT_CODE_ON_AN_ERROR), LAST_STOP_WAIT_MILLISECONDS);

@@ -1,4 +1,4 @@
-/** Takes each message of the main process, in the order in which they arrive. */
+/** Takes the main process's messages, in the order in which they arrive. */
 import type { CaptureCall } from '../../../protocol/captureMessages.ts';
 import { POWER_EVENTS } from '../../../protocol/captureProtocol.ts';
 import { isARecord, isOneOf } from '../../../protocol/records.ts';
@@ -24,7 +24,7 @@ export function takeMessages({ answer, host, condition, log }: MessagesTakenPart
         log(`the main process says: ${String(message['text'])}`);
         break;
       case 'call':
-        // Not waited for: a call that takes long holds up nothing.
+        // The answer is not waited for: a call that takes long holds up nothing.
         void answer(message as CaptureCall);
         break;
       case 'power':

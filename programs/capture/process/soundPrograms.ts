@@ -1,6 +1,6 @@
 /**
- * The ffmpeg that this process runs, and what there is to read with it. One that did not run as the
- * process started is looked for again before a broadcast is refused for the want of it.
+ * The ffmpeg that this process runs, and what there is to read with it. If none ran when the
+ * process started, it is looked for again before a broadcast is refused.
  */
 import { existsSync } from 'node:fs';
 import { messageOf } from '../../shared/errors.ts';
@@ -123,7 +123,7 @@ function versionAndConfiguration(said: string): string {
   return `${lines[0]}; ${configuration ?? 'no configuration line'}`;
 }
 
-/** A bare name, as the setting may give, would never be found among the running programs. */
+/** The setting may give a bare name, which would never be found among the running programs. */
 function wholePathOf(program: string, searchPath: string | null): string {
   if (program.includes('/') || program.includes('\\')) return program;
   return placesOnThePath(searchPath, program).find(existsSync) ?? program;

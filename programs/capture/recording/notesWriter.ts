@@ -1,4 +1,7 @@
-/** Keeps one recording's notes on the disk: one write at a time, each of the notes as they stand. */
+/**
+ * Writes one recording's notes to the disk: one write at a time, each with the notes as they then
+ * are.
+ */
 import { join } from 'node:path';
 import { messageOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
@@ -13,13 +16,13 @@ import {
 export type NotesFileSystem = { writeWhole(path: string, text: string): Promise<void> };
 
 export type NotesWriter = {
-  /** True once the notes are on the disk. Asks made during a write share the next one. */
+  /** Gives true once the notes are on the disk. Calls made during a write share the next one. */
   write(): Promise<boolean>;
-  /** Whether the last write failed. Nothing is tried again until the next ask. */
+  /** True when the last write failed. It is tried again only at the next `write`. */
   isOwed(): boolean;
 };
 
-/** It holds the record itself, not a copy, and stamps on it when it was last written. */
+/** Keeps `notes` itself, not a copy, and sets in it when it was last written. */
 export function createNotesWriter(
   folder: string,
   notes: NotesOfARecording,

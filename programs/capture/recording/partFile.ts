@@ -1,4 +1,4 @@
-/** One part's file: its bytes wait in a queue of their own, so that nobody waits for the disk. */
+/** Writes one part's file. Its bytes wait in a queue, so that nobody waits for the disk. */
 import { open, readdir, rename } from 'node:fs/promises';
 
 export type RecorderFileSystem = {
@@ -34,9 +34,9 @@ export type PartFile = {
   sync(): void;
   /** What waits is still written and forced to the disk before the file is closed. */
   end(): void;
-  /** None once the file has failed: nothing more of it will be written. */
+  /** 0 once the file has failed: nothing more of it will be written. */
   bytesWaiting(): number;
-  /** Comes for a failed file too, and never fails. */
+  /** Settles for a failed file too, and never rejects. */
   readonly closed: Promise<void>;
 };
 
@@ -44,7 +44,7 @@ export type PartFileListener = {
   opened(): void;
   written(): void;
   notSynced(error: unknown): void;
-  /** At most once, from the file's making to its closing, with how many writes it never took. */
+  /** Told at most once, with the number of writes that the file never took. */
   failed(error: unknown, writesLost: number): void;
 };
 
@@ -110,7 +110,8 @@ export function createPartFile(
       somethingCame?.();
     },
     sync() {
-      // One at a time: a disk that hangs would otherwise take every thread that file work has.
+      // Only one sync runs at a time: a disk that hangs would otherwise take every thread that file
+      // work has.
       if (file === null || syncing) return;
       syncing = true;
       file

@@ -33,9 +33,9 @@ export type Recorder = {
 
 export type PartCounts = {
   fileName: string;
-  /** Handed to the part, less those that it lost as it failed. */
+  /** Frames handed to the part, less those that it lost as it failed. */
   frames: number;
-  /** Handed to the part, with their headers. */
+  /** Bytes handed to the part, headers included. */
   bytes: number;
   failed: boolean;
 };
@@ -56,7 +56,7 @@ export type RecorderListener = TroublesListener<RecorderTrouble> & {
 };
 
 export type RecorderOptions = {
-  /** The recorder's own when left out. */
+  /** Left out, the recorder makes its own. */
   ticks?: SecondTicks | undefined;
   /** Given for a folder that may hold parts already; left out, the folder is taken as clear. */
   firstPartNumber?: number | undefined;
@@ -66,7 +66,7 @@ export type RecorderOptions = {
 
 /** Some two minutes of sound. */
 export const RECORDER_BYTES_THAT_MAY_WAIT = 1_048_576;
-/** The most that a power cut can take; the notes are written at least as often. */
+/** A power cut can take this much sound at most. The notes are written at least as often. */
 export const TICKS_BETWEEN_SYNCS = 5;
 
 type Part = { counts: PartCounts; sentToWowza: boolean; file: PartFile };
@@ -91,16 +91,22 @@ export function createRecorder(
   let openPart: Part | null = null;
   let lastFrame: SoundFrame | null = null;
   let framesNotRecorded = 0;
-  /** Without the wait, a full disk would collect an empty part file for every frame. */
+  /**
+   * After a failure the next part waits: a full disk would else collect an empty part file for
+   * every frame.
+   */
   let waitingToTryAgain = false;
-  /** Of sound that Wowza got live and no part holds. The notes may be lost to the same full disk. */
+  /**
+   * Whether Wowza got sound live that no part holds. A file marks it, as a full disk may refuse the
+   * notes.
+   */
   let missingSound: 'none' | 'notYetMarked' | 'marked' = 'none';
   let ticksSinceTheSync = 0;
   let stopping: Promise<void> | null = null;
 
   let folderState: 'ready' | 'lookingForStrays' | 'straysInTheWay' = 'ready';
   let look: Promise<void> = Promise.resolve();
-  /** What came during a look, in order: a frame, or null for an end of the part. */
+  /** What came while the folder was looked through: frames, and null where a part was ended. */
   let held: (FrameHeld | null)[] = [];
   let heldBytes = 0;
   const saidToBeInTheWay = new Set<string>();
@@ -173,7 +179,7 @@ export function createRecorder(
 
   function partFailed(part: Part, error: unknown, framesLost: number): void {
     part.counts.failed = true;
-    // The officer is told how much is recorded by these.
+    // The officer is told by this count how much is recorded.
     part.counts.frames -= framesLost;
     soundIsLost(framesLost, part.sentToWowza);
     listener.log(`${part.counts.fileName} could not be written: ${messageOf(error)}`);
@@ -196,7 +202,7 @@ export function createRecorder(
       await markThatSoundIsMissing(folder);
       missingSound = 'marked';
     } catch (error) {
-      listener.log(`nor could the recording be marked as lacking sound: ${messageOf(error)}`);
+      listener.log(`the recording could not be marked as lacking sound: ${messageOf(error)}`);
     }
   }
 

@@ -1,21 +1,21 @@
 /**
- * Moves out of a recording's way the files that bear names of parts still to be made. The notes do
- * not name them, but their sound may exist nowhere else, so none is ever removed.
+ * Moves files aside that have the names of parts still to be made. The notes do not name these
+ * files, but their sound may exist nowhere else, so none is ever removed.
  */
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import type { RecorderFileSystem } from './partFile.ts';
 
-/** In any case of its letters: many disks take Part-4.aac and part-4.aac for one file. */
+/** Capitals make no difference: many disks take Part-4.aac and part-4.aac for one file. */
 const PART_FILE_NAME = /^part-([1-9][0-9]*)\.aac$/i;
 
 export type StrayPartsListener = {
   log(line: string): void;
-  /** Told at every look: the listener says it once for each thing that stands in the way. */
+  /** Called every time the folder is looked through: the listener logs each obstacle only once. */
   inTheWay(what: string, line: string): void;
 };
 
-/** Whether the folder is clear now for parts from the number on. */
+/** Gives whether the folder is now free for parts from `firstPartNumber` on. */
 export async function moveStraysAside(
   folder: string,
   firstPartNumber: number,
@@ -27,7 +27,7 @@ export async function moveStraysAside(
   try {
     names = await fileSystem.namesIn(folder);
   } catch (error) {
-    // Making the part's file will fail and say so.
+    // There is no folder: making the part's file will fail, and say so.
     if (codeOf(error) === 'ENOENT') return true;
     listener.inTheWay(
       folder,

@@ -1,6 +1,6 @@
 /**
- * Joins what is written to a connection in one go. Frames come several at a time: one by one, each
- * would cost the system a packet, and both ends a waking.
+ * Joins what is written to a connection at one moment. Frames come several at a time: written one
+ * by one, each would cost the system a packet, and wake both ends.
  */
 import type { Socket } from 'node:net';
 
@@ -10,7 +10,7 @@ export type JoinedWrites = {
   isClear(): boolean;
 };
 
-/** Past it the system is given them at once, so that a connection that falls behind soon shows. */
+/** Past this, the bytes are given to the system at once, so that a slow connection soon shows. */
 const MOST_BYTES_HELD_BACK = 16 * 1024;
 
 export function joinWritesTo(connection: Socket): JoinedWrites {

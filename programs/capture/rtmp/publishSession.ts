@@ -3,10 +3,11 @@
  * bytes and events go in, and bytes to write and other effects come out. The same machine runs
  * under TCP, under TLS, through a proxy's tunnel and in the tests.
  *
- * `STAGES` has its stages in their order, and what the owner, the connection and the clock do in
- * each. Wowza itself ends it before the acceptance by an error to connect, createStream, publish or
- * nothing we asked, or by an error status; one to releaseStream or FCPublish only counts if the
- * connection breaks. Afterwards a status that says that the publish is over is as a break.
+ * `STAGES` lists the stages of an attempt in their order, and what the owner, the connection and
+ * the clock do in each. Before Wowza accepts the publish, an error from it ends the attempt, unless
+ * it asks for the credential. An error to releaseStream or FCPublish is only kept, as the reason
+ * should the connection break. After the acceptance, a status that says that the publish is over
+ * counts as a broken connection.
  *
  * Wowza may send protocol control at any time after the handshake. Whatever else it says out of its
  * turn is logged and passed over.
@@ -77,7 +78,10 @@ export type PublishSessionSettings = {
   video?: PictureFormat | undefined;
 };
 
-/** "answer" runs until Wowza accepts, "stopDrain" while frames wait at the stop, then "stopAnswer". */
+/**
+ * "answer" runs until Wowza accepts; at a stop, "stopDrain" runs while frames wait, then
+ * "stopAnswer".
+ */
 export type PublishDeadline = 'answer' | 'stopDrain' | 'stopAnswer';
 
 /** What the session asks of the layer that holds the connection. Each call returns at once. */
@@ -130,14 +134,17 @@ type Stage =
   | 'ended';
 
 type StageRules = {
-  /** Null where only the ending follows, which can follow every stage. */
+  /** Null for a stage that only the end can follow. The end can follow every stage. */
   readonly next: Stage | null;
   readonly reads: 'nothing' | 'theHandshake' | 'chunks';
-  /** A stop ends it at once while frames come too early, and does nothing once none are taken. */
+  /**
+   * "tooEarly": a stop ends the attempt at once. "notTaken": the attempt is stopping, and another
+   * stop does nothing.
+   */
   readonly frames: 'tooEarly' | 'taken' | 'notTaken';
-  /** How it ends when the connection breaks. */
+  /** How the attempt ends when the connection breaks. */
   readonly breaksAs: 'notReached' | 'lost' | 'stopped' | null;
-  /** The one that may pass, which ends the stage. */
+  /** The time limit that ends the stage. */
   readonly deadline: PublishDeadline | null;
 };
 
@@ -156,7 +163,10 @@ const STAGES: Readonly<Record<Stage, StageRules>> = {
   connecting: { ...BEFORE_ACCEPTANCE, next: 'handshake', reads: 'nothing' },
   /** C0 and C1 are sent, until the server's whole handshake has come. */
   handshake: { ...BEFORE_ACCEPTANCE, next: 'connectSent', reads: 'theHandshake' },
-  /** Until Wowza accepts the connect. It may want the credential: back to connecting, twice at most. */
+  /**
+   * Until Wowza accepts the connect. If it wants the credential, the next connection begins, twice
+   * at most.
+   */
   connectSent: { ...BEFORE_ACCEPTANCE, next: 'streamAsked' },
   /** releaseStream, FCPublish and createStream are sent, until Wowza gives a stream to publish on. */
   streamAsked: { ...BEFORE_ACCEPTANCE, next: 'publishSent' },
@@ -235,8 +245,8 @@ export function createPublishSession(
           log,
         });
 
-  // A listener may end the attempt from within any call to it, and the step that called it goes on.
-  // So nothing is written, logged or moved on once the attempt has ended.
+  // A listener may end the attempt from within any call to it, after which the step that called it
+  // goes on. So nothing is written, logged or moved on once the attempt has ended.
 
   function write(bytes: Uint8Array): void {
     if (stage !== 'ended') effects.write(bytes);
@@ -269,8 +279,8 @@ export function createPublishSession(
   }
 
   /**
-   * Secrets first: each later step changes the text, and a changed secret would not be found. The
-   * cut comes last, as half a secret would not be found either.
+   * Secrets are struck out first, as the later steps change the text and would hide a secret. The
+   * cut comes last, as half a secret would not be found.
    */
   function fromOutside(text: string): string {
     return shownSafely(strikeOutExchangeValues(strikeOutSecrets(text, secrets)));
@@ -382,12 +392,12 @@ export function createPublishSession(
     const { messages, fault } = connection.read(bytes);
     for (const message of messages) {
       takeMessage(message);
-      // The rest is of no account to an attempt that is over or has moved to its next connection.
+      // An attempt that is over, or has gone on to its next connection, needs none of the rest.
       if (isIn('ended', 'connecting')) return;
     }
     connection.acknowledge(bytes.length);
     if (fault !== null) connectionBroke(`what Wowza sent could not be read: ${fault}`);
-    // Only now, so that every message that came with the answer has its log line.
+    // The attempt ends only now, so that every message that came with the answer has its log line.
     if (isIn('stopSaid') && wowzaAnsweredTheStop) endStopped();
   }
 
@@ -521,7 +531,8 @@ export function createPublishSession(
   function connectionBroke(why: string): void {
     switch (STAGES[stage].breaksAs) {
       case 'notReached':
-        // A refusal may be final, where a server that was not reached is tried again.
+        // The refusal is the better reason: it may be final, while a server that was not reached is
+        // tried again.
         end(
           refusalHeld ?? {
             how: 'notReached',
@@ -558,7 +569,7 @@ export function createPublishSession(
       effects.cancelDeadline('answer');
       effects.cancelDeadline('stopDrain');
       effects.cancelDeadline('stopAnswer');
-      // An orderly close waits for Wowza, so it is for a Wowza that has shown it is listening.
+      // An orderly close waits for Wowza, so it is used only when Wowza has just answered.
       const inOrder = ending.how === 'stopped' && ending.wowzaAnsweredTheStop;
       effects.closeConnection(inOrder ? 'inOrder' : 'atOnce');
     }
@@ -646,7 +657,7 @@ export function createPublishSession(
   };
 }
 
-/** Four bytes carry it on the wire. */
+/** A message stream's id has four bytes on the wire. */
 function isMessageStreamId(value: Amf0Value): value is number {
   return Number.isInteger(value) && Number(value) >= 0 && Number(value) < VALUES_IN_32_BITS;
 }

@@ -1,6 +1,6 @@
 /**
- * One attempt to publish over real connections. Everything that RTMP decides is the session's;
- * here are its sockets, straight or by the ways through the council's proxy, and its three clocks.
+ * One attempt to publish over real connections. The session in `publishSession.ts` decides; here
+ * are its sockets, opened directly or through the council's proxy, and its three time limits.
  */
 import { randomBytes } from 'node:crypto';
 import { connect, type LookupFunction, type Socket } from 'node:net';
@@ -49,14 +49,20 @@ export function createPublisher(
     stopAnswer: options.stopAnswerMilliseconds ?? DEFAULT_STOP_ANSWER_MILLISECONDS,
   };
   const deadlines = new Map<PublishDeadline, () => void>();
-  /** What any other connection still does is of no account. */
+  /** The present connection. What earlier ones still do is ignored. */
   let inUse: Socket | null = null;
   let writes: JoinedWrites | null = null;
-  /** The connection that the session found busy, and is to be told of once it is clear. */
+  /**
+   * A connection that had bytes unwritten when the session asked. The session is told once it is
+   * clear.
+   */
   let busy: Socket | null = null;
-  /** While a way is being opened: the connection that it has come to, if any. */
+  /** Set while a way is being opened, with the connection that this has made so far. */
   let opening: { connection: Socket | null } | null = null;
-  /** An attempt may take three connections, and has no time to wait for the other ways each time. */
+  /**
+   * The way that worked for this attempt's first connection. The others use it too, as there is no
+   * time to try the rest each time.
+   */
   let wayOfTheAttempt: Way | null = null;
 
   const session = createPublishSession(
@@ -161,7 +167,7 @@ export function createPublisher(
     connection.on('data', (bytes) => {
       if (connection === inUse) session.bytesReceived(bytes);
     });
-    // The close that follows every error tells it.
+    // Every error is followed by a close, which tells of it.
     connection.on('error', (error) => (lastError = messageOf(error)));
     connection.once('close', () => {
       if (connection !== inUse) return;
@@ -195,8 +201,8 @@ export function createPublisher(
   }
 
   /**
-   * By a write of nothing, which is done once all before it is. A callback with every write would be
-   * a turn of the event loop for each frame, when hardly any ever waits.
+   * An empty write is done once all before it is. Callbacks on every write would cost a turn of the
+   * event loop for each frame, when hardly any ever waits.
    */
   function tellOnceClear(connection: Socket): void {
     if (busy === connection) return;

@@ -1,4 +1,4 @@
-/** What may be settled about one publish: plain data, as it crosses to the sending thread. */
+/** The options of one publish: plain data, as it is sent to the sending thread. */
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import type { PictureFormat } from './publishing.ts';
 
@@ -12,9 +12,9 @@ export type PublisherOptions = {
   acknowledgementWindowBytes?: number;
   /** The stream time of the first frame sent. */
   firstFrameMilliseconds?: number;
-  /** How the system reaches the host. Only a connection inside TLS goes by them. */
+  /** Directly or through which proxies the host is reached. Only connections inside TLS use this. */
   ways?: WaysToAHost;
-  /** Believed in place of the computer's certificate authorities, in PEM. */
+  /** Certificate authorities in PEM, trusted in place of the computer's. */
   authorities?: string[];
   /** Given only for a publish that carries a picture, which no broadcast does. */
   video?: PictureFormat;
@@ -25,5 +25,5 @@ export const DEFAULT_STOP_DRAIN_MILLISECONDS = 2000;
 export const DEFAULT_STOP_ANSWER_MILLISECONDS = 2000;
 /** About half a second of sound. */
 export const DEFAULT_ACKNOWLEDGEMENT_WINDOW_BYTES = 4096;
-/** What Wowza gets to close its side once it has answered the stop. */
+/** The time that Wowza has to close its side, once it has answered the stop. */
 export const CLOSE_IN_ORDER_MILLISECONDS = 1000;

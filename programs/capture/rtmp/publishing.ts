@@ -1,12 +1,12 @@
 /**
- * One attempt to publish the sound to Wowza, as its users know it: whether it runs in this thread
- * or another, over TCP or TLS, is nothing to them.
+ * One attempt to publish the sound to Wowza, as the rest of the capture sees it, whether it runs in
+ * this thread or another, over TCP or TLS.
  */
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 
 export type PublishCounts = {
   framesSent: number;
-  /** Given while publishing and never written. */
+  /** Frames given while publishing and never written. */
   framesNotSent: number;
   bytesSent: number;
   /** Null until Wowza acknowledges something. */
@@ -20,7 +20,7 @@ export type PictureFormat = { width: number; height: number; framesPerSecond: nu
 export type PictureMessage = {
   /** An FLV video tag body, sent exactly as the picture's source made it. */
   readonly body: Uint8Array;
-  /** On the sound path's clock: from the beginning of its frame 0. */
+  /** Counted from the beginning of the sound path's frame 0. */
   readonly atMilliseconds: number;
 };
 
@@ -48,10 +48,10 @@ export type Publisher = {
   begin(): void;
   /** A frame that cannot be sent now is dropped, never held for later. */
   send(frame: SoundFrame): void;
-  /** At any time, as often as wished. The ending always comes, within seconds. */
+  /** May be called at any time, and again. The ending always comes, within seconds. */
   stop(): void;
   counts(): PublishCounts;
-  /** The picture's two stand only on a publisher in its own thread. */
+  /** Only a publisher in its own thread has the two functions for pictures. */
   sendVideo?(message: PictureMessage): void;
   videoCounts?(): PictureCounts;
 };

@@ -37,13 +37,13 @@ export type CommandName =
   | 'deleteStream';
 
 export type SessionConnection = {
-  /** C0 and C1. */
+  /** Sends C0 and C1. */
   beginHandshake(randomPart: Uint8Array): void;
   /** Null until all of the server's handshake has come. */
   takeHandshake(bytes: Uint8Array): { handshake: ServerHandshake; rest: Uint8Array } | null;
 
   write(message: RtmpMessage): void;
-  /** Tells Wowza the size first, and then writes with it. */
+  /** Tells Wowza the new size, and writes with it from then on. */
   setChunkSize(bytes: number): void;
   askForAcknowledgements(windowBytes: number): void;
   sendCommand(
@@ -53,9 +53,9 @@ export type SessionConnection = {
   ): void;
 
   read(bytes: Uint8Array): ChunkReading;
-  /** After the messages in those bytes, as a window that came in them holds already. */
+  /** Called after the messages in those bytes are taken, as one of them may set the window. */
   acknowledge(bytesRead: number): void;
-  /** The command that an answer is to. Each is answered once. */
+  /** Which command an answer is to. Each command is answered once. */
   commandAnsweredBy(answer: ReceivedCommand): CommandName | null;
   takeProtocolControl(message: RtmpMessage): ProtocolControlReading;
 
@@ -64,16 +64,15 @@ export type SessionConnection = {
 
 const COMMAND_CHUNK_STREAM = 3;
 const PUBLISH_CHUNK_STREAM = 8;
-/** For the commands that concern the connection and not the stream we publish on. */
+/** Used by commands that concern the connection and not our stream. */
 const CONNECTION_MESSAGE_STREAM = 0;
 
 /** Wowza acknowledges about twice a second. */
 const ACKNOWLEDGEMENTS_BETWEEN_LOG_LINES = 30;
 
 /**
- * Each message costs the process that records the room some work, so a server that talks without end
- * would leave it time for nothing else. Wowza answers, and acknowledges what it was sent: the more that
- * is, the more it may say.
+ * A server that sends messages without end would leave this process no time to record the room, so
+ * it may send only so many: these at once, and more with every byte that it is sent.
  */
 const MESSAGES_TAKEN_AT_ONCE = 10_000;
 const BYTES_SENT_FOR_ONE_MORE = 200;
@@ -189,7 +188,7 @@ export function createSessionConnection(
       const reading = readProtocolControl(message);
       switch (reading.kind) {
         case 'setChunkSize':
-          // The reader has taken this already, and an Abort too.
+          // This is only for the log: the reader has acted on it already, as on an Abort.
           log(`received Set Chunk Size: ${reading.chunkSize} bytes`);
           break;
         case 'abort':
@@ -234,7 +233,7 @@ export function createSessionConnection(
   };
 }
 
-/** The first of a kind, and then one in thirty. */
+/** True for the first time, and then for one in thirty. */
 function isLogged(times: number): boolean {
   return times === 1 || times % ACKNOWLEDGEMENTS_BETWEEN_LOG_LINES === 0;
 }

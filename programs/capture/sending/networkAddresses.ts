@@ -5,11 +5,10 @@ import { networkInterfaces } from 'node:os';
 export type NetworkAddress = {
   interfaceName: string;
   address: string;
-  /** Of this computer to itself. */
+  /** True for an address by which the computer only reaches itself. */
   internal: boolean;
 };
 
-/** It asks nothing of any network. */
 export function addressesOfThisComputer(): NetworkAddress[] {
   return Object.entries(networkInterfaces()).flatMap(([interfaceName, addresses = []]) =>
     addresses.map(({ address, internal }) => ({ interfaceName, address, internal })),
@@ -23,7 +22,7 @@ export function couldBeAWayToWowza({ address, internal }: NetworkAddress): boole
   return !isIPv6(address) || (Number.parseInt(address, 16) & 0xffc0) !== 0xfe80;
 }
 
-/** The same address on another interface is another one: the cable in place of the Wi-Fi. */
+/** The interface is part of it: the same address by cable and by Wi-Fi counts as two. */
 export function inWords({ interfaceName, address }: NetworkAddress): string {
   return `${interfaceName} ${address}`;
 }

@@ -1,4 +1,4 @@
-/** Takes apart where, and as whom, the screens ask a broadcast to be published. */
+/** Reads the address and the credential with which the screens want a broadcast published. */
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
 
 /** Wowza's port inside TLS, and RTMP's own. */

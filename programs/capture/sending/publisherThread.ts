@@ -29,11 +29,11 @@ export type MakePublisher = (
 
 export type PublisherThread = {
   makePublisher: MakePublisher;
-  /** Comes back once the thread has ended, if there was one. */
+  /** Done once the thread has ended, if there was one. */
   end(): Promise<void>;
 };
 
-/** An attempt begun and not yet ended, as the thread's words reach it. */
+/** An attempt that has begun and not ended, which the thread's messages are for. */
 type Handle = {
   take(message: MessageFromAPublisher): void;
   theThreadIsGone(why: string): void;
@@ -53,7 +53,7 @@ export function startPublisherThread(
   threadsModule: URL = theThreadsModule(),
 ): PublisherThread {
   let thread: Worker | null = null;
-  /** Its exit code says the same as that of a thread that died. */
+  /** The thread that was told to end. Its exit code is no different from that of one that died. */
   let toldToEnd: Worker | null = null;
   let lastPublisherId = 0;
   const handles = new Map<number, Handle>();
@@ -66,12 +66,13 @@ export function startPublisherThread(
   function startTheThread(): Worker {
     const started = new Worker(threadsModule);
     const isGone = (how: string) => {
-      // A failure is followed by an exit, when another thread may be at work already.
+      // A failed thread also exits, when another may already have taken its place.
       if (thread !== started) return;
       thread = null;
       const why = `the sending thread is gone: ${how}`;
       log(why);
-      // Taken out first: whoever is told of an ending may stop another of these, or begin the next.
+      // The handles are taken out first: whoever is told of an ending may stop another attempt, or
+      // begin the next.
       const orphans = [...handles.values()];
       handles.clear();
       for (const handle of orphans) handle.theThreadIsGone(why);
@@ -109,7 +110,7 @@ export function startPublisherThread(
 
       function ended(ending: PublishEnding): void {
         handles.delete(publisherId);
-        // A frame handed over that the thread never came to count was not sent.
+        // A frame that the thread never counted was not sent.
         const framesNotSent = Math.max(counts.framesNotSent, framesGiven - counts.framesSent);
         counts = { ...counts, framesNotSent };
         listener.ended(ending);
@@ -152,7 +153,7 @@ export function startPublisherThread(
           if (!accepted || stopAsked || !handles.has(publisherId)) return;
           framesGiven += 1;
           if (framesToPost.length === 0) queueMicrotask(postTheFrames);
-          // The recorder holds the frame that it was given.
+          // A copy is sent, as the recorder still uses the frame.
           framesToPost.push({ ...frame, sound: new Uint8Array(frame.sound) });
         },
         stop() {
@@ -171,7 +172,7 @@ export function startPublisherThread(
   };
 }
 
-/** In the source it stands beside this module; once built, beside the program that holds this one. */
+/** The thread's module is beside this one in the source, and beside the whole program once built. */
 function theThreadsModule(): URL {
   const places = ['./sendingThread.ts', './sendingThread.js', '../sendingThread.js'];
   const module = places.map((place) => new URL(place, import.meta.url)).find(existsSync);

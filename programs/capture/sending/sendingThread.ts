@@ -20,8 +20,8 @@ export type MessageToTheThread = { publisherId: number } & (
       options: PublisherOptions;
     }
   /**
-   * Those that came from the encoder together: each message is a waking. Their buffers are moved here,
-   * and the sender has them no more.
+   * Frames that came from the encoder together go in one message, as each message wakes the thread.
+   * Their buffers are moved, and the sender can't use them any more.
    */
   | { kind: 'send'; frames: FrameToTheThread[] }
   | { kind: 'stop' }
@@ -29,7 +29,7 @@ export type MessageToTheThread = { publisherId: number } & (
 
 export type MessageFromAPublisher = { publisherId: number } & (
   | { kind: 'accepted' | 'acknowledged' | 'counts'; counts: PublishCounts }
-  /** The last about its publisher. */
+  /** The last message about its publisher. */
   | { kind: 'ended'; ended: PublishEnding; counts: PublishCounts }
   | { kind: 'log'; line: string }
 );
@@ -44,7 +44,7 @@ if (!port) {
 }
 const post = (message: MessageFromTheThread) => port.postMessage(message);
 
-/** Those begun and not yet ended. */
+/** The publishers that have begun and not ended. */
 const publishers = new Map<number, Publisher>();
 
 post({ kind: 'trusted', line: getReadyToConnect() });

@@ -1,7 +1,7 @@
 /**
- * Judges, once a second, two troubles that a connection which still says it is connected does not
- * show: frames left out because it cannot take them (a failing line, seen within seconds), and
- * acknowledgements of Wowza's that no longer come (a dead line, seen more slowly). They only tell:
+ * Finds, once a second, two troubles of a connection that still seems to be up. Frames are left out
+ * because it can't take them: the line is failing, which shows within seconds. Or Wowza's
+ * acknowledgements no longer come: the line is dead, which shows more slowly. Both are only told:
  * nothing is closed or tried again because of them.
  */
 import type { LinkCounts, LinkState } from './wowzaLink.ts';
@@ -10,11 +10,11 @@ const SENDING_BEHIND_TROUBLE = 'sendingIsBehind';
 const NOT_ACKNOWLEDGED_TROUBLE = 'wowzaHasStoppedAcknowledging';
 
 const TICKS_WITHOUT_FRAMES_LEFT_OUT_BEFORE_MENDED = 10;
-/** In steps: the bytes that Wowza receives from one acknowledgement to the next. */
+/** Counted in steps. A step is the bytes that Wowza receives from one acknowledgement to the next. */
 const STEPS_UNACKNOWLEDGED_BEFORE_TROUBLE = 1.5;
 
 export type SendingTroubles = {
-  /** Once a tick, after the link has had the same tick. */
+  /** Called once a tick, after the link has had the same tick. */
   judge(link: LinkState, counts: LinkCounts): void;
 };
 
@@ -33,7 +33,7 @@ export function createSendingTroubles(parts: {
   let stepIsFromTwoAcknowledgements = false;
   let lastAcknowledgement: Acknowledged | null = null;
 
-  /** Within one try only: what an ended try left unsent is no trouble of the next one's. */
+  /** Compared within one try only: what an ended try left unsent is no trouble of the next one. */
   function judgeTheFramesLeftOut(link: LinkState, counts: LinkCounts): void {
     const count = counts.latestAttempt?.framesNotSent ?? 0;
     const before = framesLeftOut.attempt === counts.attempts ? framesLeftOut.count : 0;
@@ -87,7 +87,8 @@ export function createSendingTroubles(parts: {
     const before = lastAcknowledgement;
     lastAcknowledgement = now;
     if (before?.attempt !== now.attempt) {
-      // Runs high, as Wowza counts the handshake in: good only until there are two readings.
+      // This first figure is too high, as Wowza counts the handshake too. It serves until there are
+      // two acknowledgements.
       step ??= now.bytesAcknowledged / now.acknowledgements;
       return;
     }

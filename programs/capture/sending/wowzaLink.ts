@@ -1,8 +1,8 @@
 /**
  * Keeps the publish connection to Wowza up while the broadcast wants one: one try at a time, each
- * with a publisher of its own, and after a failure the next by the retry schedule, or at once when
- * a network appears. Frames that no accepted try can take are dropped and counted; the recording
- * does not wait for them.
+ * with a publisher of its own. After a failure the next try waits as the retry schedule says, or
+ * begins at once when a network appears. Frames that no accepted try can take are dropped and
+ * counted; the recording does not wait for them.
  */
 import { messageOf } from '../../shared/errors.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
@@ -33,10 +33,10 @@ export type WowzaLinkListener = {
 
 export type LinkCounts = {
   attempts: number;
-  /** Of every try, the one under way included. */
+  /** Counts every try, the one under way included. */
   framesSent: number;
   framesNotSent: number;
-  /** Given while there was no accepted try to take them. */
+  /** Frames that came while there was no accepted try to take them. */
   framesWithNoConnection: number;
   /** The try under way, or else the last one that is over. */
   latestAttempt: PublishCounts | null;
@@ -44,15 +44,14 @@ export type LinkCounts = {
 
 export type WowzaLink = {
   /**
-   * A refusal before any acceptance is "final" unless said otherwise, and tries go on "untilWanted"
-   * no longer.
+   * "final": a refusal before any acceptance ends the tries. "one": no other try follows the first.
    */
   open(whenRefused?: 'final' | 'triedAgain', tries?: 'untilWanted' | 'one'): void;
   send(frame: SoundFrame): void;
   sendsFramesNow(): boolean;
   /** Since the last open. */
   hasBeenAccepted(): boolean;
-  /** The try under way goes on; there is none after it. */
+  /** The try under way goes on, and no other follows it. */
   makeNoMoreTries(): void;
   /** Ends the accepted try under way and makes another at once. */
   connectAgain(why: string): void;
@@ -84,8 +83,8 @@ type Try = {
 /** How long a try may take to say that it has ended before it is let go. */
 const CLOSE_WAIT_MILLISECONDS = 6000;
 /**
- * A try that held for less is one more failure in the row, so that a server which accepts
- * everything and drops it at once is tried less and less often.
+ * A connection that lasted less than this counts as one more failure in a row. So a server that
+ * accepts everything and drops it at once is tried less and less often.
  */
 const TICKS_THAT_MAKE_A_CONNECTION_STEADY = 10;
 
@@ -106,7 +105,7 @@ export function createWowzaLink({
   /** Never two at once: both would claim the same stream at Wowza. */
   let current: Try | null = null;
   let failuresInARow = 0;
-  /** While the next try waits. */
+  /** Set while the next try waits. */
   let waiting: { ticksLeft: number; addresses: Set<string> | null } | null = null;
   let readingHasFailed = false;
   let stopWaitingForTheReplaced: (() => void) | null = null;
@@ -191,7 +190,7 @@ export function createWowzaLink({
     makeATry();
   }
 
-  /** Whatever it still says is ignored from now on. */
+  /** What the publisher still says is ignored from now on. */
   function letGoOf({ publisher }: Try): void {
     stopWaitingForTheReplaced?.();
     latestCounts = publisher.counts();
@@ -305,7 +304,8 @@ export function createWowzaLink({
     close() {
       if (closing) return closing;
       const { promise, resolve } = Promise.withResolvers<PublishEnding | null>();
-      // Under way until its result is known, so that nothing is opened from within the change.
+      // `closing` stays set until the result is known, so that nothing is opened from within the
+      // change.
       const closed = promise.finally(() => (closing = null));
       closing = closed;
       triesAreWanted = false;

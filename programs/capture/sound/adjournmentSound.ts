@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../shared/errors.ts';
 import { BYTES_IN_A_SAMPLE, CHANNELS, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 
-/** The samples, or why the file is not taken, in words that read after "as". */
+/** The samples, or why the file cannot be used, in words that follow "as". */
 export type AdjournmentSound = { ok: true; samples: Uint8Array } | { ok: false; why: string };
 
 const RIFF_HEADER_BYTES = 12;
@@ -66,7 +66,7 @@ function whyTheFormatIsNotTaken(format: WavFormat | null, sampleRate: number): s
   return null;
 }
 
-/** A copy, so that the file's other bytes are let go. */
+/** Copied, so that the rest of the file leaves the memory. */
 function wholeSamplesOf(bytes: Uint8Array): Uint8Array {
   return Uint8Array.from(bytes.subarray(0, bytes.length - (bytes.length % BYTES_IN_A_SAMPLE)));
 }

@@ -1,4 +1,4 @@
-/** The level of the reader's samples, told ten times a second. */
+/** Measures the level of the reader's samples, ten times a second. */
 import { BYTES_IN_A_SAMPLE, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 
 /** In decibels below full scale: 0 or a negative number, minus infinity for silence. */

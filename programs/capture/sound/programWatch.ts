@@ -1,11 +1,14 @@
-/** Notices a running program that gives nothing, by ticks: no clock is read, so sleep is no silence. */
+/**
+ * Notices a running program that gives nothing. Ticks are counted, as by a clock a sleep would look
+ * like silence.
+ */
 
 export type ProgramWatch = {
   readonly hasGivenAnything: boolean;
   readonly quietTicks: number;
 };
 
-/** One quiet tick may be an accident of where the tick falls; two are over a second of nothing. */
+/** One quiet tick may be chance; two are over a second of nothing. */
 const QUIET_TICKS_ONCE_IT_HAS_GIVEN = 2;
 /** Opening an input takes seconds, and more while the system asks for the microphone. */
 export const QUIET_TICKS_WHILE_IT_BEGINS = 10;

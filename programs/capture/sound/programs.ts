@@ -1,4 +1,7 @@
-/** The two programs that a broadcast's sound path runs: ffmpeg for both, or the tone as the reader. */
+/**
+ * The two programs of a broadcast's sound path, the reader and the encoder. Both are ffmpeg, but
+ * for the test tone.
+ */
 import type { RunningProgram } from '../../shared/programs/runningProgram.ts';
 import { startEncoder } from '../../shared/sound/encoder.ts';
 import { hasInputs } from '../inputs/inputNames.ts';
@@ -29,7 +32,7 @@ export function realPrograms(
             'use the test tone',
         );
       }
-      // At every start anew: the inputs may have changed since the last one.
+      // Worked out at every start, as the inputs may have changed since the last one.
       const readerArguments = readerArgumentsFor(platform, source.name, newestListing());
       readerLog(`the reader is ffmpeg with the arguments ${JSON.stringify(readerArguments)}`);
       return startReader(ffmpegPath, readerArguments, (line) =>

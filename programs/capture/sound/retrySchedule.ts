@@ -1,4 +1,4 @@
-/** Keeps trying something that fails: at once, then after 1, 2 and 5 ticks, then every 10. */
+/** When to try again what has failed: at once, then after 1, 2 and 5 ticks, then every 10. */
 const TICKS_BEFORE_EACH_ATTEMPT = [0, 0, 1, 2, 5] as const;
 const TICKS_BEFORE_EVERY_LATER_ATTEMPT = 10;
 

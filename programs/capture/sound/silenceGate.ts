@@ -1,6 +1,7 @@
 /**
- * Stands between the room and the encoder: nothing said before the meeting starts goes on, and
- * after that silence or the adjournment sound can take the room's place without a break.
+ * Stands between the room and the encoder: nothing that is said before the meeting starts gets
+ * past. Once the gate is open, silence or the adjournment sound can take the room's place without a
+ * break.
  */
 import { BYTES_IN_A_SAMPLE, type FrameOrigin } from '../../shared/sound/soundFormat.ts';
 
@@ -11,7 +12,10 @@ export type SilenceGate = {
   open(): void;
   close(): void;
   replaceTheRoom(replacement: RoomReplacement): void;
-  /** As many samples as were given, and what they are. Those given are never changed. */
+  /**
+   * Gives as many samples as it was given, and where they come from. The given samples are not
+   * changed.
+   */
   pass(samples: Uint8Array): { samples: Uint8Array; from: FrameOrigin };
 };
 
@@ -63,9 +67,9 @@ function inWords(replacement: RoomReplacement): string {
   return replacement === null ? 'given as it is' : REPLACEMENT_IN_WORDS[replacement];
 }
 
-/** A sound that goes round without a break. One of no samples gives zeros. */
+/** Repeats a sound without a break. A sound of no samples gives zeros. */
 function createLoop(sound: Uint8Array) {
-  // Half a sample at the end would turn all that follows it into noise.
+  // Half a sample at the end would turn all that follows into noise.
   const wholeSamples = sound.subarray(0, sound.length - (sound.length % BYTES_IN_A_SAMPLE));
   let place = 0;
   return {

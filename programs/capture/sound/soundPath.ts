@@ -23,7 +23,10 @@ import { createTroubles, type TroublesListener } from './troubles.ts';
 
 export type { RoomReplacement };
 
-/** A switch is a change of input whose gap is filled with zeros, as the room's, by the clock. */
+/**
+ * A switch is a change of input whose gap is filled with zeros by the clock, recorded as the room's
+ * sound.
+ */
 export type SwitchEnding =
   | 'byTheNewReadersSamples'
   | 'byTheNewReaderGoingDown'
@@ -31,18 +34,14 @@ export type SwitchEnding =
   | 'byTheStop';
 
 export type SoundPathListener = TroublesListener & {
-  /** During the stop too, and never once the stop is over. */
+  /** Called during the stop too, and never once the stop is over. */
   frame(frame: SoundFrame): void;
   level(level: SoundLevel): void;
   log(line: string): void;
   /** Told before the reader in use is ended. */
   switchBegins(): void;
   switchEnded(ending: SwitchEnding, samplesOfZeros: number): void;
-  /**
-   * Given together or not at all. With them a reader that failed is started again only when
-   * `readFrom` asks for the same source once the retry wait is over; without them it is started
-   * again on a schedule.
-   */
+  /** Given together or not at all, and passed on to the readers' supervisor. */
   readerFailed?(failure: ReaderFailure): void;
   retryWaitIsOver?(): void;
 };
@@ -53,12 +52,12 @@ export type SoundPathOptions = {
   firstSource: SoundSource | null;
   monotonicMilliseconds(): number;
   adjournmentSamples: Uint8Array | null;
-  /** A file for the reader's first samples, as they came. */
+  /** A file that keeps the reader's first samples as they came. */
   keepSamplesIn: string | null;
   keepSamplesSeconds?: number;
 };
 
-/** Counts of samples but where the name says frames, bytes or restarts. */
+/** Samples are counted, unless a name says frames, bytes or restarts. */
 export type SoundPathCounts = EncoderCounts & {
   samplesRead: number;
   samplesOfFiller: number;
@@ -83,7 +82,7 @@ export type SoundPath = {
 
 /** The longest wait for the encoder's last frames. */
 const STOP_WAIT_MILLISECONDS = 2000;
-/** To hold the count of samples against the log's own time stamps. */
+/** These lines let the count of samples be compared with the log's own times. */
 const TICKS_BETWEEN_SAMPLE_COUNT_LINES = 60;
 const SECONDS_OF_SAMPLES_KEPT_UNLESS_TOLD = 60;
 /** A switch begins up to a second before a tick, and ticks come late. */
@@ -196,8 +195,8 @@ export function createSoundPath(
   }
 
   /**
-   * By the clock, but no further than the ticks allow: a sleep moves the clock alone, and must not
-   * become minutes of zeros recorded as the room.
+   * The zeros are counted by the clock, but no further than the ticks allow: a sleep moves the
+   * clock alone, and must not become minutes of zeros recorded as the room.
    */
   function feedTheSwitch(underWay: Switch): void {
     const milliseconds = options.monotonicMilliseconds() - underWay.atMilliseconds;
@@ -231,7 +230,8 @@ export function createSoundPath(
   function startAReaderThatRunsAheadAgain(): void {
     if (switchUnderWay !== null || !againstTheClock.tick(readers.restarts(), samplesRead)) return;
     readerRestartsForRunningAhead += 1;
-    // As a switch to the same input, so that the recording does not break into a new part.
+    // The restart counts as a switch to the same input, so that no new part of the recording
+    // begins.
     if (readers.isGivingSound()) beginASwitch();
     readers.startAgain(WHY_A_READER_AHEAD_IS_STARTED_AGAIN);
   }
@@ -239,7 +239,8 @@ export function createSoundPath(
   function tick(): void {
     if (stopping !== null) return;
     ticks += 1;
-    // Before the readers' tick: of the filler that it gives, the encoder can have made no frames yet.
+    // The encoders' tick comes first: the readers' may give filler, of which no frame can have been
+    // made yet.
     encoders.tick();
     aTickIsBeingHandedOn = true;
     aSwitchEndedInThisTick = false;
@@ -286,7 +287,7 @@ export function createSoundPath(
         samplesFile = createSamplesFile(options.keepSamplesIn, seconds * SAMPLE_RATE, log);
       }
       options.ticks.onTick(tick);
-      // First, so that an encoder is there for the first samples.
+      // The encoder starts first, to be there for the first samples.
       encoders.start();
       readers.start();
     },
@@ -296,7 +297,7 @@ export function createSoundPath(
     readFrom(source, asASwitch = false) {
       if (stopping !== null) return;
       if (switchUnderWay !== null && !asASwitch) endTheSwitch('byAChangeThatIsNoSwitch');
-      // A gap under way goes on, whichever input it now waits for.
+      // A switch already under way goes on, whichever input it now waits for.
       if (
         asASwitch &&
         switchUnderWay === null &&

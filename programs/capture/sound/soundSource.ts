@@ -6,7 +6,7 @@ export type SoundSource =
 
 export const THE_TONE: SoundSource = { kind: 'testTone' };
 
-/** By contents: a new record is made for the same input each time. */
+/** Compares what the records hold, as each time a new one is made for the same input. */
 export function isTheSameSource(first: SoundSource | null, second: SoundSource | null): boolean {
   if (first === null || second === null) return first === second;
   if (first.kind === 'input' && second.kind === 'input') return first.name === second.name;

@@ -1,6 +1,6 @@
 /**
- * One-second ticks: seconds that the process ran, not seconds of the calendar. A computer that
- * slept makes up for none of them, so waking sets off no judgement that counts seconds.
+ * One-second ticks. They count the seconds in which the process ran: those that the computer slept
+ * are never made up for, and so no rule that counts seconds is set off by a waking.
  */
 const TICK_MILLISECONDS = 1000;
 

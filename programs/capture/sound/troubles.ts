@@ -12,7 +12,7 @@ export type TroublesListener<Word extends string = SoundTrouble> = {
 };
 
 export type Troubles<Word extends string = SoundTrouble> = {
-  /** False when the word is in force already, so that its log line is written only once. */
+  /** Gives false when the trouble is in force already, so that its log line is written only once. */
   begin(word: Word): boolean;
   end(word: Word): void;
 };

@@ -4,14 +4,14 @@
  */
 
 export type LowLevelCount = {
-  /** The averages told during the tick; none of them leave the count as it was. */
+  /** Takes the averages told during the tick. With none, the count stays as it was. */
   tick(averages: readonly (number | null)[]): void;
   forget(): void;
   hasBeenLowLongEnough(): boolean;
 };
 
 export type ZeroCount = {
-  /** The peaks told during the tick. */
+  /** Takes the peaks told during the tick. */
   tick(samplesWereRead: boolean, peaks: readonly (number | null)[]): void;
   forget(): void;
   /** Once it holds, only sound ends it. */
@@ -49,7 +49,7 @@ export function createZeroCount(): ZeroCount {
       if (peaks.some((peak) => peak !== null)) {
         forget();
       } else if (!samplesWereRead || peaks.length === 0) {
-        // Nothing was measured, which tells nothing.
+        // Without a measurement it is not known whether there were zeros.
         ticksOfZeros = 0;
       } else {
         ticksOfZeros += 1;

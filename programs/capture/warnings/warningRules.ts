@@ -1,4 +1,4 @@
-/** Which warnings the officer is given, judged from the facts of one moment and nothing else. */
+/** Which warnings the officer is given, judged from the facts of one moment alone. */
 import {
   CAPTURE_WARNINGS,
   type CapturePhase,
@@ -6,7 +6,6 @@ import {
   type ThermalState,
 } from '../../../protocol/captureProtocol.ts';
 
-/** What is read. */
 const INPUT_STATES = [
   'read',
   'noInputChosen',
@@ -14,7 +13,10 @@ const INPUT_STATES = [
   'nothingOffered',
   /** Nothing is read, for want of a listing. */
   'notListed',
-  /** No reader runs until its wait is over and a listing shows its input, which may be there. */
+  /**
+   * No reader runs until the retry wait is over and a listing shows its input, which may be there
+   * all along.
+   */
   'waitingToStart',
 ] as const;
 export type InputState = (typeof INPUT_STATES)[number];
@@ -46,7 +48,7 @@ export const A_LISTING_IS_ON_TIME_WITHIN_TICKS =
 const STORAGE_LOW_BELOW_BYTES = 500 * 1024 * 1024;
 const BATTERY_LOW_BELOW_PERCENT = 20;
 const NO_SOUND_TROUBLES = ['inputCannotBeRead', 'noSoundFromTheInput'];
-/** An encoder that can't run leaves nothing to write, which fails no write. */
+/** An encoder that can't run leaves nothing to write, and so no write fails. */
 const NOT_RECORDING_TROUBLES = ['recordingCannotBeWritten', 'encoderNotWorking'];
 const HOT_THERMAL_STATES: readonly (ThermalState | null)[] = ['serious', 'critical'];
 

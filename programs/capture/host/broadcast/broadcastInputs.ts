@@ -1,4 +1,4 @@
-/** What a broadcast reads and why, and what of that the screens and the warnings are told. */
+/** Which input a broadcast reads and why, and what the screens and the warnings are told of it. */
 import { NO_INPUT, type OfferedInput } from '../../../../protocol/captureProtocol.ts';
 import { inputsForTheStatus, inputsOffered, type InputIds } from '../../inputs/inputsOffered.ts';
 import type { SoundInput } from '../../inputs/soundInputs.ts';
@@ -26,7 +26,7 @@ export type BroadcastInputs = Readonly<Written>;
 /** A start of a reader that waits for a listing. */
 export type WaitingStart = {
   readonly because: 'aFailure' | 'aChoice';
-  /** Only a listing numbered above this decides; none may while it is null. */
+  /** Only a listing with a higher number decides; while this is null, none does. */
   readonly decidedByAListingAfter: number | null;
   readonly retryWaitIsOver: boolean;
   /** The listing that was to decide could not be made. */
@@ -97,7 +97,7 @@ export function offeredOf(inputs: BroadcastInputs, ids: InputIds): OfferedInput[
   return inputs.tone ? [] : inputsOffered(inputs.listing, ids);
 }
 
-/** Whether or not the name can choose its input. */
+/** Includes the inputs that cannot be chosen by their names. */
 export function namesListed(inputs: BroadcastInputs): string[] {
   return inputs.listing.map((input) => input.name);
 }
@@ -124,7 +124,7 @@ export function heldWhileListed(inputs: BroadcastInputs, ids: InputIds): string 
   return namesListed(inputs).includes(reading) ? reading : null;
 }
 
-/** The three fields of the status. */
+/** The status's three fields about inputs. */
 export function inputsAsTold(
   inputs: BroadcastInputs,
   ids: InputIds,

@@ -49,7 +49,7 @@ export function loseTheConnection(
   { link, sending }: BroadcastCoreStatus,
 ): void {
   const attempts = sending?.attempts ?? 0;
-  // A link that connects again at once has made the first of the loss's tries already.
+  // A link that connects again at once has already made the first try of this loss.
   const attemptsBefore = Math.max(link === 'connecting' ? attempts - 1 : attempts, 0);
   connection.lost = { atClock, attemptsBefore };
   connection.backOnAir = null;
@@ -64,7 +64,7 @@ export function endTheLoss(connection: Written, atClock: number): number | null 
   return lostForSeconds;
 }
 
-/** Whether the screens have yet to be told of it. */
+/** Keeps how the test stands, and gives whether that is news to the screens. */
 export function tellOfTheTest(connection: Written, test: BroadcastCoreStatus['test']): boolean {
   const told = JSON.stringify(test);
   if (told === connection.testTold) return false;

@@ -6,19 +6,19 @@ import type { Clocks } from '../losses/clocks.ts';
 export type StreamQuestion = { readonly askedAt: Clocks; readonly ticksMissedBefore: number };
 
 type Written = {
-  /** The question in hand. */
+  /** The question that still waits for its answer. */
   streamQuestion: StreamQuestion | null;
   lastStreamAnswer: { readonly answer: VorbelsStreamAnswer; readonly cameAt: Clocks } | null;
   ticksSinceLastStreamAnswer: number;
-  /** The log says once of each answer that the clocks make it older than the ticks do. */
+  /** The log has said that the last answer is older by the clocks than by the ticks. */
   lateTicksSaid: boolean;
   stillHasTheMeeting: boolean;
-  /** Answers to control-row questions up to these numbers speak of the time before. */
+  /** Questions for the control row up to these numbers were asked before that moment. */
   rowQuestionsBeforeGoingLive: number;
   rowQuestionsBeforeThePauseEnded: number;
-  /** It gives one at the start, and a new one as each pause ends. */
+  /** The broadcast's start time is still to be learnt. Each pause that ends gives a new one. */
   startIsWanted: boolean;
-  /** Until it is asked again when it started the broadcast. */
+  /** Until vorbels is asked again when it started the broadcast. */
   ticksUntilTheStartIsAskedAgain: number | null;
   readonly quietConnectionRule: QuietConnectionRule;
 };
@@ -58,7 +58,7 @@ export function hearOfTheStream(heard: Written, answer: VorbelsStreamAnswer, cam
   heard.lastStreamAnswer = { answer, cameAt };
   heard.ticksSinceLastStreamAnswer = 0;
   heard.lateTicksSaid = false;
-  // Where it says otherwise, only the row says whether the meeting is still vorbels's to broadcast.
+  // Any other answer proves nothing: the control row says whether vorbels still has the meeting.
   if (isForARunningMeeting(answer)) heard.stillHasTheMeeting = true;
 }
 
@@ -70,13 +70,13 @@ export function hearOfTheRow(heard: Written, showsTheMeeting: boolean): void {
   heard.stillHasTheMeeting = showsTheMeeting;
 }
 
-/** A reading of nothing from before a gap and one from after it are not two checks running. */
+/** The rule wants two checks in a row that find nothing arriving, with no gap between them. */
 export function forgetTheAnswers(heard: Written): void {
   heard.lastStreamAnswer = null;
   heard.quietConnectionRule.forget();
 }
 
-/** Neither the last answer nor that to a question in hand speaks of the new connection. */
+/** The last answer, and the one still awaited, speak of the connection before. */
 export function listenForANewConnection(heard: Written): void {
   forgetTheAnswers(heard);
   heard.streamQuestion = null;
@@ -99,7 +99,7 @@ export function hearOfTheStart(heard: Written): void {
   heard.startIsWanted = false;
 }
 
-/** Null while it has been asked, or need not be. */
+/** Null when vorbels need not be asked again. */
 export function askForTheStartAgainIn(heard: Written, ticks: number | null): void {
   heard.ticksUntilTheStartIsAskedAgain = ticks;
 }

@@ -2,9 +2,9 @@
  * Everything the capture host knows of the one broadcast under way. Each start makes the record
  * anew and the end lets it go whole, so that nothing of one broadcast reaches the next.
  *
- * Whoever has the record may read all of it and write none of it: each concern has one module that
- * does. Most have theirs in this folder, and the others name it beside their type below. That module
- * alone takes the record as one that can be written.
+ * Every module may read the whole record, but each concern in it is written by one module alone,
+ * which takes it as a type that can be written. Most of these modules are in this folder; the
+ * others are named beside their type below.
  *
  * Ticks are seconds that this process ran. A name that ends in AtClock is a time by the calendar
  * clock, in milliseconds since 1970, where 0 stands for no time.
@@ -27,7 +27,7 @@ import { nothingRecordedYet, type Recorded } from './recordingUnderWay.ts';
 import { nothingSeenYet, type SeenSinceGoingLive } from './seenSinceGoingLive.ts';
 import { standingFrom, type BroadcastPhase, type Standing } from './standing.ts';
 
-/** How it stands and what is recorded are at the top, as nearly every rule asks for them. */
+/** `Standing` and `Recorded` are not nested, as nearly every rule asks for their fields. */
 export type HostBroadcast = Standing &
   Recorded & {
     readonly meeting: MeetingUnderWay;
@@ -53,7 +53,7 @@ export type MeetingUnderWay = {
   /** 0 for the room alone. */
   readonly meetingId: number;
   readonly meetingTitle: string | null;
-  /** As prepare was given it, and only then: the address of a test is made from it. */
+  /** The address given to prepare, from which a test's is made. A meeting carried on has none. */
   readonly publishAddressGiven: string | null;
 };
 
@@ -76,7 +76,7 @@ export type SoundCounted = {
   samplesRead: number;
   framesNotRecorded: number;
   roomFramesLeftOutInTheLastTick: boolean;
-  /** Windows is taken to be keeping the microphone. */
+  /** Windows seems to keep the microphone from Ondraval. */
   readerBlockedOnWindows: boolean;
   freeBytes: number | null;
   ticksSinceTheFreeBytesWereRead: number;
@@ -115,7 +115,7 @@ export type Ending = {
   stopPressed: (StopPress & { readonly confirmsEveryPart: boolean }) | null;
   /** Settled once the disk has that Stop. */
   stopNoted: Promise<void> | null;
-  /** What the core said last, with its last counts. From then on the end is being dealt with. */
+  /** The core's last status, with its last counts. Once set, the end is being dealt with. */
   lastOfTheCore: BroadcastCoreStatus | null;
 };
 

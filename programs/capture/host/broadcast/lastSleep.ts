@@ -1,6 +1,6 @@
-/** The last sleep found or suspected. A capture that was lost counts as one. */
+/** The computer's last sleep, found or suspected. The loss of a capture process counts as one too. */
 
-/** Lost for less, the room is recorded while the question waits: it may be the meeting's. */
+/** After a shorter loss the room is recorded before anyone answers: the meeting may be going on. */
 const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
 
 /**
@@ -16,12 +16,12 @@ type SleepState = 'suspected' | 'asleep' | 'back' | 'settled';
 type Written = {
   state: SleepState;
   lostAtClock: number;
-  /** Null for one told before the computer was back. */
+  /** Null when the sleep was told of before the computer was back. */
   backAtClock: number | null;
   ticksSince: number;
-  /** The main process tells of each waking, and has yet to tell of this one's. */
+  /** The main process has yet to tell of this sleep's waking. */
   wakingOwed: boolean;
-  /** Until the sleep is settled these may not be the meeting's. */
+  /** The parts begun since the sleep: until it is settled, they may not be the meeting's. */
   partsBegun: readonly string[];
 };
 
@@ -38,7 +38,7 @@ export function noSleepYet(): LastSleep {
   };
 }
 
-/** What an earlier sleep has left in doubt stays so. */
+/** Parts that an earlier sleep left in doubt stay in doubt. */
 export function fallAsleep(
   sleep: Written,
   found: Pick<Written, 'state' | 'lostAtClock' | 'backAtClock' | 'wakingOwed'>,
@@ -70,7 +70,7 @@ export function takeItsWaking(sleep: Written): boolean {
   return wakingOwed;
 }
 
-/** Begun since a sleep that is not settled: null while there is none. */
+/** The parts begun since a sleep that is not settled; null when there is no such sleep. */
 export function partsInDoubt({ state, partsBegun }: LastSleep): readonly string[] | null {
   return state === 'settled' ? null : partsBegun;
 }
@@ -79,7 +79,7 @@ export function doubtThePart(sleep: Written, fileName: string): void {
   if (sleep.state !== 'settled') sleep.partsBegun = [...sleep.partsBegun, fileName];
 }
 
-/** A calendar clock moved back, which gives less than no time, makes no loss recent. */
+/** A loss of less than no time, by a calendar clock that was moved back, is not a recent one. */
 export function lostRecently(lostAtClock: number, backAtClock: number): boolean {
   const lostFor = backAtClock - lostAtClock;
   return lostFor >= 0 && lostFor < RECORDED_AT_ONCE_WITHIN_MILLISECONDS;

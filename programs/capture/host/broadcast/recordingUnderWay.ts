@@ -66,7 +66,7 @@ export function keepTheRecording(
   parts.noteTheRecording(recording.id);
 }
 
-/** Whether they were written. Only the end of a broadcast waits for it. */
+/** Gives whether the notes were written. Only the end of a broadcast waits for it. */
 export async function writeTheNotes(recorded: Written): Promise<boolean> {
   if (recorded.recording === null) return true;
   recorded.ticksSinceTheNotesWereWritten = 0;
@@ -79,7 +79,7 @@ export function writeTheNotesWhenDue(recorded: Written): void {
   if (recorded.ticksSinceTheNotesWereWritten >= TICKS_BETWEEN_SYNCS) void writeTheNotes(recorded);
 }
 
-/** So that the join sets what is recorded from now by the clocks. */
+/** For a gap in the sound: the join fills gaps with silence, but only between parts. */
 export function endThePart(core: BroadcastCore, { recordingTheRoom }: Recorded): void {
   if (recordingTheRoom) core.endThePart();
 }
@@ -90,7 +90,7 @@ export function recordTheRoom(core: BroadcastCore, recorded: Written, atClock: n
   recorded.beganAgainAtClock = atClock;
 }
 
-/** The core has begun to, in going live. */
+/** Only notes it: the core began to record the room as it went live. */
 export function theRoomIsRecorded(recorded: Written): void {
   recorded.recordingTheRoom = true;
 }
@@ -106,7 +106,7 @@ export function theRoomWasLost(recorded: Written, atClock: number): void {
   recorded.stoppedAtClock = atClock;
 }
 
-/** After a sleep that the recording has outlasted too. */
+/** For a recording that was not stopped by the sleep. */
 export function theRoomIsHeardAgain(recorded: Written, atClock: number): void {
   if (recorded.recordingTheRoom) recorded.beganAgainAtClock = atClock;
 }

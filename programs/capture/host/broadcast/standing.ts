@@ -31,7 +31,7 @@ export function becomeLive(standing: Written): void {
   standing.ticksAsItIs = 0;
 }
 
-/** Live until now, and nothing is sent until the meeting is known to be going on. */
+/** Takes a live meeting back to resuming: nothing is sent until it is known to be going on. */
 export function becomeResuming(standing: Written): void {
   standing.phase = 'resuming';
   standing.onAir = null;

@@ -25,7 +25,7 @@ const TEST_SECONDS_FEWEST = 10;
 const TEST_SECONDS_MOST = 60;
 const TEST_SECONDS_WHEN_NOT_A_NUMBER = 30;
 
-/** To a stream beside the meeting's; nothing of it is recorded. */
+/** The test goes to a stream beside the meeting's, and none of it is recorded. */
 export async function sendATest(
   host: Host,
   broadcast: HostBroadcast,
@@ -74,7 +74,7 @@ export function endTheTest(host: Host): CaptureAnswer {
   return TAKEN;
 }
 
-/** One at a time and never beside a start, so that two publishes never meet at Wowza. */
+/** Checks run one at a time and never beside a start, so that two publishes never meet at Wowza. */
 export async function checkTheNetwork(
   host: Host,
   what: NetworkCheckRequest,

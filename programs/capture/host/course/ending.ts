@@ -45,7 +45,7 @@ export function stop(
   }
   const { broadcast } = host;
   if (broadcast === null) return TAKEN;
-  // During any other ending too: the officer was told that the meeting is stopped.
+  // A Stop counts during any other ending too: the officer was told that the meeting is stopped.
   if (broadcast.recording !== null && broadcast.ending.stopPressed === null) {
     noteTheStop(host, broadcast, broadcast.recording, press);
   }
@@ -53,7 +53,7 @@ export function stop(
   return TAKEN;
 }
 
-/** On its way to the disk before the core is asked to stop: a capture lost meanwhile has stopped. */
+/** The Stop is written before the core stops: a capture lost in between must not undo it. */
 function noteTheStop(
   host: Host,
   broadcast: HostBroadcast,
@@ -73,8 +73,8 @@ function noteTheStop(
 }
 
 /**
- * The recording that a resume was taking up is over, though no broadcast is made of it. Done once
- * the disk has it; nothing without a Stop.
+ * For a Stop that came while a resume was still choosing what to read: the recording is over,
+ * though no broadcast was made of it. Done once the disk has the Stop.
  */
 export async function noteAStopWhileChoosing(host: Host): Promise<void> {
   const { takenUp, stopWhileChoosing: press } = host;
@@ -86,7 +86,10 @@ export async function noteAStopWhileChoosing(host: Host): Promise<void> {
   await writeTheStop(host, takenUp, confirmsEveryPart);
 }
 
-/** On a full disk at once as an empty file: the capture may be lost before it can write again. */
+/**
+ * When the notes cannot be written, as on a full disk, an empty file says at once that Stop was
+ * pressed: the capture may be lost before it can write again.
+ */
 async function writeTheStop(
   host: Host,
   { folder, writer }: RecordingUnderWay,
@@ -102,7 +105,7 @@ export async function stopEverything(host: Host, why: string): Promise<void> {
   if (broadcast !== null) endBecause(host, broadcast, 'theProcessIsEnding');
   await host.core.stop();
   await broadcast?.over;
-  // A choice of an input made a moment ago is still on its way to the disk.
+  // An input chosen a moment ago may still be on its way to the disk.
   await host.choicesInTurn(async () => {});
 }
 
@@ -141,7 +144,7 @@ export async function closeTheBroadcast(
   broadcast.whenOver();
 }
 
-/** Waited for: the finishing side reads the notes as soon as it hears that the capture is idle. */
+/** The end waits for this: at "idle", the finishing process reads the notes. */
 async function writeTheEnd(
   host: Host,
   broadcast: HostBroadcast,
@@ -154,7 +157,7 @@ async function writeTheEnd(
   const { stopPressed } = broadcast.ending;
   if (stopPressed === null) await writeTheNotes(broadcast);
   else await writeTheStop(host, recording, stopPressed.confirmsEveryPart);
-  // One that came during that write is in the next.
+  // A Stop that came during that write is in the next one.
   await broadcast.ending.stopNoted;
 }
 
@@ -176,7 +179,7 @@ async function setAsideWhatWasRecordedSinceTheLoss(
       host.parts.log(`moved aside ${file}, recorded after the meeting was over`);
     } catch (error) {
       host.parts.log(
-        `dropped ${file} from the notes; its file could not be moved aside (${messageOf(error)}), and is when the meeting is next carried on`,
+        `dropped ${file} from the notes; its file could not be moved aside (${messageOf(error)}), and will be when the meeting is next carried on`,
       );
     }
   }

@@ -24,7 +24,8 @@ export function evidenceOf(
     return none('this capture did not hold the meeting from going live to the end');
   }
   if (broadcast.ending.stopPressed === null) return none('Stop was not pressed on this broadcast');
-  if (broadcast.ending.because !== 'stopped') return none('Stop came once it was ending already');
+  if (broadcast.ending.because !== 'stopped')
+    return none('Stop was pressed when the broadcast was already ending');
   const parts = coreStatus.recording?.parts ?? [];
   const partFailed = parts.some(({ failed }) => failed);
   const isInOnePart = notes.parts.length === 1 && parts.length === 1;
@@ -58,7 +59,7 @@ export function evidenceOf(
   return evidence;
 }
 
-/** Left out by a connection that was behind, or given while there was none. */
+/** Frames that a slow connection left out, and frames made while there was no connection. */
 export function framesNotSentBy({ sending }: BroadcastCoreStatus): number | null {
   return sending && sending.framesNotSent + sending.framesWithNoConnection;
 }

@@ -44,7 +44,7 @@ import { decideAtTheStart } from '../sound/inputs.ts';
 import { readTheFreeBytes, workOutTheWarnings } from '../sound/soundAndWarnings.ts';
 import { tellTheScreens } from '../status.ts';
 
-/** Of a broadcast that records the room alone, and that no server knows of. */
+/** For a recording of the room alone, which no server knows of. */
 const A_WATCH_THAT_ASKS_NOTHING: VorbelsWatch = {
   watchTheControlRow() {},
   watchTheStream() {},
@@ -125,7 +125,7 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
     host.powerEventsKnown,
   );
   keepTheRecording(host.parts, broadcast, recordingWith(host.parts, id, notes));
-  // On its way to the disk before the first part begins.
+  // The notes are on their way to the disk before the first part begins.
   void writeTheNotes(broadcast);
   recordTheRoom(host.core, broadcast, 0);
   log(
@@ -135,8 +135,8 @@ export async function recordOnly(host: Host, council: string): Promise<CaptureAn
 }
 
 /**
- * While a start chooses what to read it holds the turn: every other start is refused, a Stop is
- * remembered for it, and power events wait for what it makes.
+ * While one start chooses what to read, every other start is refused, a Stop is remembered for it,
+ * and power events wait for the broadcast that it makes.
  */
 export async function inItsTurn<Chosen>(
   host: Host,
@@ -152,7 +152,7 @@ export async function inItsTurn<Chosen>(
   }
 }
 
-/** Power events told while a start chose what to read are for whatever it has made. */
+/** Hands on the power events that came while the start chose what to read. */
 export async function start(
   host: Host,
   begin: () => Promise<CaptureAnswer>,

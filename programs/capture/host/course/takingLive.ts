@@ -62,7 +62,7 @@ export function goLive(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   if (!goLiveBecause(host, broadcast, 'the screens say vorbels has started the meeting', 0)) {
     return { ok: false, message: MESSAGE_NOT_YET_ACCEPTED };
   }
-  // vorbels told the screens of the start, and so this capture has no row that gives its time.
+  // The screens heard of the start from vorbels, and this capture has yet to ask when it was.
   askVorbelsWhenTheBroadcastStarted(broadcast);
   return TAKEN;
 }
@@ -74,7 +74,7 @@ export function goLiveBecause(
   reason: string,
   alreadyGoneMilliseconds: number,
 ): boolean {
-  // The notes begin while the core goes live, and take it from here.
+  // The recording's notes are made while the core goes live, and read this.
   const start: StartWatched = broadcast.start;
   start.silenceBeforeMilliseconds = alreadyGoneMilliseconds;
   host.core.goLive();
@@ -92,7 +92,7 @@ export function goLiveBecause(
   return true;
 }
 
-/** Asked by the core from within its own going live. */
+/** Called by the core while it goes live. */
 export function folderForTheRecording(host: Host): string {
   const broadcast = host.broadcast;
   if (broadcast === null) throw new Error('a recording was to begin with no broadcast under way');
@@ -116,7 +116,7 @@ export function folderForTheRecording(host: Host): string {
   return recording.folder;
 }
 
-/** The same for a meeting that this capture takes live and for one that it carries on. */
+/** Used for a meeting that this capture takes live, and for one that it carries on. */
 export function beLive(host: Host, broadcast: HostBroadcast): void {
   const coreStatus = host.core.status();
   settleTheSleep(broadcast.sleep);

@@ -1,6 +1,6 @@
 /**
- * The host judges by its own ticks. They make up for no second in which the process did not run, so
- * two clocks stand beside them: they can only make vorbels's last answer older, never fresher.
+ * The host counts time in ticks. Seconds in which the process did not run have no ticks, so two
+ * clocks are read as well: they can make vorbels's last answer older, never fresher.
  */
 import type { CaptureHostParts } from '../captureHostParts.ts';
 
@@ -10,14 +10,14 @@ export type Clocks = {
   readonly wallClockMilliseconds: number;
 };
 
-/** By the calendar clock: the computer has slept, or the process was held for long. */
+/** After a longer gap by the calendar clock, the computer slept or the process was held up. */
 export const TICKS_STOPPED_AFTER_MILLISECONDS = 10_000;
 
 type ClockParts = Pick<CaptureHostParts, 'monotonicMilliseconds' | 'wallClockMilliseconds'>;
 
 export function readTheClocks(parts: ClockParts): Clocks {
   return {
-    // In whole ones, as the log says how far apart two readings are.
+    // Rounded, as the log gives the time between two readings.
     monotonicMilliseconds: Math.round(parts.monotonicMilliseconds()),
     wallClockMilliseconds: parts.wallClockMilliseconds(),
   };
@@ -41,7 +41,7 @@ export function timeSince(parts: ClockParts, then: Clocks): TimeSince {
   };
 }
 
-/** For the log. Notes and messages can hold a number that no calendar has a time for. */
+/** For the log. A number that no calendar has a time for, as a message may hold, stays a number. */
 export function timeInWords(atClock: number): string {
   const time = new Date(atClock);
   return Number.isNaN(time.getTime()) ? String(atClock) : time.toISOString();

@@ -1,7 +1,8 @@
 /**
- * Finds the sleeps that nobody told of: ticks that stopped for long by the calendar clock. One is
- * acted on at once only where no connection to Wowza is working. A working connection is left
- * alone, and the gap is kept in mind until the connection has lived through it or is found closed.
+ * Finds the sleeps that nobody told of: ticks that stopped for long by the calendar clock. Such a
+ * gap is acted on at once only where no connection to Wowza is working. A working connection is
+ * left alone, and the gap is kept in mind until the connection has lived through it or is found
+ * closed.
  */
 import {
   noteAGapInTheTicks,
@@ -16,7 +17,7 @@ import { computerCameBack, sleepFound, vouchForTheMeeting } from './sleeps.ts';
 
 const TICKS_A_GAP_IS_KEPT_IN_MIND = 60;
 
-/** Before the core's tick, so that a sleep is found before the link can make another try. */
+/** Called before the core's tick, so that a sleep is found before the link can make another try. */
 export function lookForAGapInTheTicks(host: Host): void {
   const before = host.lastTickClock;
   const now = host.parts.wallClockMilliseconds();
@@ -42,7 +43,8 @@ export function lookForAGapInTheTicks(host: Host): void {
   log(
     "the connection to Wowza is still up, so it is left alone; what is recorded from now waits to be known as the meeting's",
   );
-  // First of all: every write says that the capture ran, which would hide the gap from the next.
+  // The gap is noted before anything is written: each write says that the capture ran, which would
+  // hide the gap from the next capture.
   if (broadcast.recording !== null) noteAGapInTheTicks(broadcast.recording.notes, before);
   if (broadcast.phase === 'live') endThePart(host.core, broadcast);
   fallAsleep(broadcast.sleep, {

@@ -28,7 +28,7 @@ export function lastWokeReaderFor(
 
   return {
     async lastWokeAtClock() {
-      // Besides the programs' own limit, as one that hangs in the system may not be ended by it.
+      // A limit besides the programs' own, which may not end a program that hangs in the system.
       const { promise: timeIsUp, resolve } = Promise.withResolvers<null>();
       const cancel = timers.after(LAST_WOKE_READ_WITHIN_MILLISECONDS, () => resolve(null));
       const bothAnswered = Promise.allSettled([ask('kern.waketime'), ask('kern.boottime')]);
@@ -63,7 +63,7 @@ export function lastWokeFrom(wakeTime: string, bootTime: string): LastWoke {
   return wokeAt < bootedAt ? NO_WAKE_SINCE_BOOT : wokeAt;
 }
 
-/** Of a text such as "{ sec = 1700000000, usec = 999999 } Tue Nov 14 22:13:20 2023". */
+/** Reads a text such as "{ sec = 1700000000, usec = 999999 } Tue Nov 14 22:13:20 2023". */
 export function timevalMilliseconds(text: string): number | null {
   const [, sec, usec] = /^\{ sec = (\d+), usec = (\d+) \}/.exec(text) ?? [];
   const seconds = Number(sec);

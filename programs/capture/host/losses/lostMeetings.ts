@@ -65,7 +65,7 @@ import { decideAtTheStart } from '../sound/inputs.ts';
 import { carryThePauseOn } from '../sound/replacingTheRoom.ts';
 import { sendsToWowza } from '../status.ts';
 
-/** What a resume reads before it decides, all of it before anything is written. */
+/** What a resume reads before it decides. Nothing is written until all of it is read. */
 type Found = {
   readonly recording: RecordingUnderWay;
   readonly framesInEarlierParts: number;
@@ -94,7 +94,7 @@ export async function resume(
   const { notes } = recording;
   const isTheRoomOnly = notes.made === MADE_WITHOUT_ONDRAVAL;
   if (!isTheRoomOnly) askIfTheMeetingMayHaveEnded(host, found);
-  // A line above the old count has led to a question by now, which stands for every loss up to it.
+  // Any power event that was new has led to a question by now, so all of them are taken in.
   if (shows.powerEvents !== 'cannotTell') {
     notePowerEventsTakenIn(notes, shows.powerEvents.highest);
   }
@@ -116,6 +116,7 @@ export async function resume(
     firstPartNumber: notes.parts.length + 1,
   };
   if (!prepareTheCore(host, broadcast, settings)) {
+    // The log calls the broadcast core "step 1's capture".
     return refused(host, "step 1's capture could not prepare", MESSAGE_NOT_PREPARED);
   }
   keepTheRecording(host.parts, broadcast, recording, {
@@ -169,7 +170,7 @@ async function whatTheComputerShows(host: Host, takenIn: number): Promise<Comput
   };
 }
 
-/** For the recording's length. A part that cannot be counted never holds a meeting up. */
+/** Only the length shown rests on this, so a part that cannot be counted holds no meeting up. */
 async function framesInTheParts(
   host: Host,
   folder: string,
@@ -193,8 +194,8 @@ async function framesInTheParts(
 }
 
 /**
- * Judged on the notes as they were read: each write says anew when the capture last ran, after
- * which a restart of the computer could no longer be told.
+ * Called before the notes are written: each write renews the time when the capture last ran, and
+ * with it a restart of the computer could no longer be seen.
  */
 function askIfTheMeetingMayHaveEnded(host: Host, { recording, shows }: Found): void {
   const { notes } = recording;
@@ -233,7 +234,7 @@ function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Foun
     backAtClock: shows.nowClock,
     wakingOwed: false,
   });
-  // Before the write, which says anew when the capture last ran.
+  // Judged before the write, which renews the time when the capture last ran.
   const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
   void writeTheNotes(broadcast);
   const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
@@ -256,7 +257,7 @@ function goOnRecordingTheRoomOnly(host: Host, broadcast: HostBroadcast): void {
   );
 }
 
-/** vorbels still has the meeting. */
+/** Called when vorbels still has the meeting. */
 export async function connect(
   host: Host,
   broadcast: HostBroadcast,
@@ -286,7 +287,7 @@ export async function carryOnAfterTheQuestion(
     log("the officer's Carry on broadcasting came with no question waiting: nothing done");
     return TAKEN;
   }
-  // First of all: an answer that leads nowhere must leave the question as it is.
+  // The address is read first: an answer that leads nowhere must leave the question as it is.
   const whereToSend = readTheConnectRequest(to);
   if ('refusal' in whereToSend) {
     const why = `the officer's Carry on broadcasting could not be acted on: ${whereToSend.why}; the question still waits`;
@@ -342,7 +343,7 @@ export function giveUp(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   return TAKEN;
 }
 
-/** What keeps a recording from being let go, as the log has it; empty when nothing does. */
+/** Why a recording cannot be let go, as the end of a log line; empty when it can. */
 export function whyItIsNotLetGo(host: Host): string {
   if (!host.broadcast?.recording?.notes.answerWanted) return ', with no question waiting';
   return sendsToWowza(host.core.status().link) ? ', sending to Wowza' : '';

@@ -1,4 +1,4 @@
-/** What a tick that came late says of the answers held: they are older than the ticks make them. */
+/** Notices ticks that came late: vorbels's answers are then older than the count of ticks says. */
 import { forgetTheAnswers } from '../broadcast/heardFromVorbels.ts';
 import type { Host } from '../host.ts';
 import { readTheClocks } from './clocks.ts';

@@ -55,9 +55,10 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
     host.powerWhileStarting.push({ event, atClock, number });
     return;
   }
-  // The next meeting begins after it, whatever becomes of this one.
+  // The event lies before the next meeting, whatever becomes of this one.
   host.powerEventsKnown = Math.max(host.powerEventsKnown, number);
-  // Not taken in while ending: if the meeting is carried on after all, its line leads to a question.
+  // While a broadcast ends, its notes do not take the event in: if the meeting is carried on after
+  // all, that leads to a question.
   if (broadcast === null || broadcast.ending.because !== null) return;
   if (broadcast.recording !== null) notePowerEventsTakenIn(broadcast.recording.notes, number);
 
@@ -66,7 +67,7 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
   } else if (event === 'resume') {
     wakingTold(host, broadcast, atClock);
   } else if (broadcast.recording !== null) {
-    // Another program may yet refuse it, so the broadcast goes on.
+    // Another program may still stop the computer from going down, so the broadcast goes on.
     noteWhatTheCaptureWasToldOf(broadcast.recording.notes, 'computerGoingDown', atClock);
     void writeTheNotes(broadcast);
   }
@@ -75,7 +76,7 @@ export function power(host: Host, event: PowerEvent, atClock: number, number: nu
 function sleepTold(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const question = broadcast.recording?.notes.answerWanted;
   if (question?.because === 'slept' && atClock < question.backAtClock) {
-    // Told late: the first tick after the waking, or the start, has decided this sleep.
+    // The sleep is told of late: the first tick after the waking, or the start, has dealt with it.
     oweItsWaking(broadcast.sleep);
     return;
   }
@@ -85,7 +86,8 @@ function sleepTold(host: Host, broadcast: HostBroadcast, atClock: number): void 
 function wakingTold(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const { sleep } = broadcast;
   const wasOwed = takeItsWaking(sleep);
-  // The tick after the waking may have moved the last tick on, and kept when they had stopped.
+  // The first tick after the waking may have renewed `lastTickClock`; the sleep that it suspected
+  // then keeps when the ticks had stopped.
   const ticksStoppedAt = sleep.state === 'suspected' ? sleep.lostAtClock : host.lastTickClock;
   const endsAnotherSleep = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
   if (sleep.state === 'asleep') {
@@ -124,7 +126,7 @@ export function sleepFound(
   log(
     `a sleep found (${toldBy}), lost at ${timeInWords(lostAtClock)}: nothing is sent until someone answers (${because})`,
   );
-  // While resuming too: the answer to the question may just have opened the link.
+  // The link may be open while resuming too: the answer to the question may just have opened it.
   if (host.core.status().link !== 'closed') void host.core.stopSending();
   if (broadcast.phase === 'live') {
     broadcast.watch.stopWatching();
@@ -148,7 +150,7 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
   const { recording, sleep } = broadcast;
   if (recording === null || sleep.state !== 'asleep') return;
   comeBack(sleep);
-  // Else the next tick would find the same sleep again.
+  // Without this the next tick would find the same sleep again.
   host.lastTickClock = Math.max(host.lastTickClock, backAtClock);
   noteTheComputerIsBack(recording.notes, backAtClock);
   endThePart(host.core, broadcast);
@@ -168,7 +170,7 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
   tellTheScreens(host);
 }
 
-/** vorbels or the officer has said that it goes on, or the connection lived through the gap. */
+/** For a meeting that is known to go on: vorbels or the officer said so, or its connection lasted. */
 export function vouchForTheMeeting({ recording, sleep }: HostBroadcast): void {
   if (recording !== null) confirmEveryPart(recording.notes);
   settleTheSleep(sleep);

@@ -12,7 +12,7 @@ import { NO_WAKE_SINCE_BOOT } from './lastWake.ts';
 export type ComputerShows = {
   readonly nowClock: number;
   readonly sinceBootMilliseconds: number;
-  /** Those that the notes have not taken in. */
+  /** The events that the notes have not taken in. */
   readonly powerEvents: PowerEventsAfter;
   readonly lastWoke: LastWoke;
 };
@@ -38,7 +38,7 @@ const WHAT_AN_EVENT_MEANS: Record<PowerEvent, AnswerWantedBecause> = {
   sessionEnding: 'computerWentDown',
 };
 
-/** The notes as they were read, before anything is written: each write says that the capture ran. */
+/** Takes the notes as they were read: the first write would say that the capture ran until now. */
 export function whyAnAnswerIsWanted(
   notes: NotesOfARecording,
   shows: ComputerShows,
@@ -47,7 +47,7 @@ export function whyAnAnswerIsWanted(
     whatTheCaptureKnew(notes) ??
     whatTheMainProcessNoted(notes, shows) ??
     whatTheSystemShows(notes, shows);
-  // Nothing since a gap in the ticks is known to be the meeting's.
+  // What came since a gap in the ticks may not be the meeting's, so the loss begins no later.
   return (
     reason && {
       ...reason,
@@ -68,7 +68,7 @@ function whatTheCaptureKnew(notes: NotesOfARecording): AnswerWantedReason | null
   };
 }
 
-/** By the lines' numbers, as neither a late write nor a clock set back can hide one of those. */
+/** An event is new by its line's number, which neither a late write nor a clock set back can hide. */
 function whatTheMainProcessNoted(
   notes: NotesOfARecording,
   { powerEvents }: ComputerShows,

@@ -18,7 +18,6 @@ import { sleepFound } from '../losses/sleeps.ts';
 import { judgeWhatTheOfficerIsTold } from './onAirAsTold.ts';
 import { linkForTheScreens, tellTheScreens } from '../status.ts';
 
-/** The log calls the broadcast core step 1's capture. */
 export function coreSays(host: Host, said: BroadcastCoreStatus): void {
   const broadcast = host.broadcast;
   if (broadcast === null) return;
@@ -56,7 +55,7 @@ function linkChanged(host: Host, broadcast: HostBroadcast, link: LinkAsTold): vo
       );
     }
   }
-  // A test takes the meeting's connection away, which shows nothing of a sleep.
+  // A test takes the meeting's connection away, which is no sign of a sleep.
   const isFoundClosed = wasConnected && !isEnding && !host.core.sendsToATest();
   if (isFoundClosed && broadcast.sleep.state === 'suspected') {
     host.parts.log('the connection to Wowza is found closed after the gap in the ticks');
@@ -68,7 +67,7 @@ function linkChanged(host: Host, broadcast: HostBroadcast, link: LinkAsTold): vo
   tellTheScreens(host);
 }
 
-/** The listener of one try, whose end the host hears of once the link has dealt with it. */
+/** Lets the host hear of a try's end too, once the link has dealt with it. */
 export function watchingTheAttempt(host: Host, listener: PublisherListener): PublisherListener {
   const madeFor = host.broadcast;
   return {

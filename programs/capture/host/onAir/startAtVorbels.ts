@@ -1,6 +1,6 @@
 /**
- * When vorbels started the broadcast, by its own clock. The notes keep it, so that the finishing
- * side can tell this broadcast from a later one of the same meeting.
+ * Learns when vorbels started the broadcast, by vorbels's own clock. The notes keep it, so that the
+ * finishing side can tell this broadcast from a later one of the same meeting.
  */
 import { isStreamingMeeting, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOperations.ts';
@@ -15,7 +15,7 @@ import type { Host } from '../host.ts';
 
 const START_ANCHOR_ASKED_AGAIN_AFTER_TICKS = 5;
 
-/** vorbels gives a paused broadcast a new one as the pause ends. */
+/** Not during a pause: vorbels gives the broadcast a new start as the pause ends. */
 function startOfTheBroadcastIsWanted(broadcast: HostBroadcast): boolean {
   return (
     broadcast.phase === 'live' &&
@@ -30,7 +30,7 @@ export function askVorbelsWhenTheBroadcastStarted(broadcast: HostBroadcast): voi
   if (startOfTheBroadcastIsWanted(broadcast)) broadcast.watch.askWhenTheBroadcastStarted();
 }
 
-/** Counted from an answer, so that questions never pile up behind a slow vorbels. */
+/** The wait begins with an answer, so that questions never pile up behind a slow vorbels. */
 export function askAgainForTheStartWhenDue(broadcast: HostBroadcast): void {
   if (isTheStartToBeAskedAgain(broadcast.heard)) askVorbelsWhenTheBroadcastStarted(broadcast);
 }

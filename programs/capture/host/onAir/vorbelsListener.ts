@@ -27,7 +27,8 @@ export function vorbelsListenerOf(host: Host): VorbelsWatchListener {
   const notEnding = () => (host.broadcast?.ending.because === null ? host.broadcast : null);
   return {
     onStreamAsked() {
-      // First, so that ticks missed before the question do not count against its answer.
+      // The clocks are read first: ticks missed before the question do not count against its
+      // answer.
       lookAtTheClocks(host);
       if (host.broadcast === null) return;
       keepTheStreamQuestion(host.broadcast.heard, {

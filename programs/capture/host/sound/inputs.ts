@@ -79,7 +79,7 @@ async function nameOfTheChoice(
   }: Exclude<SourceChoice, { refusal: string } | { source: unknown }>,
 ): Promise<string | null> {
   const { runFolder, log } = host.parts;
-  // In its turn, so that a choice made a moment ago is already kept.
+  // Read in its turn, so that a choice made a moment ago is already kept.
   if (setting === null) return host.choicesInTurn(() => readTheChoice(runFolder, log));
   const butNotThisOne =
     whyTheSettingCannotChoose === null

@@ -24,7 +24,7 @@ export function listTheInputs(host: Host): Promise<InputsListed> {
   return (host.listingUnderWay ??= beginAListing(host));
 }
 
-/** For a start that waits: the listing under way may show what was there before it. */
+/** For a start that waits: a listing already under way may show what was there before. */
 export function listTheInputsAsTheyAreNow(host: Host): void {
   if (host.listingUnderWay === null) void listTheInputs(host);
   else host.anotherListingOwed = true;

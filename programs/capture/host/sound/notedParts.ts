@@ -5,7 +5,7 @@ import { doubtThePart, partsInDoubt } from '../broadcast/lastSleep.ts';
 import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 
-/** The screens hear of it at the next tick: after a held process, On air may be from before. */
+/** The screens hear of a new part at the next tick: until then, On air may be out of date. */
 export function partBegun(host: Host, fileName: string): void {
   const broadcast = host.broadcast;
   if (broadcast === null || broadcast.recording === null) return;

@@ -11,7 +11,7 @@ import { judgeWhetherWindowsKeepsTheMicrophone } from './soundAndWarnings.ts';
 import { startTheReaderAgain } from './whatIsReadNow.ts';
 
 export function readerFailed(host: Host, failure: ReaderFailure): void {
-  // A start that fails at once does so within the restart, whose lines end with it.
+  // A reader can fail while it is being started again, which ends the restart and its log lines.
   host.coreLinesAreARestarts = false;
   host.repeatedFailures.failed(failure);
   const broadcast = host.broadcast;

@@ -57,14 +57,14 @@ export function endThePause(
   return TAKEN;
 }
 
-/** The pause alone is noted: a meeting carried on after a loss is still paused. */
+/** Only the pause is noted, as a meeting carried on after a loss is still paused. */
 function noteThePause(broadcast: HostBroadcast, atClock: number | null): void {
   if (broadcast.recording === null) return;
   notePause(broadcast.recording.notes, atClock);
   void writeTheNotes(broadcast);
 }
 
-/** A meeting that was paused when its capture was lost. */
+/** For a meeting that was paused when its capture was lost. */
 export function carryThePauseOn(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const instead: InsteadOfTheRoom = broadcast.instead;
   instead.paused = { ticksSince: 0, atClock, byThisCapture: false };

@@ -50,7 +50,7 @@ export function countTheSound(host: Host, broadcast: HostBroadcast): void {
 
   const inputState = inputStateOf(broadcast.inputs);
   if (inputState === 'read') sound.zeros.tick(samplesWereRead, sound.peaks);
-  // A reader that waits to be started again is the same input's, and zeros before it still count.
+  // A reader that waits to be started again reads the same input, so the zeros before still count.
   else if (inputState !== 'waitingToStart') sound.zeros.forget();
 
   const isTheRoomHeard =
@@ -111,7 +111,7 @@ export function factsOf(host: Host, broadcast: HostBroadcast): WarningFacts {
   };
 }
 
-/** Counted from the last answer, so that a disk that gives none is not asked again and again. */
+/** The wait begins with the last answer, so that a disk that gives none is not asked without end. */
 export function readTheFreeBytesWhenDue(host: Host, broadcast: HostBroadcast): void {
   const sound: SoundCounted = broadcast.sound;
   sound.ticksSinceTheFreeBytesWereRead += 1;

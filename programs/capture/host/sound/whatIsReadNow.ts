@@ -57,7 +57,7 @@ export type Reading = {
   readonly nothingBecause: InputState;
   readonly reasoning: string;
   readonly aStartWaited: boolean;
-  /** The officer's choice: the gap until the new input's first samples is the room's, in zeros. */
+  /** The officer chose the input. Until its first samples come, zeros are recorded as the room. */
   readonly asASwitch: boolean;
 };
 

@@ -3,7 +3,7 @@
 /** `undefined` is a value of its own here, apart from null. */
 export type Amf0Value = number | boolean | string | null | undefined | Amf0Value[] | Amf0Object;
 
-/** The two kinds differ only in their bytes. Properties keep their order. */
+/** The two types differ only in their bytes. Properties keep their order. */
 export type Amf0Object = { type: 'object' | 'ecmaArray'; properties: Map<string, Amf0Value> };
 
 export type Amf0Reading = {
@@ -27,10 +27,10 @@ const LONG_STRING_MARKER = 0x0c;
 const BYTES_IN_A_NUMBER = 8;
 const LONGEST_SHORT_STRING_BYTES = 0xffff;
 const LONGEST_LONG_STRING_BYTES = 0xffffffff;
-/** Bounds the stack that a server's bytes can take. */
+/** Limits how deep a server's bytes can lead the reader. */
 const DEEPEST_NESTING = 16;
 const LAST_ASCII_CODE = 0x7f;
-/** Enough for most commands. */
+/** Room for most commands, before more must be made. */
 const FIRST_ROOM_BYTES = 256;
 
 export function amf0Object(properties: Record<string, Amf0Value>): Amf0Object {
@@ -60,7 +60,7 @@ export function encodeAmf0(values: readonly Amf0Value[]): Uint8Array {
     }
     return from;
   }
-  // The place always comes first, as making room may put other bytes in place of these.
+  // `add` comes before any use of `bytes`, as making room may replace it.
   function addByte(value: number): void {
     const at = add(1);
     bytes[at] = value;
@@ -121,7 +121,8 @@ export function encodeAmf0(values: readonly Amf0Value[]): Uint8Array {
     if (textBytes > text.length) {
       bytes.write(text, at);
     } else {
-      // All ASCII, and nearly always so short that a call to the encoder would cost more.
+      // The text is all ASCII, and nearly always so short that a call to the encoder would cost
+      // more.
       for (let each = 0; each < textBytes; each += 1) bytes[at + each] = text.charCodeAt(each);
     }
   }
@@ -129,7 +130,7 @@ export function encodeAmf0(values: readonly Amf0Value[]): Uint8Array {
   function addProperties(properties: Map<string, Amf0Value>): void {
     for (const [name, value] of properties) {
       const nameBytes = Buffer.byteLength(name);
-      // No name may be empty: that is the sign of the end.
+      // An empty name would be read as the object's end.
       if (nameBytes === 0 || nameBytes > LONGEST_SHORT_STRING_BYTES) {
         throw new Error(`a property name of ${nameBytes} bytes cannot be written in AMF0`);
       }
@@ -150,7 +151,8 @@ class Refused extends Error {}
 /** Never throws, whatever a server sent. */
 export function decodeAmf0(given: Uint8Array): Amf0Reading {
   const bytes = Buffer.from(given.buffer, given.byteOffset, given.length);
-  // Texts are short and nearly always ASCII: cut out of this they cost far less than decoded.
+  // Texts are short and nearly always ASCII: cutting them out of this costs far less than decoding
+  // each.
   const allAsAscii = bytes.toString('latin1');
   const values: Amf0Value[] = [];
   let at = 0;
@@ -192,7 +194,8 @@ export function decodeAmf0(given: Uint8Array): Amf0Reading {
       case OBJECT_MARKER:
         return { type: 'object', properties: readProperties(depth) };
       case ECMA_ARRAY_MARKER:
-        // Servers count wrongly, and the end marker tells the end.
+        // The count is not used: servers count wrongly, and an end marker follows the last
+        // property.
         takeUnsigned32();
         return { type: 'ecmaArray', properties: readProperties(depth) };
       case STRICT_ARRAY_MARKER: {

@@ -12,7 +12,7 @@ import { createHash } from 'node:crypto';
 import type { PublishCredential } from '../../../../protocol/captureProtocol.ts';
 import type { RefusalKind } from '../publishing.ts';
 
-/** As they stand in Wowza's words. */
+/** Each value as it stands in Wowza's words. */
 export type ServerChallenge = {
   salt: string | null;
   challenge: string | null;
@@ -82,7 +82,7 @@ export function nextStepOfTheExchange(
   if (meaning.kind === 'credentialWrong') return { step: 'refuse', refusal: 'credentialWrong' };
   if (meaning.kind === 'somethingElse') return { step: 'refuse', refusal: 'other' };
   if (credential === null) return { step: 'refuse', refusal: 'credentialNeeded' };
-  // Asked again after the response, so it was turned down: the exchange never begins again.
+  // Wowza asks again after the response, so it turned that down. The exchange never begins again.
   if (given === 'response') return { step: 'refuse', refusal: 'credentialWrong' };
 
   if (meaning.kind === 'challengeGiven') {
@@ -105,7 +105,7 @@ export function nextStepOfTheExchange(
   };
 }
 
-/** The user goes as it is: Wowza does not decode it. */
+/** The user's name is not encoded, as Wowza does not decode it. */
 function queryNamingTheUser(user: string): string {
   return `?${IN_THE_ADOBE_WAY}&user=${user}`;
 }
@@ -145,7 +145,7 @@ export function clientChallengeFrom(randomBytes: Uint8Array): string {
   return Buffer.from(randomBytes).toString('hex');
 }
 
-/** The text with the length alone of each value that the exchange passes to and fro. */
+/** Replaces each value of the exchange in a text by its length. */
 export function strikeOutExchangeValues(text: string): string {
   return text.replace(VALUES_STRUCK_OUT, (_, name: string, value: string) => {
     return `${name}=<${value.length}>`;

@@ -63,7 +63,7 @@ export function readCommand(body: Uint8Array): ReceivedCommand | null {
     : { name, transactionId: null, arguments: values.slice(1), unreadable: refused };
 }
 
-/** Of the first argument that has a level or a code: before it may stand a command object. */
+/** Reads the first argument that has a level or a code: a command object may stand before it. */
 export function statusIn(command: ReceivedCommand): CommandStatus | null {
   for (const argument of command.arguments) {
     if (!isAmf0Object(argument)) continue;

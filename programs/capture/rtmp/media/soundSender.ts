@@ -1,6 +1,6 @@
 /**
- * Sends the sound of one attempt to publish. A frame is handed over only when the socket holds
- * nothing of ours, so that what a slow line holds up waits here, where the oldest can be left out.
+ * Sends the sound of one attempt to publish. A frame is written only when the socket holds no bytes
+ * of ours. So what a slow line holds up waits here, where the oldest frames can be left out.
  */
 import {
   millisecondsBeforeFrame,
@@ -24,12 +24,12 @@ export type SoundSender = {
   writeWhatCanGo(): void;
   /** Writes the oldest frame, whatever the socket holds. */
   writeOne(): void;
-  /** Gives how many frames there were. */
+  /** Gives how many frames were left out. */
   leaveOutWhatWaits(): number;
-  /** Ends the run of frames left out, if there is one, with its line. */
+  /** Logs the frames left out since the last frame was written, if there were any. */
   logFramesLeftOut(): void;
   waiting(): number;
-  /** Of the oldest frame waiting, or null. */
+  /** The oldest waiting frame's timestamp, or null. */
   nextTimestamp(): number | null;
   /** Where the sound that was sent begins on the sound path's clock; null until some was. */
   firstSoundMilliseconds(): number | null;
@@ -44,7 +44,9 @@ export function createSoundSender(way: SoundSenderWay): SoundSender {
   let firstNumber: number | null = null;
   let leftOut: { first: number; last: number; count: number } | null = null;
 
-  /** From the frame's number, never from a count, so that sound which is missing leaves its gap. */
+  /**
+   * Worked out from the frame's number and not from a count, so that missing sound leaves its gap.
+   */
   function timestampOf(frame: SoundFrame): number {
     const frames = frame.number - (firstNumber ?? frame.number);
     return way.firstFrameMilliseconds + millisecondsBeforeFrame(frames);

@@ -1,13 +1,14 @@
 /**
  * Reads H.264 pictures as RTMP carries them: the bodies of FLV's video tags. Five bytes say what
  * the body is, then come the decoder's configuration or a frame's NAL units with their lengths.
- * What a source of pictures would need of them is here too; `videoSender.ts` says why.
+ * Some of this is only for a source of pictures, which the application does not have yet;
+ * `videoSender.ts` says why.
  */
 import { joinBytes, readUnsigned16 } from '../wire/bytes.ts';
 
 /** What a decoder must know before a keyframe means anything to it. */
 export type ParameterSets = {
-  /** Of the length in front of each NAL unit. */
+  /** How many bytes the length in front of each NAL unit takes. */
   lengthBytes: number;
   sps: Uint8Array[];
   pps: Uint8Array[];

@@ -3,8 +3,8 @@
  * a keyframe, and only after the sequence header, so whatever is left out is left out up to the
  * next keyframe, and the header goes in front of that one again.
  *
- * No broadcast takes this path: this application has no source of pictures. It is here so that one can
- * be joined to a publish that knows already how a picture keeps time with the sound.
+ * No broadcast uses this yet, as the application has no source of pictures. When it gets one, the
+ * picture's timing beside the sound is solved here.
  */
 import type { PictureCounts, PictureMessage } from '../publishing.ts';
 import { isKeyframe, isSequenceHeader } from './videoMessages.ts';
@@ -21,10 +21,10 @@ export type VideoSender = {
   give(message: PictureMessage, publishing: boolean): void;
   /** Wowza accepted the publish. */
   accepted(): void;
-  /** Of the first item waiting, or null. */
+  /** The first waiting item's timestamp, or null. */
   nextTimestamp(): number | null;
   writeOne(): void;
-  /** Gives how many frames there were, headers not counted. */
+  /** Gives how many frames were left out, headers not counted. */
   leaveOutWhatWaits(): number;
   waiting(): number;
   counts(): PictureCounts;

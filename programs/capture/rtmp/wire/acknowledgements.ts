@@ -1,4 +1,7 @@
-/** The two byte counts that acknowledgements rest on: ours of the server's bytes, and its of ours. */
+/**
+ * Counts the bytes received, to acknowledge them to the server, and reads the server's own
+ * acknowledgements.
+ */
 import { VALUES_IN_32_BITS, wrapTo32Bits } from './bytes.ts';
 
 /** One for each connection, from the end of its handshake. */
@@ -12,16 +15,16 @@ export type ReceivedCount = {
 export type AcknowledgedCount = {
   /** A figure that goes back is not believed. */
   acknowledged(figure: number, bytesSent: number): 'countedOn' | 'wentBack';
-  /** Whole past 32 bits; null until a figure has counted on. */
+  /** The full count, which goes on past 32 bits; null until there is one. */
   bytesAcknowledged(): number | null;
-  /** Those not believed included. */
+  /** Includes those that were not believed. */
   acknowledgements(): number;
   longestGapInBytesSent(): number;
 };
 
 /**
- * The server's figure goes round at 32 bits, so a step back and a very long step forward look the
- * same. Nobody sends this much between two acknowledgements.
+ * The server's figure begins again at 0 after 32 bits, so a step back looks like a very long step
+ * forward. Nobody sends this much between two acknowledgements.
  */
 const STEP_THAT_IS_A_STEP_BACK = VALUES_IN_32_BITS / 2;
 

@@ -1,8 +1,8 @@
-/** Numbers as RTMP writes them: the high byte first, but for the few named otherwise. */
+/** Numbers as RTMP writes them, with the high byte first unless a name says otherwise. */
 
 export const VALUES_IN_32_BITS = 2 ** 32;
 
-/** Counts and times go round past 32 bits, below zero as well as above. */
+/** RTMP's counts and times begin again after 32 bits, below zero too. */
 export function wrapTo32Bits(value: number): number {
   const rest = value % VALUES_IN_32_BITS;
   return rest < 0 ? rest + VALUES_IN_32_BITS : rest;
@@ -37,7 +37,7 @@ export function readUnsigned24(bytes: Uint8Array, at: number): number {
 }
 
 export function readUnsigned32(bytes: Uint8Array, at: number): number {
-  // Not shifted: past 31 bits a shift gives a negative number.
+  // Multiplied, as a shift past 31 bits gives a negative number.
   return readUnsigned16(bytes, at) * 0x10000 + readUnsigned16(bytes, at + 2);
 }
 

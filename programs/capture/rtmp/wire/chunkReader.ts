@@ -34,7 +34,7 @@ export type ChunkReading = {
 
 export type ChunkReader = { read(bytes: Uint8Array): ChunkReading };
 
-/** A server has little to say to a publisher: these are far beyond it, and bound the memory. */
+/** Limits the memory that a server's bytes can take. A publisher needs far less from it. */
 const LONGEST_MESSAGE_TAKEN_BYTES = 64 * 1024;
 const MOST_CHUNK_STREAMS = 64;
 /** Room grows with the bytes that come, whatever length a header claims. */
@@ -42,7 +42,7 @@ export const FIRST_ROOM_BYTES = 256;
 
 const LONGEST_HEADER_BYTES = 18;
 const EXTENDED_TIME_BYTES = 4;
-/** By the header's format, without the basic header and the extended time. */
+/** For each format of header, without the basic header and the extended time. */
 const MESSAGE_HEADER_BYTES = [11, 7, 3, 0] as const;
 const TIME_FIELD_BYTES = 3;
 
@@ -55,8 +55,8 @@ type ChunkStreamState = {
   messageStreamId: number;
   lastHeaderHadExtendedTimestamp: boolean;
   /**
-   * For the message half received, or null between messages. It begins with whatever the memory
-   * held, as the message is given only once its bytes have filled it.
+   * Where the message under way is put together, or null between messages. The memory is not
+   * cleared, as a message is handed on only once its bytes have filled it.
    */
   room: Uint8Array | null;
   bytesSoFar: number;
@@ -106,7 +106,7 @@ export function createChunkReader(): ChunkReader {
     return { messages, fault };
   }
 
-  /** As far as the bytes that have come can tell: each part of a header says what follows it. */
+  /** How long the header is, as far as the bytes received tell: each part says what follows it. */
   function bytesOfTheHeader(): number {
     const basicBytes = basicHeaderBytes(header);
     if (headerBytes < basicBytes) return basicBytes;
@@ -199,7 +199,7 @@ function takeHeader(stream: ChunkStreamState, header: Uint8Array): void {
       stream.messageStreamId =
         readUnsigned16LowByteFirst(header, at + 7) +
         readUnsigned16LowByteFirst(header, at + 9) * 0x10000;
-      // A full header's time is no step from the last, but the time itself.
+      // A full header holds the time itself, and not the step from the last.
       stream.timestamp = 0;
     }
   }

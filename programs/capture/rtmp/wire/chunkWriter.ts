@@ -23,13 +23,15 @@ import {
 } from './rtmpMessage.ts';
 
 export type ChunkWriter = {
-  /** Holds from the next message on. */
+  /** Applies from the next message on. */
   setChunkSize(bytes: number): void;
   /** Every chunk of the message, to be written in one piece. */
   chunksOf(message: RtmpMessage): Uint8Array;
 };
 
-/** Of the four formats of header only these are written: a message's first, and the ones after. */
+/**
+ * The two formats of header that are written: for a message's first chunk, and for those after it.
+ */
 const FULL_HEADER = 0;
 const NO_HEADER = 3;
 

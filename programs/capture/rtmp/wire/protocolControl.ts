@@ -30,7 +30,7 @@ export type ProtocolControlReading =
   | { kind: 'setPeerBandwidth'; windowBytes: number; limitType: number | null }
   | { kind: 'cutShort'; typeId: number; length: number };
 
-/** Of the user control events, the two that a publisher acts on. */
+/** The two user control events that a publisher acts on. */
 export const PING_REQUEST_EVENT = 6;
 const PING_RESPONSE_EVENT = 7;
 const EVENT_BYTES = 2;

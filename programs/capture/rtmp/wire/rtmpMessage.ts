@@ -1,10 +1,10 @@
-/** The message, RTMP's unit of everything after the handshake, and the protocol's numbers. */
+/** RTMP's message, of which everything after the handshake consists, and the protocol's numbers. */
 
 export type RtmpMessage = {
-  /** What its chunks are told apart by on the wire, 2 to 65599. */
+  /** Tells the chunks of different messages apart on the wire. From 2 to 65599. */
   chunkStreamId: number;
   typeId: number;
-  /** Whom it is for: 0 for the connection, else a stream that createStream gave. */
+  /** 0 for a message about the connection, else the stream that createStream gave. */
   messageStreamId: number;
   /** Milliseconds, modulo 2^32. */
   timestamp: number;
@@ -25,13 +25,13 @@ export const COMMAND_IN_AMF0 = 20;
 export const CONTROL_CHUNK_STREAM = 2;
 export const CONTROL_MESSAGE_STREAM = 0;
 
-/** The most data bytes in a chunk when a connection begins, in each direction apart. */
+/** The most data bytes in a chunk until either side sets another size for what it sends. */
 export const FIRST_CHUNK_SIZE = 128;
 /** The size's top bit is always zero. */
 export const CHUNK_SIZE_BITS = 0x7fffffff;
 export const CONTROL_FIGURE_BYTES = 4;
 
-/** In a header's 3-byte time field: the time follows in 4 bytes of its own. */
+/** Stands in a header's 3-byte time field when the time follows in 4 bytes. */
 export const EXTENDED_TIMESTAMP_SIGN = 0xffffff;
 export const LONGEST_MESSAGE_BYTES = 0xffffff;
 
@@ -39,7 +39,7 @@ export const LOWEST_CHUNK_STREAM = 2;
 export const HIGHEST_CHUNK_STREAM_IN_ONE_BYTE = 63;
 export const HIGHEST_CHUNK_STREAM_IN_TWO_BYTES = 319;
 export const HIGHEST_CHUNK_STREAM = 65599;
-/** Less than the id by this much is what the two longer basic headers hold. */
+/** The two longer basic headers hold the chunk stream's id less this. */
 export const CHUNK_STREAM_OFFSET = 64;
 
 /** A chunk's first byte: the header's format, then the chunk stream or one of these two signs. */

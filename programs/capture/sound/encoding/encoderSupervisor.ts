@@ -28,14 +28,14 @@ export type EncoderEvents = {
   log(line: string): void;
 };
 
-/** Counts of samples but where the name says otherwise. */
+/** Samples are counted, unless a name says otherwise. */
 export type EncoderCounts = {
   /** A sample given again to a later encoder counts again. */
   samplesGivenToEncoders: number;
   samplesGivenAgain: number;
-  /** Those that the running encoder has not taken yet. */
+  /** Samples that the running encoder has not taken yet. */
   samplesWaiting: number;
-  /** Never framed, as more than a minute of them waited. */
+  /** Samples that were dropped, as more than a minute of them waited for an encoder. */
   samplesLetGo: number;
   samplesLostAtTheStop: number;
   bytesSkipped: number;
@@ -45,7 +45,7 @@ export type EncoderCounts = {
 
 export type EncoderSupervisor = {
   start(): void;
-  /** Whole samples, whose bytes nobody changes from then on. */
+  /** Takes whole samples, whose bytes nobody changes from then on. */
   take(samples: Uint8Array, from: FrameOrigin): void;
   /** Once a second. */
   tick(): void;
@@ -55,13 +55,13 @@ export type EncoderSupervisor = {
 };
 
 /**
- * An encoder's first frame holds only its own delay. Were it handed on, a later encoder's first
- * frame would cover the time of the last frame before it once more.
+ * An encoder's first frame holds only its own delay and is dropped. Handed on, the first frame of a
+ * later encoder would cover the last frame's time once more.
  */
 const ENCODER_RUN_IN_FRAMES = 1;
 const SAMPLES_WAITING_BEFORE_THE_ENCODER_IS_REPLACED = 10 * SAMPLE_RATE;
 const SAMPLES_THAT_MAY_AWAIT_FRAMES = 60 * SAMPLE_RATE;
-/** The longest that a frame waits for those encoded with it. More samples come sooner, as a rule. */
+/** Frames that were encoded together are handed on together: the first waits this long at most. */
 const FRAMES_ARE_GATHERED_FOR_MILLISECONDS = 20;
 
 type RunningEncoder = {
@@ -69,23 +69,23 @@ type RunningEncoder = {
   readonly input: Writable;
   readonly splitter: AdtsSplitter;
   readonly samplesInAPiece: number;
-  /** What it gave that is not taken yet, and how to call off the timer that would see to it. */
+  /** What the encoder gave and is not taken yet, and how to call off the timer that would take it. */
   output: Uint8Array[];
   callOffTheTimer: (() => void) | null;
   watch: ProgramWatch;
-  /** Its run-in and its lead-in, which hold no sound that is still to be framed. */
+  /** The frames of its run-in and its lead-in, which hold no new sound. */
   framesToDrop: number;
-  /** Its own, so that the frames of the encoder before don't count as its opening. */
+  /** Kept for each encoder, so that the last one's frames do not count as this one's opening. */
   gaveSinceTheLastTick: boolean;
   samplesInTheWrite: number;
   inputIsClosed: boolean;
-  /** Null until it has given frames: while it begins, a backlog can only grow. */
+  /** Null until the encoder has given frames, as a backlog can only grow before. */
   unframedAtTheLastTick: number | null;
 };
 
 /**
- * At most one encoder runs, as `running`. Whatever comes from any other (bytes, an exit, the end of
- * a write) comes from one that was given up on, and is ignored.
+ * At most one encoder runs, as `running`. What still comes from an earlier one (bytes, an exit, the
+ * end of a write) is ignored.
  */
 export function createEncoderSupervisor(
   startEncoder: () => RunningProgram,
@@ -157,7 +157,7 @@ export function createEncoderSupervisor(
     if (encoder === running && !stopped) failed(`the encoder ended: ${describeExit(exit)}`);
   }
 
-  /** In whole frames, whose numbers are passed over, so that later frames keep their true times. */
+  /** Drops whole frames' time and skips their numbers, so that later frames keep their true times. */
   function letGoOfWhatIsTooOld(): void {
     const unframed = kept.samplesNotYetFramed();
     const excess = unframed - SAMPLES_THAT_MAY_AWAIT_FRAMES;
@@ -172,7 +172,7 @@ export function createEncoderSupervisor(
     );
   }
 
-  /** One write at a time, so that what the encoder has not taken is always known. */
+  /** Writes one piece at a time, so that it is always known what the encoder has not taken. */
   function giveWhatIsWaiting(encoder: RunningEncoder): void {
     if (encoder.samplesInTheWrite > 0 || encoder.inputIsClosed) return;
     writeWhatIsWaiting(encoder, encoder.samplesInAPiece);
@@ -187,7 +187,8 @@ export function createEncoderSupervisor(
     encoder.input.write(bytes, (error) => {
       if (encoder !== running) return;
       if (error) {
-        // It has ended or is ending, and its exit is acted on. Nothing more is written to it.
+        // The encoder has ended or is ending, and its exit is acted on. Nothing more is written to
+        // it.
         events.log(`a write to the encoder failed: ${error.message}`);
         return;
       }
@@ -197,8 +198,8 @@ export function createEncoderSupervisor(
   }
 
   /**
-   * Of a piece, ffmpeg writes each frame by itself. Taken together, they wake the disk and the sending
-   * thread once.
+   * ffmpeg writes the frames of one piece one by one. Taken together, they wake the disk and the
+   * sending thread only once.
    */
   function outputCame(encoder: RunningEncoder, bytes: Uint8Array): void {
     encoder.output.push(bytes);
@@ -242,7 +243,7 @@ export function createEncoderSupervisor(
     if (from === null) return;
     const number = nextFrameNumber;
     nextFrameNumber += 1;
-    // A copy: sent to another thread, a frame would take along all the memory that it shares.
+    // Copied, as a frame sent to another thread would take along all the memory that it shares.
     events.frame({ number, sound: new Uint8Array(sound), from });
   }
 
@@ -335,7 +336,8 @@ export function createEncoderSupervisor(
         events.log('stopped with no encoder running');
       } else {
         takeOutput(encoder);
-        // Before the last samples: their frames are taken as they come, and wait for no timer.
+        // Set before the last samples are written: their frames are then taken as they come,
+        // without the timer.
         encoder.inputIsClosed = true;
         writeWhatIsWaiting(encoder, 1);
         encoder.input.end();

@@ -15,17 +15,20 @@ import {
 export type SamplesKept = {
   add(samples: Uint8Array, from: FrameOrigin): void;
   /**
-   * What the encoder in use has not been given, joined, but for what would not fill a piece of so
-   * many samples. Null when there is none.
+   * The samples that the encoder has not been given, joined, in whole pieces of this many. Null
+   * when there are none.
    */
   takeNotYetGiven(samplesInAPiece: number): Uint8Array | null;
-  /** How many frames of sound that is framed already the next encoder is given first. */
+  /** How many frames of sound that was framed before the next encoder is given first. */
   leadInFrames(): number;
-  /** What the encoder's next frame covers is framed. Null when it covers none of ours. */
+  /**
+   * Counts the samples that a new frame covers as framed, and gives where they came from. Null when
+   * it covers none of ours.
+   */
   frameCame(encoderInputIsClosed: boolean): FrameOrigin | null;
-  /** The next encoder is given everything. Gives how many unframed samples are given again. */
+  /** Called for a new encoder, which is given everything. Gives how many samples are given again. */
   forgetWhatWasGiven(): number;
-  /** Gives how many samples went. */
+  /** Gives how many samples were dropped. */
   letTheOldestGo(samplesThatMayStay: number): number;
   samplesNotYetGiven(): number;
   samplesNotYetFramed(): number;
@@ -33,10 +36,10 @@ export type SamplesKept = {
 
 type Run = { readonly samples: Uint8Array; readonly from: FrameOrigin };
 
-/** Fewer can be heard; more change nothing. */
+/** With fewer, the change of encoder can be heard; more change nothing. */
 const LEAD_IN_SAMPLES = 2 * SAMPLES_IN_A_FRAME;
 
-/** A frame made of several is the first of these among them. */
+/** A frame made of samples from several takes the first of these that is among them. */
 const ORIGINS_IN_ORDER = ['room', 'filler', 'silence'] as const;
 
 export function createSamplesKept(): SamplesKept {
@@ -108,7 +111,7 @@ export function createSamplesKept(): SamplesKept {
     },
     letTheOldestGo(samplesThatMayStay) {
       const samples = Math.max(samplesNotYetFramed() - samplesThatMayStay, 0);
-      // What was framed before them no longer leads up to what is left.
+      // The lead-in goes too, as it no longer leads up to what is left.
       if (samples > 0) removeTheOldest(samplesFramed + samples);
       return samples;
     },

@@ -1,10 +1,13 @@
-/** The reader: an ffmpeg that opens one sound input and gives its samples in the one format. */
+/** The reader: an ffmpeg that opens one sound input and gives its samples in the capture's format. */
 import { startProgram, type RunningProgram } from '../../../shared/programs/runningProgram.ts';
 import { CHANNELS, SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 import { whyTheNameCannotBeChosen, type SystemWithInputs } from '../../inputs/inputNames.ts';
 import type { SoundInput } from '../../inputs/soundInputs.ts';
 
-/** Left to itself DirectShow gathers half a second, and the stream would lag behind the room. */
+/**
+ * Left to itself, DirectShow gathers half a second of sound, and the stream would lag behind the
+ * room.
+ */
 const DIRECTSHOW_BUFFER_MILLISECONDS = 50;
 const OF_DIRECTSHOW = ['-f', 'dshow', '-audio_buffer_size', String(DIRECTSHOW_BUFFER_MILLISECONDS)];
 
@@ -22,8 +25,8 @@ export function startReader(
 }
 
 /**
- * By the input's name, never by ffmpeg's number for it, which shifts as devices come and go. Throws
- * when ffmpeg could open another input by that name.
+ * Names the input, as ffmpeg's number for it changes when devices come and go. Throws when ffmpeg
+ * could open another input by that name.
  */
 export function readerArgumentsFor(
   platform: SystemWithInputs,

@@ -1,6 +1,6 @@
 /**
- * Keeps one reader running and hands on its samples. It notices a reader that ends, cannot start
- * or gives nothing, and says at each quiet tick whether zeros are due in the input's place.
+ * Keeps one reader running and hands on its samples. It notices a reader that ends, cannot start or
+ * gives nothing, and says at each second without sound whether zeros are due in its place.
  */
 import { messageOf } from '../../../shared/errors.ts';
 import {
@@ -17,7 +17,7 @@ import { takeWholeSamples } from './wholeSamples.ts';
 /** What is told of a reader that failed: to the log, and to whoever decides when it starts again. */
 export type ReaderFailure = {
   readonly why: string;
-  /** Its last error-stream lines; none when it could not be started. */
+  /** The last lines of its error stream; none when it could not be started. */
   readonly linesSaid: readonly string[];
   /** Failures in a row, this one included. */
   readonly inARow: number;
@@ -27,16 +27,16 @@ export type ReaderFailure = {
 };
 
 export type ReaderEvents = {
-  /** Whole samples, as they come. */
+  /** Called with whole samples, as they come. */
   samples(samples: Uint8Array): void;
-  /** Once for each tick in which no reader gave samples. */
+  /** Called once for each tick in which no reader gave samples. */
   quietTick(fillerIsDue: boolean): void;
   /** Told at every failure, before the failure itself. */
   inputWentDown(): void;
   /**
-   * Given together or not at all. With them a reader that failed is started again only when
-   * `readFrom` asks for the same source once the retry wait is over: by then another input may
-   * have taken its place. Without them it is started again on the retry schedule.
+   * Given together or not at all. With them, a failed reader starts again only when `readFrom` asks
+   * for the same source once the retry wait is over: by then another input may have taken its
+   * place. Without them, it starts again by the retry schedule.
    */
   failed?: ((failure: ReaderFailure) => void) | undefined;
   retryWaitIsOver?: (() => void) | undefined;
@@ -48,9 +48,9 @@ export type ReaderSupervisor = {
   start(): void;
   /** Once a second. */
   tick(): void;
-  /** Another source from now, or word that the same one may be read again after a failure. */
+  /** Reads another source from now, or lets the same one be read again after a failure. */
   readFrom(next: SoundSource | null, asASwitch: boolean): void;
-  /** Another reader on the same source, though this one did not fail. */
+  /** Replaces the reader by another on the same source, though it did not fail. */
   startAgain(why: string): void;
   isGivingSound(): boolean;
   isRunning(): boolean;
@@ -59,7 +59,7 @@ export type ReaderSupervisor = {
   restarts(): number;
 };
 
-/** One failure is a plug knocked. */
+/** A single failure may be no more than a knocked plug. */
 const READER_FAILURES_BEFORE_IT_IS_REPORTED = 3;
 /** A reader that was only held up delivers the first quiet tick's samples late, in one burst. */
 const QUIET_TICKS_BEFORE_FILLER = 2;
@@ -69,12 +69,17 @@ const TICKS_BEFORE_EVERY_LATER_READER_IN_THE_APP = 2;
 type Reader = {
   readonly program: RunningProgram;
   watch: ProgramWatch;
-  /** Its own: what the reader before gave in the same tick does not mean that this one has opened. */
+  /**
+   * Kept for each reader: what the last one gave in the same tick does not mean that this one has
+   * opened.
+   */
   gaveSinceTheLastTick: boolean;
   oddByte: Uint8Array | null;
 };
 
-/** Shorter than the retry schedule, as a listing of the inputs must show the input besides. */
+/**
+ * These waits are shorter than the retry schedule's, as a listing must also show the input before.
+ */
 function ticksBeforeTheNextReaderInTheApp(failuresInARow: number): number {
   return (
     TICKS_BEFORE_EACH_READER_IN_THE_APP[failuresInARow] ??
@@ -83,8 +88,8 @@ function ticksBeforeTheNextReaderInTheApp(failuresInARow: number): number {
 }
 
 /**
- * Only what comes from `reader` is acted on: one that was replaced, given up on or stopped can go
- * on giving bytes for a while, and its exit is no failure.
+ * Only what comes from `reader` is acted on. A reader that was replaced, given up on or stopped can
+ * go on giving bytes for a while, and its exit is no failure.
  */
 export function createReaderSupervisor(
   startReader: (source: SoundSource) => RunningProgram,
@@ -99,7 +104,7 @@ export function createReaderSupervisor(
   let ticksUntilTheNextStart: number | null = null;
   let waitingToBeTold = false;
   let gaveSamplesSinceTheLastTick = false;
-  /** Counted across changes of reader. */
+  /** Goes on counting when the reader changes. */
   let quietTicksInARow = 0;
   let inputIsDown = firstSource === null;
   let started = false;

@@ -1,11 +1,14 @@
 /**
- * Notices a reader whose sound is more than the time there was: one that takes the input's samples
- * in the wrong format, and gives them as noise.
+ * Notices a reader that gives more seconds of sound than have passed: it takes the input's samples
+ * in the wrong format, and what it gives is noise.
  */
 import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 
 export type SoundAgainstTheClock = {
-  /** Both take the number of the reader now running, and all samples read so far. */
+  /**
+   * Both functions take the number of the reader now running, and the count of all samples read so
+   * far.
+   */
   samplesCame(reader: number, samplesRead: number): void;
   /** Once a second. True when the reader is to be started again. */
   tick(reader: number, samplesRead: number): boolean;
@@ -13,10 +16,10 @@ export type SoundAgainstTheClock = {
 
 const SHARE_THE_SOUND_MAY_RUN_AHEAD = 0.05;
 const SECONDS_IN_A_WINDOW_AGAINST_THE_CLOCK = 10;
-/** A reader held up across a window's end delivers its late seconds in the next one. */
+/** A reader that was held up at a window's end delivers its late seconds in the next one. */
 const WINDOWS_AHEAD_BEFORE_THE_READER_IS_STARTED_AGAIN = 2;
 
-/** A stretch of one reader's sound. */
+/** A stretch of one reader's sound, compared with the clock at its end. */
 type Window = {
   readonly atMilliseconds: number;
   readonly samplesReadThen: number;

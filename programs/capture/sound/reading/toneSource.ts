@@ -35,7 +35,7 @@ export function startToneSource({
   let samplesPassed = 0;
   let samplesGiven = 0;
   const stopGiving = every(MILLISECONDS_BETWEEN_GIVINGS, () => {
-    // From the start each time, so that no rounding adds up.
+    // Counted from the start each time, so that no rounding adds up.
     const passed = Math.floor(((now() - startedAt) * SAMPLE_RATE) / 1000);
     const due = Math.min(passed - samplesPassed, MOST_SAMPLES_AT_ONCE);
     samplesPassed = passed;
@@ -73,7 +73,7 @@ export function toneSamples(firstSample: number, count: number): Uint8Array {
   return samples;
 }
 
-/** A copy only where the second ends within it: nobody changes samples once they are given. */
+/** Copies only across the end of the second: nobody changes samples once they are given. */
 function toneToGive(firstSample: number, count: number): Uint8Array {
   const from = firstSample % SAMPLE_RATE;
   const to = from + count;

@@ -13,6 +13,6 @@ export function takeWholeSamples(
 ): WholeSamples {
   const all = oddByteFromBefore === null ? bytes : Buffer.concat([oddByteFromBefore, bytes]);
   if (all.length % BYTES_IN_A_SAMPLE === 0) return { samples: all, oddByte: null };
-  // A copy, as the caller may use its buffer again.
+  // Copied, as the caller may use its buffer again.
   return { samples: all.subarray(0, -1), oddByte: Uint8Array.from(all.subarray(-1)) };
 }
