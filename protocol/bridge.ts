@@ -5,7 +5,6 @@
  */
 import type { CallName, CaptureCallName, Given } from './calls.ts';
 import type { CaptureAnswer, CaptureLevel, CaptureStatus } from './captureProtocol.ts';
-import type { DesktopFacts } from './desktopFacts.ts';
 import type { ImportRefused, LogToSupport, Recording } from './finishProtocol.ts';
 
 /** What the window's page finds as `ondravalDesktop`. A refused request throws "Refused: …". */
@@ -47,6 +46,19 @@ type AnswersOfTheirOwn = {
   importRecording: ImportAnswer;
   logToSupport: LogToSupportAnswer;
 };
+
+/** What the window's page is told of this computer. */
+export type DesktopFacts = {
+  platform: DesktopPlatform | null;
+  device: string;
+  vorbelsUrl: string;
+  /** It runs as a Windows Store package. */
+  storePackage: boolean;
+};
+export type DesktopPlatform = 'mac' | 'windows';
+
+/** Before the facts in the window's extra argument. */
+export const BRIDGE_ARGUMENT = '--ondraval-desktop=';
 
 export type StopListening = () => void;
 

@@ -5,7 +5,7 @@ import { getCurrentFuseWire } from '@electron/fuses';
 import { build, Platform, type Configuration } from 'electron-builder';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import packageFile from '../package.json' with { type: 'json' };
-import { windowsAppIdToSet } from '../protocol/desktopFacts.ts';
+import { windowsAppIdToSet } from '../programs/main/computer/desktopFacts.ts';
 import type { MessageFromTheFinishing } from '../protocol/finishMessages.ts';
 import { SETTINGS } from '../protocol/settings.ts';
 import { layoutFor } from '../scripts/package/layout.ts';

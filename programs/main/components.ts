@@ -3,12 +3,8 @@
  * it, but only once the application is ready.
  */
 import { PUSHES } from '../../protocol/bridge.ts';
-import { createPowerWatch, type PowerWatch } from '../shared/power/powerWatch.ts';
-import {
-  addressesTheCallNames,
-  createProxyTable,
-  type ProxyTable,
-} from '../shared/ways/proxyTable.ts';
+import { createPowerWatch, type PowerWatch } from './computer/powerWatch.ts';
+import { addressesTheCallNames, createProxyTable, type ProxyTable } from './computer/proxyTable.ts';
 import { createCaptureWatch, type CaptureWatch } from './children/captureWatch.ts';
 import { createFinishing, type Finishing } from './finishing.ts';
 import type { Places } from './places.ts';

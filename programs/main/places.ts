@@ -6,8 +6,8 @@ import {
   RUN_FOLDER_ARGUMENT,
   SOUNDS_FOLDER_ARGUMENT,
 } from '../../protocol/captureProtocol.ts';
-import { dataFolderParent } from '../../protocol/desktopFacts.ts';
-import { packedFfmpegPath } from '../shared/programs/appFfmpeg.ts';
+import { dataFolderParent } from './computer/desktopFacts.ts';
+import { packedFfmpegPath } from '../shared/processes/appFfmpeg.ts';
 import type { ComputerFacts } from './runtime/desktopRuntime.ts';
 
 export type Places = {

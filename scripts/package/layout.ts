@@ -5,7 +5,7 @@ import type { Configuration, WindowsConfiguration } from 'electron-builder';
 import electron from 'electron/package.json' with { type: 'json' };
 import packageFile from '../../package.json' with { type: 'json' };
 import type { Settings } from '../../protocol/settings.ts';
-import { packedFfmpegPath } from '../../programs/shared/programs/appFfmpeg.ts';
+import { packedFfmpegPath } from '../../programs/shared/processes/appFfmpeg.ts';
 import type { Environment, System } from './systems.ts';
 import { feedFor } from './updateFeed.ts';
 

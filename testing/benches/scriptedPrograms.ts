@@ -2,7 +2,10 @@
 import { PassThrough, Transform, type Duplex } from 'node:stream';
 import type { Programs } from '../../programs/capture/sound/programs.ts';
 import type { SoundSource } from '../../programs/capture/sound/soundSource.ts';
-import type { ProgramExit, RunningProgram } from '../../programs/shared/programs/runningProgram.ts';
+import type {
+  ProgramExit,
+  RunningProgram,
+} from '../../programs/shared/processes/runningProgram.ts';
 import { adtsHeaderFor } from '../../programs/shared/sound/adts.ts';
 import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../../programs/shared/sound/soundFormat.ts';
 

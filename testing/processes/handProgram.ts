@@ -1,7 +1,10 @@
 /** A child program that says, takes and ends what a test tells it to. */
 import { Readable, Writable } from 'node:stream';
 import { setImmediate } from 'node:timers/promises';
-import type { ProgramExit, RunningProgram } from '../../programs/shared/programs/runningProgram.ts';
+import type {
+  ProgramExit,
+  RunningProgram,
+} from '../../programs/shared/processes/runningProgram.ts';
 
 export type HandProgram = RunningProgram & {
   /** Done once whoever reads its output has been given the bytes. */

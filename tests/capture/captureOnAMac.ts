@@ -1,6 +1,6 @@
 /** The capture process as it runs on a Mac that has not slept since it started. */
 import { runTheCaptureProcess } from '../../programs/capture/process/captureProcess.ts';
-import { thisComputer } from '../../programs/shared/programs/computer.ts';
+import { thisComputer } from '../../programs/shared/processes/computer.ts';
 
 const SYSTEM_SAYS: Record<string, string> = {
   'kern.waketime': '{ sec = 0, usec = 0 } Thu Jan  1 01:00:00 1970',

@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import type { MessageToTheCapture, WhatACallAsks } from '../../protocol/captureMessages.ts';
 import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
-import { MESSAGE_NO_FFMPEG } from '../../programs/shared/programs/appFfmpeg.ts';
+import { MESSAGE_NO_FFMPEG } from '../../programs/shared/processes/appFfmpeg.ts';
 import { standInFfmpeg } from '../../testing/processes/standInFfmpeg.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';

@@ -5,7 +5,7 @@ import { SILENCE_DECIBELS } from '../../protocol/captureProtocol.ts';
 import { lastWokeReaderFor } from '../../programs/capture/host/losses/lastWake.ts';
 import { INPUTS_LISTED_EVERY_TICKS } from '../../programs/capture/warnings/warningRules.ts';
 import { createSoundPrograms } from '../../programs/capture/process/soundPrograms.ts';
-import { thisComputer, type Computer } from '../../programs/shared/programs/computer.ts';
+import { thisComputer, type Computer } from '../../programs/shared/processes/computer.ts';
 import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { createHostBench } from '../../testing/benches/hostBench.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';

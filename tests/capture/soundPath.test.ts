@@ -5,7 +5,7 @@ import { readerArgumentsAround, startReader } from '../../programs/capture/sound
 import { toneSamples } from '../../programs/capture/sound/reading/toneSource.ts';
 import { createSoundPath } from '../../programs/capture/sound/soundPath.ts';
 import { THE_TONE } from '../../programs/capture/sound/soundSource.ts';
-import type { RunningProgram } from '../../programs/shared/programs/runningProgram.ts';
+import type { RunningProgram } from '../../programs/shared/processes/runningProgram.ts';
 import { SAMPLES_IN_A_FRAME, type SoundFrame } from '../../programs/shared/sound/soundFormat.ts';
 import { decodedSound, FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';

@@ -1,5 +1,5 @@
 /** What the capture host is given and what it offers: the calls of the screens, and the computer. */
-import type { PowerEventsAfter } from '../../shared/power/powerEventsFile.ts';
+import type { PowerEventsAfter } from '../../shared/files/powerEventsFile.ts';
 import type {
   CaptureAnswer,
   CaptureLevel,

@@ -5,7 +5,7 @@
 import type { Socket } from 'node:net';
 import { connect, type TLSSocket } from 'node:tls';
 import type { NetworkCheckOutcome } from '../../../protocol/captureProtocol.ts';
-import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
+import { holdConnections } from '../onAir/connectionsHeld.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { readGoesStraight } from '../../shared/ways/proxyAnswer.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';

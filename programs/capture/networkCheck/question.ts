@@ -2,7 +2,7 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { Agent, request as requestByHttps } from 'node:https';
 import type { NetworkCheckOutcome } from '../../../protocol/captureProtocol.ts';
-import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
+import { holdConnections } from '../onAir/connectionsHeld.ts';
 import { throughTheWays } from '../../shared/ways/waysHeld.ts';
 import { LARGEST_ANSWER_BYTES } from '../onAir/vorbelsQuestion.ts';
 import { becauseOf, FAILS_AT_ONCE, type Found, type Reaching, type Trying } from './step.ts';

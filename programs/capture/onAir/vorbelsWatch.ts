@@ -7,7 +7,7 @@
 import { Agent as HttpAgent } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
-import { holdConnections } from '../../shared/ways/connectionsHeld.ts';
+import { holdConnections } from './connectionsHeld.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
 import { parseControlRow, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';

@@ -1,10 +1,10 @@
 /** Answers the main process's calls through the capture host, each as soon as it is done. */
 import { messageOf } from '../../shared/errors.ts';
-import type { LineToTheMainProcess } from '../../shared/programs/childProcess.ts';
+import type { LineToTheMainProcess } from '../../shared/processes/childProcess.ts';
 import { CAPTURE_CALLS, type Asked, type CaptureCallName } from '../../../protocol/calls.ts';
 import type { CaptureCall, MessageFromTheCapture } from '../../../protocol/captureMessages.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
-import type { Redactor } from '../../shared/redaction.ts';
+import type { Redactor } from './redaction.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { MESSAGE_NOT_CARRIED_ON_NOW, MESSAGE_NOT_PREPARED } from '../host/answers.ts';
 import type { Answered, CaptureHost } from '../host/captureHostParts.ts';

@@ -8,13 +8,13 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { createCaptureLog, LOG_FILE_NAME } from '../../shared/files/captureLog.ts';
 import { freeBytesFor } from '../../shared/files/freeBytes.ts';
-import { powerEventsAfter } from '../../shared/power/powerEventsFile.ts';
+import { powerEventsAfter } from '../../shared/files/powerEventsFile.ts';
 import {
   argumentOf,
   EXIT_CODE_WHEN_ASKED,
   lineToTheMainProcess,
-} from '../../shared/programs/childProcess.ts';
-import { thisComputer, type Computer } from '../../shared/programs/computer.ts';
+} from '../../shared/processes/childProcess.ts';
+import { thisComputer, type Computer } from '../../shared/processes/computer.ts';
 import type { MessageFromTheCapture } from '../../../protocol/captureMessages.ts';
 import {
   ADJOURNMENT_SOUND_FILE,
@@ -23,7 +23,7 @@ import {
   RUN_FOLDER_ARGUMENT,
   SOUNDS_FOLDER_ARGUMENT,
 } from '../../../protocol/captureProtocol.ts';
-import { createRedactor } from '../../shared/redaction.ts';
+import { createRedactor } from './redaction.ts';
 import { BYTES_IN_A_SAMPLE } from '../../shared/sound/soundFormat.ts';
 import { realTimers } from '../../../protocol/timers.ts';
 import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';

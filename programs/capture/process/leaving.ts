@@ -1,7 +1,7 @@
 /** Ends the capture process in order, so that what was recorded is whole and Wowza is told. */
 import { traceOf } from '../../shared/errors.ts';
 import type { CaptureLogWriter } from '../../shared/files/captureLog.ts';
-import { EXIT_CODE_ON_AN_ERROR } from '../../shared/programs/childProcess.ts';
+import { EXIT_CODE_ON_AN_ERROR } from '../../shared/processes/childProcess.ts';
 import type { PublisherThread } from '../sending/publisherThread.ts';
 import type { CaptureHost } from '../host/captureHostParts.ts';
 import type { SecondTicks } from '../sound/ticks.ts';

@@ -1,5 +1,5 @@
 /** The sound path's programs, each noted in running.json while it runs. */
-import type { RunningProgram } from '../../shared/programs/runningProgram.ts';
+import type { RunningProgram } from '../../shared/processes/runningProgram.ts';
 import type { RunningFile } from '../../recordings/running/runningFile.ts';
 import type { Programs } from '../sound/programs.ts';
 

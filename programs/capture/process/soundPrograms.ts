@@ -8,9 +8,9 @@ import {
   ffmpegForTheApp,
   MESSAGE_NO_FFMPEG,
   whereNoFfmpegWasFound,
-} from '../../shared/programs/appFfmpeg.ts';
-import type { Computer } from '../../shared/programs/computer.ts';
-import { ffmpegPlacesOn, placesOnThePath } from '../../shared/programs/whichFfmpeg.ts';
+} from '../../shared/processes/appFfmpeg.ts';
+import type { Computer } from '../../shared/processes/computer.ts';
+import { ffmpegPlacesOn, placesOnThePath } from '../../shared/processes/whichFfmpeg.ts';
 import { realPrograms } from '../sound/programs.ts';
 import type { CaptureHostParts } from '../host/captureHostParts.ts';
 import { INPUT_SETTING, TEST_TONE } from '../inputs/inputChoice.ts';

@@ -14,11 +14,7 @@ import {
   type Way,
   type WaysToAHost,
 } from '../../shared/ways/proxyAnswer.ts';
-import {
-  lastAddressFirst,
-  learnTheAddress,
-  theAddressWasOfNoUse,
-} from '../../shared/ways/lastAddresses.ts';
+import { lastAddressFirst, learnTheAddress, theAddressWasOfNoUse } from './lastAddresses.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';

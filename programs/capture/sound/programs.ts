@@ -2,7 +2,7 @@
  * The two programs of a broadcast's sound path, the reader and the encoder. Both are ffmpeg, but
  * for the test tone.
  */
-import type { RunningProgram } from '../../shared/programs/runningProgram.ts';
+import type { RunningProgram } from '../../shared/processes/runningProgram.ts';
 import { startEncoder } from '../../shared/sound/encoder.ts';
 import { hasInputs } from '../inputs/inputNames.ts';
 import type { SoundInput } from '../inputs/soundInputs.ts';

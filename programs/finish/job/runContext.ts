@@ -3,8 +3,7 @@
  * it outlasts the run: what must is in the recordings' folders, or remembered for the application.
  */
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
-import type { WaitingFor } from '../../../protocol/finishProtocol.ts';
-import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
+import type { WaitingFor, FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import { vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';

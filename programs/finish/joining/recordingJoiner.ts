@@ -9,7 +9,7 @@ import { join } from 'node:path';
 import { countThePart, readThePart } from '../../recordings/partContents.ts';
 import { codeOf } from '../../shared/errors.ts';
 import { freeBytesFor } from '../../shared/files/freeBytes.ts';
-import { describeExit, exitWithin, startProgram } from '../../shared/programs/runningProgram.ts';
+import { describeExit, exitWithin, startProgram } from '../../shared/processes/runningProgram.ts';
 import { ADTS_HEADER_BYTES, adtsHeaderFor, LONGEST_FRAME_BYTES } from '../../shared/sound/adts.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import {

@@ -6,7 +6,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { describeExit, exitWithin } from '../../shared/programs/runningProgram.ts';
+import { describeExit, exitWithin } from '../../shared/processes/runningProgram.ts';
 import { adtsHeaderFor, readAdtsFrames } from '../../shared/sound/adts.ts';
 import { startEncoder } from '../../shared/sound/encoder.ts';
 import { BYTES_IN_A_SAMPLE, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';

@@ -4,15 +4,15 @@
  */
 import { mkdir } from 'node:fs/promises';
 import { traceOf } from '../../shared/errors.ts';
-import { ffmpegForTheApp } from '../../shared/programs/appFfmpeg.ts';
+import { ffmpegForTheApp } from '../../shared/processes/appFfmpeg.ts';
 import {
   argumentOf,
   EXIT_CODE_ON_AN_ERROR,
   EXIT_CODE_WHEN_ASKED,
   lineToTheMainProcess,
-} from '../../shared/programs/childProcess.ts';
-import { thisComputer } from '../../shared/programs/computer.ts';
-import { ffmpegPlacesOn } from '../../shared/programs/whichFfmpeg.ts';
+} from '../../shared/processes/childProcess.ts';
+import { thisComputer } from '../../shared/processes/computer.ts';
+import { ffmpegPlacesOn } from '../../shared/processes/whichFfmpeg.ts';
 import {
   PACKED_FFMPEG_ARGUMENT,
   RESOURCES_FOLDER_ARGUMENT,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { channelOf, PUSHES, type BridgeReply } from '../../../protocol/bridge.ts';
-import { bridgeArgument } from '../../../protocol/desktopFacts.ts';
+import { bridgeArgument } from '../computer/desktopFacts.ts';
 import { createOndravalDesktop } from './ondravalDesktop.ts';
 
 const FACTS = {

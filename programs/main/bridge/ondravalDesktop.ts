@@ -4,13 +4,14 @@ import {
   DESKTOP_CHANNELS,
   LISTENING_FOR_STOP_CHANNEL,
   PUSHES,
+  BRIDGE_ARGUMENT,
   type BridgeReply,
   type DesktopCapture,
   type OndravalDesktop,
   type StopListening,
+  type DesktopFacts,
 } from '../../../protocol/bridge.ts';
 import { CALLS, everyCall, whatLeavesThePage, type CallName } from '../../../protocol/calls.ts';
-import { BRIDGE_ARGUMENT, type DesktopFacts } from '../../../protocol/desktopFacts.ts';
 
 export type BridgeParts = {
   /** Those of the page's process. */

@@ -25,7 +25,7 @@ import {
   type RunAskedBecause,
 } from '../../../protocol/finishProtocol.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
-import { toldOfSendingOnTime } from '../../recordings/toldOfSending.ts';
+import { toldOfSendingOnTime } from './toldOfSending.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 import { createStopsInHand } from './stopsInHand.ts';

@@ -1,7 +1,7 @@
 import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
-import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
+import type { DesktopPlatform } from '../../../protocol/bridge.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createBroadcastShell } from './broadcastShell.ts';
 import type { KeepAwake } from '../runtime/desktopRuntime.ts';

@@ -13,7 +13,7 @@
  * Anything may happen while an answer or a timer is waited for, so each looks at the state afresh.
  */
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
-import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
+import type { DesktopPlatform } from '../../../protocol/bridge.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
 import {

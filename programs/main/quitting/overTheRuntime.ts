@@ -1,5 +1,5 @@
 /** Joins the broadcast shell to the application: its window, its questions, its tray icon. */
-import { desktopPlatform } from '../../../protocol/desktopFacts.ts';
+import { desktopPlatform } from '../computer/desktopFacts.ts';
 import type {
   AppWindow,
   DesktopRuntime,

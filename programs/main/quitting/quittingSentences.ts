@@ -1,6 +1,6 @@
 /** What the officer reads when they quit, close the window, or look at the tray icon. */
 import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
-import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
+import type { DesktopPlatform } from '../../../protocol/bridge.ts';
 
 /** The first button goes ahead; the second is the default, and the answer when it is dismissed. */
 export type QuitQuestion = {

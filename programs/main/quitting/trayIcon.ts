@@ -3,7 +3,7 @@
  * application running: a dot inside a ring, drawn here so that no image has to be packed.
  */
 import { crc32, deflateSync } from 'node:zlib';
-import type { DesktopPlatform } from '../../../protocol/desktopFacts.ts';
+import type { DesktopPlatform } from '../../../protocol/bridge.ts';
 
 export type Colour = { readonly red: number; readonly green: number; readonly blue: number };
 

@@ -8,7 +8,7 @@ import {
 } from '../../../protocol/calls.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import type { CaptureWatch } from '../children/captureWatch.ts';
-import type { ConditionFollower } from '../children/computerCondition.ts';
+import type { ConditionFollower } from '../computer/computerCondition.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
 import { answerEach } from './answerEach.ts';
 import { networkCheckAsked, readTheCall, type NetworkCheckRules } from './callReaders.ts';

@@ -2,14 +2,10 @@
  * The one window, which shows the screens. It may be closed and opened again any number of times, so
  * what is counted of its page's crashes is kept here, for the application's life.
  */
-import {
-  bridgeArgument,
-  desktopPlatform,
-  deviceName,
-  type DesktopFacts,
-} from '../../../protocol/desktopFacts.ts';
+import { type DesktopFacts } from '../../../protocol/bridge.ts';
+import { bridgeArgument, desktopPlatform, deviceName } from '../computer/desktopFacts.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { followTheSessionEnding, type PowerWatch } from '../../shared/power/powerWatch.ts';
+import { followTheSessionEnding, type PowerWatch } from '../computer/powerWatch.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
 import type { BroadcastShell } from '../quitting/broadcastShell.ts';
 import { answerWindowClose } from '../quitting/overTheRuntime.ts';

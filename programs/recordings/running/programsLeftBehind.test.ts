@@ -1,7 +1,7 @@
 import { readFileSync, realpathSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startProgram } from '../../shared/programs/runningProgram.ts';
+import { startProgram } from '../../shared/processes/runningProgram.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { linuxStart, programReaderFor, type ProgramReader } from './programReader.ts';
 import {

@@ -6,7 +6,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import type { RunningProgram } from '../../shared/programs/runningProgram.ts';
+import type { RunningProgram } from '../../shared/processes/runningProgram.ts';
 import { isARecord, recordFromJson } from '../../../protocol/records.ts';
 
 const RUNNING_FILE_NAME = 'running.json';

@@ -1,5 +1,5 @@
 /** The encoder: an ffmpeg that takes samples on its input and writes AAC frames behind ADTS headers. */
-import { startProgram, type RunningProgram } from '../programs/runningProgram.ts';
+import { startProgram, type RunningProgram } from '../processes/runningProgram.ts';
 import { BITS_A_SECOND, CHANNELS, SAMPLE_RATE, SAMPLES_IN_A_FRAME } from './soundFormat.ts';
 
 const encoderArguments: readonly string[] = [

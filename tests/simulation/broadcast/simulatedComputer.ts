@@ -5,7 +5,7 @@ import type {
   SourceChoice,
 } from '../../../programs/capture/host/captureHostParts.ts';
 import { THE_TONE } from '../../../programs/capture/sound/soundSource.ts';
-import type { PowerEventLine } from '../../../programs/shared/power/powerEventsFile.ts';
+import type { PowerEventLine } from '../../../programs/shared/files/powerEventsFile.ts';
 import type { Random } from '../../../testing/random.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 

@@ -3,7 +3,7 @@
  * asked instead, whenever a meeting is carried on.
  */
 import { messageOf } from '../../../shared/errors.ts';
-import type { Computer } from '../../../shared/programs/computer.ts';
+import type { Computer } from '../../../shared/processes/computer.ts';
 import { realTimers } from '../../../../protocol/timers.ts';
 import type { LastWoke } from '../captureHostParts.ts';
 import { timeInWords } from './clocks.ts';

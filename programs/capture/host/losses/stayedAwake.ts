@@ -2,7 +2,7 @@
  * Whether the computer stayed up and awake since the capture last ran. Only then may a meeting be
  * carried on without asking: otherwise it may have ended while nobody was there to see it.
  */
-import type { PowerEventsAfter } from '../../../shared/power/powerEventsFile.ts';
+import type { PowerEventsAfter } from '../../../shared/files/powerEventsFile.ts';
 import type { AnswerWantedBecause, PowerEvent } from '../../../../protocol/captureProtocol.ts';
 import { areOfOneBoot, bootedAtClock } from '../../../recordings/notesClocks.ts';
 import type { NotesOfARecording, ToldOf } from '../../../recordings/recordingNotes.ts';

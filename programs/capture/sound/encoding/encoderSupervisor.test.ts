@@ -1,6 +1,6 @@
 import { Writable } from 'node:stream';
 import { expect, test } from 'vitest';
-import type { RunningProgram } from '../../../shared/programs/runningProgram.ts';
+import type { RunningProgram } from '../../../shared/processes/runningProgram.ts';
 import { adtsHeaderFor } from '../../../shared/sound/adts.ts';
 import {
   BYTES_IN_A_SAMPLE,

@@ -8,7 +8,7 @@ import {
   describeExit,
   exitWithin,
   type RunningProgram,
-} from '../../../shared/programs/runningProgram.ts';
+} from '../../../shared/processes/runningProgram.ts';
 import { realTimers, type Timers } from '../../../../protocol/timers.ts';
 import { createAdtsSplitter, type AdtsSplitter } from '../../../shared/sound/adts.ts';
 import {

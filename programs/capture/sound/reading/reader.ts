@@ -1,5 +1,5 @@
 /** The reader: an ffmpeg that opens one sound input and gives its samples in the capture's format. */
-import { startProgram, type RunningProgram } from '../../../shared/programs/runningProgram.ts';
+import { startProgram, type RunningProgram } from '../../../shared/processes/runningProgram.ts';
 import { CHANNELS, SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 import { whyTheNameCannotBeChosen, type SystemWithInputs } from '../../inputs/inputNames.ts';
 import type { SoundInput } from '../../inputs/soundInputs.ts';

@@ -7,7 +7,7 @@ import {
   describeExit,
   type ProgramExit,
   type RunningProgram,
-} from '../../../shared/programs/runningProgram.ts';
+} from '../../../shared/processes/runningProgram.ts';
 import { afterATick, givesNothing, newProgramWatch, type ProgramWatch } from '../programWatch.ts';
 import { ticksBeforeTheNextAttempt } from '../retrySchedule.ts';
 import { describeSource, isTheSameSource, type SoundSource } from '../soundSource.ts';

@@ -3,7 +3,7 @@
  * reads an input reads the tone the same way.
  */
 import { Readable } from 'node:stream';
-import type { ProgramExit, RunningProgram } from '../../../shared/programs/runningProgram.ts';
+import type { ProgramExit, RunningProgram } from '../../../shared/processes/runningProgram.ts';
 import { BYTES_IN_A_SAMPLE, SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 import { FULL_SCALE } from '../meter.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHandTimers } from '../../testing/handTimers.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
 import { toldOfSendingOnTime } from './toldOfSending.ts';
 
 test('bytes are told once a second, a change of state at once, and the last change always', () => {

@@ -6,7 +6,7 @@ import {
   tokenFileName,
   vorbelsAddress,
 } from './desktopFacts.ts';
-import { LIVE_VORBELS_URL } from './settings.ts';
+import { LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 
 test.each([
   ['Room 3', 'darwin', 'Room 3 (Mac)'],

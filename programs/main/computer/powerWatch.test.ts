@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
-import { POWER_EVENTS_FILE_NAME, powerEventsAfter } from './powerEventsFile.ts';
+import { POWER_EVENTS_FILE_NAME, powerEventsAfter } from '../../shared/files/powerEventsFile.ts';
 import { createPowerWatch, type PowerWatchFileSystem } from './powerWatch.ts';
 
 function watchIn(runFolder: string, failing: Partial<PowerWatchFileSystem> = {}) {

@@ -2,7 +2,7 @@
  * The last guard before the capture's log: strikes out every password that this process has been
  * given, and any that stands in an address. Nothing that is logged is meant to hold one.
  */
-import { formsOfASecret, strikeOutSecrets, STRUCK_OUT } from './secrets.ts';
+import { formsOfASecret, strikeOutSecrets, STRUCK_OUT } from '../../shared/secrets.ts';
 
 export type Redactor = {
   /** For the life of the process: a late line may be about a broadcast long over. */

@@ -3,12 +3,12 @@
  * connects to, and tells the whole table each time that it changes: the child processes connect,
  * and cannot ask the system themselves.
  */
-import { messageOf } from '../errors.ts';
+import { messageOf } from '../../shared/errors.ts';
 import { isARecord } from '../../../protocol/records.ts';
 import { realTimers, type Timers } from '../../../protocol/timers.ts';
-import type { HostAndPort } from './connections.ts';
+import type { HostAndPort } from '../../shared/ways/connections.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
-import { hostAndPortInWords, keyOf } from './proxyAnswer.ts';
+import { hostAndPortInWords, keyOf } from '../../shared/ways/proxyAnswer.ts';
 
 export type ProxyTableParts = {
   /** The system's answer for an https: address. */

@@ -1,21 +1,12 @@
 /**
  * What the main process knows of the computer that it runs on and of the server that it talks to.
- * Nothing here touches the platform, so the bridge's script in the window can read it too.
  */
-import { LIVE_VORBELS_URL, SETTINGS } from './settings.ts';
-
-/** What the window's page is told of this computer. */
-export type DesktopFacts = {
-  platform: DesktopPlatform | null;
-  device: string;
-  vorbelsUrl: string;
-  /** It runs as a Windows Store package. */
-  storePackage: boolean;
-};
-export type DesktopPlatform = 'mac' | 'windows';
-
-/** Before the facts in the window's extra argument. */
-export const BRIDGE_ARGUMENT = '--ondraval-desktop=';
+import {
+  BRIDGE_ARGUMENT,
+  type DesktopFacts,
+  type DesktopPlatform,
+} from '../../../protocol/bridge.ts';
+import { LIVE_VORBELS_URL, SETTINGS } from '../../../protocol/settings.ts';
 
 const TOKEN_FILE_NAME = 'session-token';
 

@@ -5,9 +5,9 @@
  */
 import * as fs from 'node:fs';
 import { join } from 'node:path';
-import { codeOf, messageOf } from '../errors.ts';
+import { codeOf, messageOf } from '../../shared/errors.ts';
 import type { PowerEvent } from '../../../protocol/captureProtocol.ts';
-import { POWER_EVENTS_FILE_NAME, linesFrom } from './powerEventsFile.ts';
+import { POWER_EVENTS_FILE_NAME, linesFrom } from '../../shared/files/powerEventsFile.ts';
 
 export type PowerWatch = {
   /** Never fails: nothing may stand in the way of the computer going down. */
