@@ -1,6 +1,7 @@
 /** What the page shows once a broadcast is over: the stopped summary, or this device's recordings. */
 import type { Controller } from './controller.ts';
-import type { HeldAfter, StoppedSummaryFacts } from './controllerState.ts';
+import type { StoppedSummaryFacts } from './controllerState.ts';
+import type { HeldAfter } from './known/known.ts';
 
 /** Gives the number by which later facts are filled in. */
 export function showTheStoppedSummary({ known }: Controller, stopped: StoppedSummaryFacts): number {

@@ -2,7 +2,7 @@
  * This device's broadcast of one council, from choosing the meeting to what became of its recording.
  *
  * The capture on this device and vorbels each know a part, and either can be slow, wrong or silent.
- * `Known` (controllerState.ts) is all that the controller knows of both. It changes in three ways: a
+ * `Known` (known/known.ts) is all that the controller knows of both. It changes in three ways: a
  * status of the capture comes (statusIntake.ts), a step runs (steps.ts: one at a time, begun by the
  * officer or by a watch), or something is read (atVorbels/, recordings/). After each change the page is
  * shown the state afresh, and the watches below look whether something is now to be done.
@@ -24,15 +24,11 @@ import {
 import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './afterThePanel.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
-import {
-  nothingKnownYet,
-  type BroadcastControllerState,
-  type BroadcastStep,
-  type HeldOfAnotherSystem,
-} from './controllerState.ts';
+import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
+import { nothingKnownYet, type HeldOfAnotherSystem } from './known/known.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
-import { decideAgain, forgetTheTry, noteTheCarryOn, letItBeDoneAgain } from './decisions/tries.ts';
+import { decideAgain, forgetTheTry, noteTheCarryOn, letItBeDoneAgain } from './known/decisions.ts';
 import { goLive } from './steps/starting.ts';
 import { checkTheNetwork } from './networkCheck.ts';
 import {
@@ -211,8 +207,8 @@ export function createBroadcastController(
   }
 
   function decideAfresh(): void {
-    letItBeDoneAgain(controller);
-    decideAgain(controller);
+    letItBeDoneAgain(controller.known.decisions);
+    decideAgain(controller.known.decisions);
     changed();
   }
 
@@ -262,12 +258,12 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
   const { capture } = parts;
   const anotherSystem: HeldOfAnotherSystem = known.anotherSystem;
   const lostMeeting = () => {
-    const { last } = known.decision;
+    const { last } = known.decisions;
     return last.do === 'ask' ? last.recording : null;
   };
   const pressed = (name: BroadcastStep, begin: () => Promise<void>) =>
     press(controller, name, begin);
-  const question = () => questionFromTheDecision(known.decision.last, known.status);
+  const question = () => questionFromTheDecision(known.decisions.last, known.status);
   /** Another question may have come by the time that the answer is taken. */
   const answered = (name: BroadcastStep, answer: (to: Controller) => Promise<void>) => {
     const asked = question();
@@ -362,7 +358,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
         // What is told from now on is of its meeting.
         if (isSo) showTheProblem(controller, null);
         // What could be carried on before may be too old by now.
-        decideAgain(controller);
+        decideAgain(known.decisions);
         changed();
       },
       readTheRow: () => readTheRow(controller),
@@ -428,7 +424,7 @@ function watchesOf(controller: Controller): Watch[] {
           isTheRowFresh(known) ? known.row.taken : null,
           memory.stoppedHere.size,
           memory.stopsWaitedFor.size,
-          known.tries.decisionsAsked,
+          known.decisions.asked,
         ].join(' '),
       begin: () => decide(controller),
     },
@@ -546,8 +542,8 @@ function watchesOf(controller: Controller): Watch[] {
       // Last, as a decision must see all that came before it.
       key: () =>
         [
-          known.decision.made,
-          known.tries.lastDone,
+          known.decisions.made,
+          known.decisions.lastDone,
           known.status.phase,
           known.steps.now === null,
           known.asked.stopToShow === null,
@@ -564,10 +560,10 @@ function takeTheRefusal(controller: Controller): void {
   const refused = parts.memory.refusedAfterTheWait;
   if (refused === null) return;
   parts.memory.refusedAfterTheWait = null;
-  if (known.tries.alreadyTried.has(refused.recording)) {
-    forgetTheTry(controller, refused.recording);
-    noteTheCarryOn(controller, refused.recording);
-    decideAgain(controller);
+  if (known.decisions.alreadyTried.has(refused.recording)) {
+    forgetTheTry(known.decisions, refused.recording);
+    noteTheCarryOn(known.decisions, refused.recording);
+    decideAgain(known.decisions);
   }
   showTheProblem(controller, refused.message);
 }

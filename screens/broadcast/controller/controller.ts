@@ -1,7 +1,7 @@
 /** What every module of the broadcast controller is given. */
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { BroadcastControllerParts } from './controllerParts.ts';
-import type { Known } from './controllerState.ts';
+import type { Known } from './known/known.ts';
 
 export type Controller = {
   readonly parts: BroadcastControllerParts;

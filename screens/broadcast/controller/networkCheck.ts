@@ -8,7 +8,7 @@ import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { Controller } from './controller.ts';
-import type { HeldNetworkCheck } from './controllerState.ts';
+import type { HeldNetworkCheck } from './known/known.ts';
 import { messageOf, refusedInWords } from './failures.ts';
 import { readTheRow, tokenOrSignedOut } from './atVorbels/row.ts';
 

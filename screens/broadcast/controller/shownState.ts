@@ -15,7 +15,7 @@ export function shownState(controller: Controller): BroadcastControllerState {
   const { capture, council } = parts;
   const { status, given } = known;
   const after = known.after.panel;
-  const decision = known.decision.last;
+  const decision = known.decisions.last;
   const isBusy = status.phase !== 'idle';
   const notKnown = councilsNotKnown(known);
   const first = after?.shows === 'recordings' ? after.first : null;

@@ -4,8 +4,8 @@ import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { StopToShow } from './broadcastMemory.ts';
 import { noteWhatWasRecorded, showNothingAfter } from './afterThePanel.ts';
 import { isOursAnd, type Controller } from './controller.ts';
-import type { Known, HeldOfHearing } from './controllerState.ts';
-import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './decisions/tries.ts';
+import type { Known, HeldOfHearing } from './known/known.ts';
+import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './known/decisions.ts';
 import { captureRefusalText } from './failures.ts';
 import {
   forgetWhenItStarted,
@@ -104,15 +104,15 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
   showTheProblem(controller, null);
   if (paused && !isTheFirstStatus) noteThatItWentLivePaused(controller, meetingId);
   if (recording === null) return;
-  forgetTheResumes(controller, recording);
+  forgetTheResumes(known.decisions, recording);
   parts.memory.sessionCheckedFor.delete(recording);
 }
 
 function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {
   const { recording } = controller.known.status;
   // Lost a second time, it is carried on a second time.
-  if (before.phase === 'live') letItBeDoneAgain(controller);
-  if (recording !== null) noteTheResume(controller, recording);
+  if (before.phase === 'live') letItBeDoneAgain(controller.known.decisions);
+  if (recording !== null) noteTheResume(controller.known.decisions, recording);
 }
 
 function beganToBeBusy(controller: Controller): void {

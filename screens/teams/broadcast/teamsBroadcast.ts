@@ -13,12 +13,14 @@ import {
 } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
 import {
-  type HeldMeetings,
-  type HeldSwitches,
   type MeetingsRead,
   type MeetingSwitch,
-  SWITCHES_NOT_READ,
 } from '../../broadcast/controller/controllerState.ts';
+import {
+  type HeldMeetings,
+  type HeldSwitches,
+  SWITCHES_NOT_READ,
+} from '../../broadcast/controller/known/known.ts';
 import { isNotAnswering, OfficerRefusal } from '../../broadcast/controller/failures.ts';
 import {
   beginTheSwitchesOf,

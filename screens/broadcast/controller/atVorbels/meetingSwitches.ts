@@ -11,7 +11,7 @@ import {
 } from '../../words/switches.ts';
 import type { BroadcastCalls } from '../controllerParts.ts';
 import { ignoringFailure } from '../controller.ts';
-import type { HeldSwitches } from '../controllerState.ts';
+import type { HeldSwitches } from '../known/known.ts';
 import { isMeetingNotKnown, isNotAnswering } from '../failures.ts';
 
 /** What the switches need of the broadcast that has them. */

@@ -7,7 +7,7 @@ import {
 } from '../../../../protocol/controlRow.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
-import type { HeldRow } from '../controllerState.ts';
+import type { HeldRow } from '../known/known.ts';
 import { StopNotToldError } from '../failures.ts';
 import { takeInThePublicBroadcast } from './meetingSwitches.ts';
 

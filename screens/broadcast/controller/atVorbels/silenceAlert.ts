@@ -1,6 +1,6 @@
 /** Tells support of a meeting on air in which almost nothing is heard. */
 import { ignoringFailure, isOursAnd, type Controller } from '../controller.ts';
-import type { HeldSilenceAlert } from '../controllerState.ts';
+import type { HeldSilenceAlert } from '../known/known.ts';
 
 const TOLD_AGAIN_AFTER_MILLISECONDS = 600_000;
 

@@ -4,7 +4,8 @@ import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { dayInLondon } from '../../../words/days.ts';
 import type { Controller } from '../controller.ts';
 import type { BroadcastCalls } from '../controllerParts.ts';
-import type { HeldMeetings, MeetingsRead } from '../controllerState.ts';
+import type { MeetingsRead } from '../controllerState.ts';
+import type { HeldMeetings } from '../known/known.ts';
 import { messageOf } from '../failures.ts';
 import { readTheRowQuietly } from './row.ts';
 

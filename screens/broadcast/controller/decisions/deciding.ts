@@ -7,27 +7,25 @@ import {
   resumeQuietly,
 } from '../steps/lostBroadcast.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldDecision } from '../controllerState.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
-import { markAsDone } from './tries.ts';
+import { keepTheDecision, markAsDone } from '../known/decisions.ts';
 
 export function decide({ known, parts }: Controller): void {
   const { stoppedHere, stopsWaitedFor } = parts.memory;
-  const decision: HeldDecision = known.decision;
-  decision.made += 1;
-  decision.last = decideOnTheRecordings({
+  const decision = decideOnTheRecordings({
     council: parts.council,
     status: known.status,
     recordings: known.recordings.toDecideOn,
     row: isTheRowFresh(known) ? known.row.now : null,
     now: parts.now(),
-    alreadyTried: known.tries.alreadyTried,
+    alreadyTried: known.decisions.alreadyTried,
     stoppedHere: new Set([
       ...stoppedHere,
       ...[...stopsWaitedFor].flatMap(({ recording }) => recording ?? []),
     ]),
-    notFinished: known.tries.notFinished,
+    notFinished: known.decisions.notFinished,
   });
+  keepTheDecision(known.decisions, decision);
 }
 
 /** A row asked for before a recording was known may be of the time before the broadcast. */
@@ -46,7 +44,7 @@ export function needsAFreshRow({ known, parts }: Controller): boolean {
 
 export function actOnTheDecision(controller: Controller): void {
   const { known } = controller;
-  const decision = known.decision.last;
+  const decision = known.decisions.last;
   if (known.steps.now !== null || known.asked.stopToShow !== null || !asksForSomething(decision))
     return;
   const recording: Recording | null = decision.recording;
@@ -56,7 +54,7 @@ export function actOnTheDecision(controller: Controller): void {
   if (known.status.phase !== (recording === null ? 'resuming' : 'idle')) return;
 
   const key = `${decision.do} ${recording?.id ?? known.status.recording ?? ''}`;
-  if (!markAsDone(controller, key)) return;
+  if (!markAsDone(known.decisions, key)) return;
   switch (decision.do) {
     case 'carryOn':
       if (recording?.made === 'recordedWithoutOndraval')

@@ -3,7 +3,7 @@ import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingForTheOfficer } from '../../words/sending.ts';
 import { noteWhetherItIsSaved } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldCouncils } from '../controllerState.ts';
+import type { HeldCouncils } from '../known/known.ts';
 import { noteWhatIsBeingSent } from './sendingNotices.ts';
 
 /** Call it whenever the list has been read. */

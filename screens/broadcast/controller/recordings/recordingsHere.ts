@@ -1,7 +1,7 @@
 /** This device's recordings, read whenever they may have changed. */
 import type { Controller } from '../controller.ts';
-import type { HeldRecordings } from '../controllerState.ts';
-import { letItBeDoneAgain } from '../decisions/tries.ts';
+import type { HeldRecordings } from '../known/known.ts';
+import { letItBeDoneAgain } from '../known/decisions.ts';
 import { recordingsHaveChanged } from './afterRecordings.ts';
 
 const AGAIN_AFTER_MILLISECONDS = 2000;
@@ -59,7 +59,7 @@ function decideOnThem(controller: Controller): void {
     .map(({ id }) => id);
   if (unfinished.some((id) => !recordings.unfinishedSeen.has(id))) {
     judgeThemByANewRow(controller);
-    letItBeDoneAgain(controller);
+    letItBeDoneAgain(known.decisions);
   }
   recordings.unfinishedSeen = new Set(unfinished);
   recordings.toDecideOn = recordings.list;

@@ -2,7 +2,7 @@
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingNoticeFor, type SendingNotice } from '../../words/sending.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldSending } from '../controllerState.ts';
+import type { HeldSending } from '../known/known.ts';
 
 const BEING_SENT_SHOWN_MILLISECONDS = 3000;
 

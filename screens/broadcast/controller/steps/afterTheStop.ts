@@ -9,7 +9,7 @@ import { fillInTheSummary, noteWhetherItIsSaved, showTheStoppedSummary } from '.
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';
 import { readTheRow } from '../atVorbels/row.ts';
-import { noteTheTry } from '../decisions/tries.ts';
+import { noteTheTry } from '../known/decisions.ts';
 import { judgeThemByANewRow } from '../recordings/recordingsHere.ts';
 
 export type WhatStopped = {
@@ -65,7 +65,7 @@ export function showTheStopFromAnotherSystem(
   const unfinished = known.recordings.list.filter(
     ({ council, over }) => council === parts.council && !over,
   );
-  noteTheTry(controller, ...unfinished.map(({ id }) => id));
+  noteTheTry(known.decisions, ...unfinished.map(({ id }) => id));
   judgeThemByANewRow(controller);
   showTheFacts(controller, {
     ...stopped,

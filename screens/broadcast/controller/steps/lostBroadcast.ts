@@ -22,10 +22,10 @@ import {
   letItBeDoneAgain,
   noteThatItIsNotFinished,
   noteTheTry,
-} from '../decisions/tries.ts';
+} from '../known/decisions.ts';
 import { readTheRecordings } from '../recordings/recordingsHere.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { HeldLoss, StepUnderWay } from '../controllerState.ts';
+import type { HeldLoss, StepUnderWay } from '../known/known.ts';
 import {
   asAnOfficerRefusal,
   asTheFailure,
@@ -67,7 +67,7 @@ export function carryOnTheBroadcast(
       await resumeTheRecording(controller, step, recording);
       const { meetingId, meetingTitle, recording: resumed } = known.status;
       if (!isOursAnd(controller, known.status, 'resuming')) return;
-      noteTheCarryOn(controller, resumed);
+      noteTheCarryOn(known.decisions, resumed);
       // What the capture asks as it takes the recording up is what was answered; a later question is not.
       const hasItsAnswer = isAnswered && known.status.answerWanted !== null;
       /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
@@ -162,8 +162,9 @@ export function forgetTheLoss({ known }: Controller): void {
 export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
   const { known, parts } = controller;
   const { capture, council, vorbels } = parts;
-  const asked = questionFromTheDecision(known.decision.last, known.status);
-  const lost = known.decision.last.do === 'waitForTheAnswer' ? known.decision.last.recording : null;
+  const asked = questionFromTheDecision(known.decisions.last, known.status);
+  const lost =
+    known.decisions.last.do === 'waitForTheAnswer' ? known.decisions.last.recording : null;
   if (capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'carryingOn', async (step) => {
     const answered = async () => {
@@ -215,7 +216,7 @@ function notCarriedOnYetText({ answerWanted, paused }: DeviceCaptureStatus): str
 /** The officer says that it had ended. */
 export function theMeetingIsOver(controller: Controller): Promise<void> {
   const { known, parts } = controller;
-  const asked = questionFromTheDecision(known.decision.last, known.status);
+  const asked = questionFromTheDecision(known.decisions.last, known.status);
   if (parts.capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'endingLost', async () => {
     let refused: unknown = null;
@@ -274,26 +275,26 @@ async function resumeTheRecording(
   const waitsForIt = leftOfAnEarlierAsk > 0;
   await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
     // First, as the status that shows it resumed lets it be tried again, and may come before the answer.
-    noteTheTry(controller, id);
+    noteTheTry(known.decisions, id);
     try {
       const asked = waitsForIt ? null : capture.resume(id, vorbels.vorbelsBaseAddress());
       if (asked !== null) await inStep(controller, step, refusedInWords(asked));
     } catch (failure) {
-      forgetTheTry(controller, id);
+      forgetTheTry(known.decisions, id);
       throw failure;
     } finally {
-      decideAgain(controller);
+      decideAgain(known.decisions);
     }
     const shown = waiter.within(
       waitsForIt ? leftOfAnEarlierAsk : CAPTURE_ANSWERS_WITHIN_MILLISECONDS,
     );
     const status = await inStep(controller, step, shown);
     if (status === null) {
-      letItBeDoneAgain(controller);
+      letItBeDoneAgain(known.decisions);
       if (waitsForIt && memory.startAskedBeforeSignIn === null) {
         // That ask was settled elsewhere: the recording may be carried on after all.
-        forgetTheTry(controller, id);
-        decideAgain(controller);
+        forgetTheTry(known.decisions, id);
+        decideAgain(known.decisions);
         return;
       }
       throw new OfficerRefusal(MESSAGE_TOO_LONG_TO_GET_READY);
@@ -357,11 +358,11 @@ function isStillResumed({ known, parts }: Controller, recording: string | null):
 }
 
 function tried(controller: Controller, recording: string): void {
-  noteTheTry(controller, recording);
-  decideAgain(controller);
+  noteTheTry(controller.known.decisions, recording);
+  decideAgain(controller.known.decisions);
 }
 
 function notFinished(controller: Controller, recording: string): void {
-  noteThatItIsNotFinished(controller, recording);
+  noteThatItIsNotFinished(controller.known.decisions, recording);
   controller.changed();
 }

@@ -21,7 +21,7 @@ import {
   MESSAGE_STILL_PAUSED,
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { HeldPause, StepUnderWay } from '../controllerState.ts';
+import type { HeldPause, StepUnderWay } from '../known/known.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 import { noteWhetherListenersCanHear, readTheRow, tokenOrSignedOut } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';

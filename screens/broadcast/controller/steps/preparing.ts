@@ -22,7 +22,7 @@ import {
   stoppedGettingReadyText,
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { HeldPreparing, StepUnderWay } from '../controllerState.ts';
+import type { HeldPreparing, StepUnderWay } from '../known/known.ts';
 import {
   asTheFailure,
   captureRefusalText,

@@ -4,7 +4,7 @@ import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldAsks } from '../controllerState.ts';
+import type { HeldAsks } from '../known/known.ts';
 import { OfficerRefusal } from '../failures.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 

@@ -1,0 +1,260 @@
+/** All that the broadcast controller knows, of which each record has one module that writes it. */
+import { NOT_CAPTURING } from '../../../../protocol/captureProtocol.ts';
+import type { ControlRow } from '../../../../protocol/controlRow.ts';
+import type { Recording } from '../../../../protocol/finishProtocol.ts';
+import {
+  DEFAULT_CAPTURE_FORMAT,
+  type CaptureFormat,
+  type DeviceCaptureStatus,
+} from '../../../capture/deviceCapture.ts';
+import type { WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
+import type { StopToShow } from '../broadcastMemory.ts';
+import type { GivenByTheShell } from '../controllerParts.ts';
+import type {
+  AfterThePanel,
+  BroadcastStep,
+  MeetingsRead,
+  MeetingSwitch,
+  NetworkCheck,
+} from '../controllerState.ts';
+import type { StatusWaiter } from '../steps/statusWaiter.ts';
+import { nothingDecidedYet, type Decisions } from './decisions.ts';
+
+export type HeldStep = {
+  name: BroadcastStep;
+  /** A retry or a check in the background, which the page doesn't show. */
+  quiet: boolean;
+  /** A Stop pressed meanwhile, until the capture has answered it: the step goes no further before. */
+  stopping: Promise<void> | null;
+  /** By a Stop: it ends after its present wait, without touching anything more. */
+  interrupted: boolean;
+};
+
+export type StepUnderWay = Readonly<HeldStep>;
+
+/**
+ * Only the module named above a record writes it, which takes it as its plain type to do so. To all
+ * others it is `Readonly`: they call that module's functions.
+ */
+export type Known = {
+  // broadcastController.ts
+  /** The person signed out or chose another council: no later answer counts. */
+  ended: boolean;
+  given: GivenByTheShell;
+  anotherSystem: Readonly<HeldOfAnotherSystem>;
+
+  // statusIntake.ts
+  status: DeviceCaptureStatus;
+  heard: Readonly<HeldOfHearing>;
+
+  // steps/
+  /** steps.ts */
+  steps: Readonly<HeldSteps>;
+  /** theCapture.ts */
+  asked: Readonly<HeldAsks>;
+  /** preparing.ts */
+  preparing: Readonly<HeldPreparing>;
+  /** pausing.ts */
+  pause: Readonly<HeldPause>;
+  /** lostBroadcast.ts */
+  lost: Readonly<HeldLoss>;
+
+  // atVorbels/
+  /** row.ts */
+  row: Readonly<HeldRow>;
+  /** todaysMeetings.ts */
+  meetings: Readonly<HeldMeetings>;
+  /** meetingSwitches.ts */
+  switches: Readonly<HeldSwitches>;
+  /** silenceAlert.ts */
+  silenceAlert: Readonly<HeldSilenceAlert>;
+
+  // recordings/
+  /** recordingsHere.ts */
+  recordings: Readonly<HeldRecordings>;
+  /** afterRecordings.ts */
+  councils: Readonly<HeldCouncils>;
+  /** sendingNotices.ts */
+  sending: Readonly<HeldSending>;
+
+  decisions: Decisions;
+
+  /** networkCheck.ts */
+  network: Readonly<HeldNetworkCheck>;
+  /** afterThePanel.ts */
+  after: Readonly<HeldAfter>;
+};
+
+export type HeldOfAnotherSystem = {
+  /** The meeting's sound comes from there, and it holds the broadcast. */
+  holds: boolean;
+  /** The meeting whose sound comes from there. */
+  meeting: WindowMeeting | null;
+};
+
+export type HeldOfHearing = {
+  first: DeviceCaptureStatus | null;
+  notAnswering: boolean;
+  mayBeStartedAgain: boolean;
+};
+
+export type HeldSteps = {
+  now: StepUnderWay | null;
+  ended: number;
+  /** The step that the officer pressed, while it waits for another to end. */
+  pressed: { name: BroadcastStep; begin(): Promise<void> } | null;
+  problem: string | null;
+  unprepareOwed: { meetingId: number } | null;
+};
+
+/** What was asked of the capture, and is still to come of it. */
+export type HeldAsks = {
+  /** Its end is no surprise. */
+  endExpected: boolean;
+  /** A Stop was taken by the capture, which isn't idle yet. */
+  stopTaken: boolean;
+  /** Once no step runs. */
+  stopToShow: StopToShow | null;
+  waiter: StatusWaiter | null;
+};
+
+export type HeldPreparing = { format: CaptureFormat; askingAbout: WindowMeeting | null };
+
+export type HeldPause = {
+  line: string | null;
+  resumeOffered: boolean;
+  /** vorbels has not been told of the pause yet. */
+  toTell: boolean;
+  notSeen: boolean;
+  /** What is to be told should a pause end that the capture would not end. */
+  onceEnded: { line: string | null } | null;
+  /** The meeting of a capture that went live already paused. */
+  wentLivePaused: number | null;
+};
+
+export type HeldLoss = { carryOnAgain: boolean; checkTheQuestionAgain: boolean };
+
+export type HeldRow = {
+  now: ControlRow | null;
+  /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
+  reads: number;
+  taken: number;
+  /** The recordings' generation when it was asked for: only a row asked for since may end a meeting. */
+  generation: number;
+  startedAtVorbelsMs: number | null;
+  listenersCannotHear: boolean;
+};
+
+export type HeldMeetings = {
+  list: MeetingsRead;
+  reads: number;
+  /** The day, in London, whose meetings they are. */
+  day: string;
+};
+
+export type HeldSwitches = {
+  publicBroadcast: MeetingSwitch;
+  publicTaken: number;
+  transcription: MeetingSwitch;
+  transcriptionOf: { meetingId: number; on: boolean | null } | null;
+  transcriptionReads: number;
+  transcriptionTaken: number;
+};
+
+/** The last, by the monotonic clock. */
+export type HeldSilenceAlert = { meetingId: number | null; sentAt: number };
+
+export type HeldRecordings = {
+  list: Recording[];
+  reads: number;
+  taken: number;
+  /** Those read while the capture was idle. */
+  toDecideOn: Recording[] | null;
+  unfinishedSeen: ReadonlySet<string>;
+  /** Counts the times that an unfinished recording was seen first. */
+  generation: number;
+  /** A broadcast was just cut short, and is most likely to go on by them. */
+  awaitedAfterALoss: boolean;
+};
+
+/** Whether vorbels knows each. */
+export type HeldCouncils = { known: ReadonlyMap<string, boolean | 'asking'> };
+
+/** When each recording was first seen being sent, by the monotonic clock. */
+export type HeldSending = { seenSince: ReadonlyMap<string, number> };
+
+export type HeldNetworkCheck = {
+  check: NetworkCheck | null;
+  testing: boolean;
+  problem: string | null;
+};
+
+export type HeldAfter = {
+  panel: AfterThePanel | null;
+  stopsShown: number;
+  recordedSeconds: ReadonlyMap<string, number>;
+};
+
+const SWITCH_NOT_READ: MeetingSwitch = {
+  on: null,
+  changing: false,
+  asking: false,
+  problem: null,
+  answerLost: false,
+};
+
+export const SWITCHES_NOT_READ: Readonly<HeldSwitches> = {
+  publicBroadcast: SWITCH_NOT_READ,
+  publicTaken: 0,
+  transcription: SWITCH_NOT_READ,
+  transcriptionOf: null,
+  transcriptionReads: 0,
+  transcriptionTaken: 0,
+};
+
+export function nothingKnownYet(given: GivenByTheShell): Known {
+  return {
+    ended: false,
+    given,
+    anotherSystem: { holds: false, meeting: null },
+    status: NOT_CAPTURING,
+    heard: { first: null, notAnswering: false, mayBeStartedAgain: false },
+    steps: { now: null, ended: 0, pressed: null, problem: null, unprepareOwed: null },
+    asked: { endExpected: false, stopTaken: false, stopToShow: null, waiter: null },
+    preparing: { format: DEFAULT_CAPTURE_FORMAT, askingAbout: null },
+    pause: {
+      line: null,
+      resumeOffered: true,
+      toTell: false,
+      notSeen: false,
+      onceEnded: null,
+      wentLivePaused: null,
+    },
+    lost: { carryOnAgain: false, checkTheQuestionAgain: false },
+    row: {
+      now: null,
+      reads: 0,
+      taken: 0,
+      generation: -1,
+      startedAtVorbelsMs: null,
+      listenersCannotHear: false,
+    },
+    meetings: { list: { read: 'loading' }, reads: 0, day: '' },
+    switches: { ...SWITCHES_NOT_READ },
+    silenceAlert: { meetingId: null, sentAt: 0 },
+    recordings: {
+      list: [],
+      reads: 0,
+      taken: 0,
+      toDecideOn: null,
+      unfinishedSeen: new Set(),
+      generation: 0,
+      awaitedAfterALoss: false,
+    },
+    councils: { known: new Map() },
+    sending: { seenSince: new Map() },
+    decisions: nothingDecidedYet(),
+    network: { check: null, testing: false, problem: null },
+    after: { panel: null, stopsShown: 0, recordedSeconds: new Map() },
+  };
+}
