@@ -89,7 +89,7 @@ export type CaptureHost = {
   ) => Name extends AnsweredLater ? Answered : CaptureAnswer;
 } & {
   status(): CaptureStatus;
-  /** The question whether the meeting is still going on has waited twelve hours. */
+  /** Called when the question whether the meeting is still going on has waited twelve hours. */
   letTheRecordingGo(): CaptureAnswer;
   power(event: PowerEvent, atClock: number, number: number): void;
   /** Done once nothing runs any more. A meeting can be carried on after it. */

@@ -15,7 +15,7 @@ test('an input keeps its id while others come and go', () => {
   expect(inWords(inputsOffered(listing('c', 'a'), ids))).toBe('1 a, 3 c');
   expect([0, 2, 4, 1.5].map((id) => ids.nameOf(id))).toEqual([null, 'b', null, null]);
 
-  // One whose reader runs though it can no longer be chosen stays in its place.
+  // An input that is being read, though it can no longer be chosen, stays in its place.
   expect(inWords(inputsForTheStatus(listing('c', 'a'), ids, 'b'))).toBe('1 a, 2 b, 3 c');
   expect(inWords(inputsForTheStatus(listing('c', 'a'), ids, 'a'))).toBe('1 a, 3 c');
 });

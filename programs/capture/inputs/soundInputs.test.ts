@@ -56,7 +56,10 @@ dummy: Immediate exit requested
   expect(namesIn('win32', listing.replaceAll('\n', '\r\n'))).toEqual(names);
 });
 
-/** Each name beside words of its reason on a Mac and on Windows, or null where it may be chosen. */
+/**
+ * Each name with words of the reason why a Mac and Windows refuse it, or null where it may be
+ * chosen.
+ */
 const NAMES: [name: string, mac: string | null, windows: string | null][] = [
   ['', 'it has no name', 'it has no name'],
   ['Desk: left', 'cut the name at its colon', 'cut the name at its colon'],

@@ -21,7 +21,7 @@ const CREDENTIAL = { user: 'council', password: 'pä@ss/+1' };
 
 type Bench = {
   wowza?: StreamingServerOptions;
-  /** Its certificate is one that only itself vouches for. */
+  /** Wowza's certificate is vouched for by nobody but itself. */
   wowzaIsAStranger?: boolean;
   proxyAnswer?: string;
   asked?: Partial<NetworkCheckRequest>;

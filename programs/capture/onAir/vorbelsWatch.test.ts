@@ -9,9 +9,12 @@ import { createHandTimers } from '../../../testing/handTimers.ts';
 import { until } from '../../../testing/until.ts';
 import { createVorbelsWatch, THE_WATCHS_OWN_TIMINGS, type WatchTimings } from './vorbelsWatch.ts';
 
-/** The watch's own, no two limits alike: the test passes them by hand, and waits for none. */
+/**
+ * The watch's own timings, changed so that no two limits are alike. The test lets them pass by
+ * hand.
+ */
 const TIMINGS = { ...THE_WATCHS_OWN_TIMINGS, answerBodyWithinMilliseconds: 7000 };
-/** Silence alone is measured by the platform. */
+/** Only silence is measured by the platform, so the test really waits for it. */
 const SOON_SILENT = { ...TIMINGS, timeoutMilliseconds: 50 };
 
 async function start(
@@ -39,7 +42,7 @@ async function start(
     watch.shutDown();
     await vorbels.close();
   });
-  /** Once a limit, or a wait, is the one in force. */
+  /** Waits until a limit or a wait of this length has begun, and lets it pass. */
   const passes = async (milliseconds: number) => {
     await until(`${milliseconds} ms to pass`, () => timers.due().includes(milliseconds));
     timers.pass(milliseconds);
@@ -50,7 +53,7 @@ async function start(
 test('asks for the stream a while after each answer, on one connection', async () => {
   const { vorbels, watch, heard, timers, passes } = await start();
   watch.watchTheStream();
-  // It joins the question in hand, and the repeat before asks no more.
+  // This ask joins the question in hand, and the watch before asks no more.
   watch.watchTheStream();
   for (const answers of [1, 2, 3, 4]) {
     await until(`answer ${answers}`, () => heard.length === 2 * answers);
@@ -154,7 +157,7 @@ test('hands nothing over once it is shut down', async () => {
   heard.length = 0;
   watch.shutDown();
   watch.watchTheStream();
-  // By its answer the two before it would have had theirs.
+  // Once this is answered, the two questions before it would have been too.
   await (await fetch(`${vorbels.address}/info/ctrl/abc`)).text();
   expect(timers.due()).toEqual([]);
   expect(heard).toEqual([]);

@@ -37,7 +37,7 @@ test('asks made during a write share the next one, and a run of failures is told
 
   const first = writer.write();
   notePowerEventsTakenIn(notes, 5);
-  // Asked the moment that the first write ends, before the next has begun.
+  // This write is asked for the moment that the first ends, before the next has begun.
   const askedAtItsEnd = first.then(() => writer.write());
   expect(await Promise.all([first, writer.write(), writer.write(), askedAtItsEnd])).toEqual(
     Array(4).fill(true),

@@ -149,7 +149,7 @@ test.each([true, false])(
           return {
             ...file,
             async append(bytes) {
-              // As a disk does: what fits is written, and the rest fails.
+              // A full disk writes what fits, and fails with the rest.
               await file.append(bytes.subarray(0, room));
               room -= bytes.length;
               if (room < 0) throw new Error('ENOSPC: no space left on device, write');

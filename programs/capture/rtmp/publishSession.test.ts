@@ -238,7 +238,7 @@ test('the credential exchange takes three connections on one deadline, and tells
     startSession();
   session.begin();
   shakeHands();
-  // What comes behind the refusal is of no account to the next connection.
+  // Bytes that follow the refusal must not reach the next connection.
   session.bytesReceived(
     Buffer.concat([
       command('_error', 1, null, amf0Object({ description: ASKS })),
@@ -350,7 +350,7 @@ test.each<[string, (harness: Harness) => void, PublishEnding]>([
     ({ shakeHands, say }) => {
       shakeHands();
       say('_result', 1);
-      // Before the publish is sent this is nothing to us.
+      // Until the publish is sent, this status means nothing.
       say('onStatus', 0, null, amf0Object({ level: 'status', code: 'NetStream.Publish.Idle' }));
       say('_result', 4, null, 0);
       say('onStatus', 0, null, amf0Object({ level: 'status', code: 'NetStream.Publish.Idle' }));
@@ -502,7 +502,7 @@ test('bytes are acknowledged in both directions, and pings answered', () => {
   expect(lines.at(-1)).toContain(`Wowza has acknowledged ${bytesSent + 1} bytes, 1 more than`);
   expect(told.slice(-3)).toEqual(['acknowledged', 'acknowledged', 'acknowledged']);
 
-  // A window holds for the very bytes that named it.
+  // A window applies to the very bytes that named it.
   session.bytesReceived(control(5, unsigned32(10)));
   expect(sent().at(-1)).toMatchObject({ chunkStreamId: 2, typeId: 3 });
   session.bytesReceived(control(5, unsigned32(0)));

@@ -56,7 +56,7 @@ test('the line is called dead past one and a half of the steps in which Wowza ac
   const { tick, lines } = judged();
   const quiet = ['wowzaHasStoppedAcknowledging'];
   expect(tick({ bytesSent: 1_000_000 })).toEqual([]);
-  // 700 at first, then 300 from two readings of one try, and never less than that.
+  // The step is 700 at first, then 300 from two readings of one try, and never less than that.
   const first = { acknowledgements: 1, bytesAcknowledged: 700 };
   expect(tick({ ...first, bytesSent: 1750 })).toEqual([]);
   expect(tick({ ...first, bytesSent: 1751 })).toEqual(quiet);

@@ -78,7 +78,7 @@ test('a switch of input is filled by the clock as the room, without a gap in the
   path.readFrom(THE_TONE, true);
   pass(600);
   tick();
-  // The officer changes their mind, then back: one gap.
+  // The officer changes their mind, and then back: that makes one gap.
   path.readFrom({ kind: 'input', name: 'Other' }, true);
   pass(900);
   await read(24_000);
@@ -131,7 +131,7 @@ test('an encoder that had nothing to encode is not ended as filler begins', asyn
   await read(48_000);
   await encode();
   tick();
-  // Less than a frame, and the microphone is gone.
+  // Less than a frame is read, and the microphone is gone.
   await read(100);
   tick();
   await readers[0]?.exit({ code: 1, signal: null });

@@ -21,7 +21,8 @@ test('a meeting goes live only once Wowza has accepted it, and until then nothin
   expect(host.status().phase).toBe('prepared');
   expect(existsSync(join(bench.runFolder, 'recordings'))).toBe(false);
 
-  // An acceptance counts even when its connection has gone since: that is a loss from the start.
+  // An acceptance counts even when its connection has gone since: the meeting then begins with a
+  // loss.
   bench.lastTry().accepted();
   bench.lastTry().ended({ how: 'lost', why: 'the line went' });
   expect(host.goLive()).toEqual({ ok: true });

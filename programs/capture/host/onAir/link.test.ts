@@ -38,7 +38,7 @@ test('however often the link comes and goes, a loss lasts until the meeting is o
   const attempts: number[] = [];
   const noteTheAttempt = () => attempts.push(bench.host.status().attempt);
 
-  // Tried again at once, then after a tick, then after two.
+  // The link tries again at once, then after a tick, then after two.
   bench.lastTry().ended(LOST);
   noteTheAttempt();
   bench.lastTry().ended({ how: 'notReached', why: 'no line' });

@@ -5,7 +5,7 @@ import {
   type HostBench,
 } from '../../../../testing/benches/hostBench.ts';
 
-/** Live for so long that no allowance for a fresh start or connection is left. */
+/** A meeting live for so long that no allowance for a fresh start or connection is left. */
 async function settledOnAir(): Promise<HostBench> {
   const bench = createHostBench();
   await bench.goLive();
@@ -31,7 +31,7 @@ test("vorbels's row takes a meeting live, with the time that was missed before i
   bench.vorbelsShows({ startedAtMs: 1_766_300_000_000 });
   expect(bench.host.status().phase).toBe('live');
 
-  // Asked before the start, so no news of an end.
+  // This was asked before the start, so it is no news of an end.
   bench.vorbelsShows({ action: 'idle' }, askedBefore);
   expect(bench.host.status().onAir).toBe('starting');
   bench.vorbelsShows({ action: 'idle', startedAtMs: 1 });

@@ -13,7 +13,7 @@ const MIXER = { name: 'Mixer', whyItCannotBeChosen: null };
 const WEBCAM = { name: 'Webcam', whyItCannotBeChosen: null };
 const WINDOWS_KEEPS_IT = '[dshow @ 1] Could not find output pin from audio only capture device.';
 
-/** Done once a listing, a failure or sound has had its effect. */
+/** Waits until a listing, a failure or sound has had its effect. */
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
 
 /** A computer whose inputs are plugged and unplugged by `plugged`. */
@@ -131,7 +131,7 @@ test('a reader that failed is started again only on a listing made since', async
   await bench.prepare();
   const { computer } = bench;
 
-  // One under way as the reader fails may show what is no longer there.
+  // A listing that was under way as the reader failed may show what is no longer there.
   const early = Promise.withResolvers<InputsListed>();
   computer.listing = early.promise;
   await bench.hear(15);

@@ -88,7 +88,7 @@ const CONVERSATION = bytesOf(
     'c6 c3c3',
     '02 000000 000004 02 00000000 0000 c2 0006',
     'c6 c4c4 c6 c4',
-    // No body at all.
+    // A message without a body.
     '03 000000 000000 14 00000000',
   ].join(''),
 );

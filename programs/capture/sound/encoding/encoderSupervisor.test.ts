@@ -60,7 +60,8 @@ test('the next encoder is given every sample that had not become a frame', async
   expect(encoders).toHaveLength(2);
   expect(said).toContain('the encoder ended: exit code 1');
   expect(said).toContain('15360 samples had not become frames and will be given again');
-  // Two frames' sound leads up to it: what the encoder makes of that is dropped with its run-in.
+  // The next encoder is first given two frames' sound from before, and what it makes of that is
+  // dropped.
   const from = 8 * SAMPLES_IN_A_FRAME;
   expect(newest().taken()).toEqual(Buffer.from(samples(17 * SAMPLES_IN_A_FRAME, from)));
   await encoders[0]?.give(encoded(1));
@@ -86,7 +87,7 @@ test('an encoder that works in pieces is given whole ones, and its frames go on 
   supervisor.take(samples(1), 'room');
   expect(frames).toHaveLength(3);
 
-  // What had come of one that fails is not encoded again.
+  // Frames that had come from an encoder before it failed are not encoded again.
   await newest().give(encoded(1));
   await newest().exit({ code: 1, signal: null });
   expect(frames).toHaveLength(4);
@@ -173,7 +174,7 @@ test.each([
 ])('one with ten seconds waiting is replaced unless it catches up', async (how) => {
   const programs: HandProgram[] = [];
   const { supervisor } = begin(() => {
-    // It takes its first write for ever, so everything goes on waiting.
+    // This encoder never finishes its first write, so everything goes on waiting.
     const standardInput = new Writable({ write() {} });
     const program = { ...createHandProgram(), standardInput };
     programs.push(program);

@@ -119,7 +119,7 @@ test('a reader that stops giving is filled in for and ended at the second quiet 
   expect(frozen.hasBeenEnded()).toBe(true);
   expect(told()).toEqual(['trouble noSoundFromTheInput', 'down', 'failure 1', 'filler']);
 
-  // What it still gives is nobody's, though the next reader runs.
+  // What the old reader still gives is ignored, though the next one runs.
   supervisor.readFrom({ ...MICROPHONE }, false);
   await frozen.give(A_SAMPLE);
   expect(told()).toEqual([]);

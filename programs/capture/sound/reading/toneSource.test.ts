@@ -15,7 +15,7 @@ test('the tone gives what the clock passed, never breaks its phase, and owes a s
     },
   });
   tone.standardOutput.on('data', (samples: Buffer) => given.push(samples));
-  // The last comes after 90 seconds asleep.
+  // The last time is after 90 seconds asleep.
   for (const at of [0, 19, 21, 21, 2521, 92_521]) {
     milliseconds = 5000 + at;
     for (const give of givings) give();
