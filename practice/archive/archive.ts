@@ -39,7 +39,7 @@ function pieceAskedFor(file: ArchivedFile, { headers }: Asked): Answer {
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(String(headers['range'])) ?? [];
   if (first === '' && last === '') return { headers: given, ...contentOf(file, 0, size) };
 
-  // With no first byte, so many of the last ones are meant.
+  // Without a first byte, the last so many bytes are meant.
   const from = first === '' ? Math.max(0, size - Number(last)) : Number(first);
   const to = first === '' || last === '' ? size : Math.min(size, Number(last) + 1);
   if (from >= to) return { status: 416, headers: { 'content-range': `bytes */${size}` } };

@@ -8,7 +8,7 @@ import type { KeptUpload } from '../uploads/uploadService.ts';
 import type { RecordsBroadcasts } from '../vorbels/broadcast.ts';
 import { runFfmpeg } from './ffmpeg.ts';
 
-/** As the browser records them. */
+/** A browser records in chunks of this length. */
 const SECONDS_IN_A_CHUNK = 1;
 
 /** The streaming server records what comes between a broadcast's start and its stop. */
@@ -17,7 +17,7 @@ export function createServersRecorder(
   { published }: StreamingServer,
   folder: string,
 ): RecordsBroadcasts {
-  /** How much of each stream had come by the start. */
+  /** How many frames each stream had when the broadcast started. */
   const before = new Map<string, Map<PublishedStream, number>>();
   const streamsOf = (council: string) =>
     published.filter(({ streamName }) => streamName === council);
@@ -51,7 +51,9 @@ export function createServersRecorder(
   };
 }
 
-/** So does the relay, of what a browser sends: its recorders one after the other, from going live on. */
+/**
+ * The relay records what a browser sends from going live on, one recorder's sound after the other.
+ */
 export function createRelaysRecorder(
   store: Store,
   { broadcasts }: Relay,

@@ -5,10 +5,10 @@ import { rm, writeFile } from 'node:fs/promises';
 const FFMPEG = process.env['ONDRAVAL_FFMPEG'] ?? 'ffmpeg';
 
 const PICTURE = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '36', '-pix_fmt', 'yuv420p'];
-/** With five pictures a second, it can be cut every ten. */
+/** At five pictures a second, a key frame every 50 lets the recording be cut every ten seconds. */
 export const PICTURE_CODING = [...PICTURE, '-g', '50', '-keyint_min', '50', '-sc_threshold', '0'];
 
-/** Gives all that it wrote, or fails with the last that it said. */
+/** Gives ffmpeg's output, or fails with the last lines that it said. */
 export async function runFfmpeg(
   given: readonly string[],
 ): Promise<{ written: Buffer; said: string }> {
@@ -27,7 +27,7 @@ export async function runFfmpeg(
   return { written: Buffer.concat(written), said };
 }
 
-/** Sound alone, one piece after the other as they are: they must have been encoded alike. */
+/** Joins pieces of sound as they are, so they must have been encoded alike. */
 export async function joinSound(
   pieces: readonly { path: string; fromSeconds?: number; toSeconds?: number }[],
   joined: string,
@@ -40,7 +40,7 @@ export async function joinSound(
   const list = `${joined}.pieces`;
   await writeFile(list, lines.join('\n'));
   const input = ['-f', 'concat', '-safe', '0', '-i', list];
-  // Pieces overlap by a frame or two in time. Without times on the way, they follow each other.
+  // The pieces' times overlap by a frame or two. A file without times lets them follow each other.
   const frames = `${joined}.aac`;
   await runFfmpeg([...input, '-vn', '-c', 'copy', '-y', frames]);
   await runFfmpeg(['-i', frames, '-c', 'copy', '-movflags', '+faststart', '-y', joined]);

@@ -30,6 +30,6 @@ test('a file that could not be made is made by the next who asks', async () => {
 });
 
 test('where nothing can be written, nothing is waited for', async () => {
-  // Not even root can make a file there.
+  // Not even root can make a file in this folder.
   await expect(makeOnce('/dev/fd/kept', async () => {})).rejects.toThrow('/dev/fd/kept.maker');
 });

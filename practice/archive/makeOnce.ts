@@ -1,4 +1,7 @@
-/** Makes a file that is kept for every run, once, however many programs ask for it at a time. */
+/**
+ * Makes a file only once, though many programs may ask for it at a time, and keeps it for every
+ * run.
+ */
 import { rmSync, statSync, writeFileSync } from 'node:fs';
 import { mkdir, mkdtemp, rename, rm, stat, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -6,10 +9,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 const LOOKED_FOR_EVERY_MILLISECONDS = 200;
 const MAKER_TELLS_EVERY_MILLISECONDS = 1000;
-/** One that tells no more was killed. On a busy computer it may be late: then both make the file. */
+/** A maker that was silent for so long was killed. If it was only slow, both make the file. */
 const MAKER_IS_GONE_AFTER_MILLISECONDS = 10_000;
 
-/** It appears whole. Who comes second waits for it. */
+/** The file appears whole. Whoever comes second waits for it. */
 export async function makeOnce(
   path: string,
   make: (unfinished: string) => Promise<unknown>,
@@ -27,7 +30,7 @@ async function isThere(path: string): Promise<boolean> {
   return stat(path).then(Boolean, () => false);
 }
 
-/** In one go, so that no other look of this process comes between. */
+/** Asks and answers without a pause, so that no other caller in this process can come between. */
 function isTheFirst(maker: string): boolean {
   const toldAt = statSync(maker, { throwIfNoEntry: false })?.mtimeMs ?? Infinity;
   if (Date.now() - toldAt > MAKER_IS_GONE_AFTER_MILLISECONDS) rmSync(maker, { force: true });
@@ -35,7 +38,8 @@ function isTheFirst(maker: string): boolean {
     writeFileSync(maker, '', { flag: 'wx' });
     return true;
   } catch (error) {
-    // Of any other failure, as in a folder that is somebody else's, the end would be waited for in vain.
+    // After any other failure, such as a folder that may not be written in, no file would ever
+    // come.
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     return false;
   }
@@ -51,7 +55,7 @@ async function makeAs(
   }, MAKER_TELLS_EVERY_MILLISECONDS);
   const own = await mkdtemp(join(dirname(path), 'making-'));
   try {
-    // Another may have finished it since this one looked.
+    // Another maker may have finished the file since the last look.
     if (await isThere(path)) return;
     const unfinished = join(own, basename(path));
     await make(unfinished);

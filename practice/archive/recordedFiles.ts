@@ -7,14 +7,14 @@ import { peaksFileOf } from './recordingTools.ts';
 
 export const SOUND_ONLY_SECONDS = 5828;
 export const PICTURE_SECONDS = 240;
-/** Of a minute and more each, in seconds. */
+/** The pauses of a minute and more in the sound, in seconds. */
 const SOUND_ONLY_PAUSES = [
   { from: 2710, to: 2845 },
   { from: 4302, to: 4391 },
 ] as const;
 
 const CACHE = join(import.meta.dirname, '..', '..', 'node_modules', '.cache', 'practice');
-/** Another name for it makes what is kept anew. */
+/** The recordings are kept here. Give the folder another name to have them made anew. */
 const KEPT_FOLDER = join(CACHE, 'recordings-1');
 const SPEECH_SECONDS = 300;
 
@@ -25,7 +25,7 @@ const LIKE_SPEECH =
 
 export type RecordedFiles = {
   soundOnly: string;
-  /** Its waveform. */
+  /** The waveform of `soundOnly`. */
   soundOnlyPeaks: string;
   withPicture: string;
 };

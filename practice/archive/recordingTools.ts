@@ -6,16 +6,19 @@ const PEAKS_A_SECOND = 10;
 const PEAKS_HEADER_BYTES = 12;
 const SAMPLES_A_SECOND = 4000;
 const LOUDEST_SAMPLE = 32_768;
-/** Of 255. */
+/** Peaks go up to 255. */
 const SILENT_PEAK = 2;
 const SHORTEST_PAUSE_SECONDS = 60;
 
-/** A tone speaks the sentence in a pause's place, with half a second of silence on each side. */
+/**
+ * In place of a pause a sentence is spoken: here a tone, with half a second of silence on each
+ * side.
+ */
 const SENTENCE_SECONDS = 3;
 export const SENTENCE_MILLISECONDS = SENTENCE_SECONDS * 1000;
 const SPOKEN = `sine=f=440:r=16000:d=${SENTENCE_SECONDS},volume='0.5*between(t,0.5,2.5)':eval=frame`;
 
-/** In the layout that the archive keeps beside a recording. */
+/** Gives a recording's waveform in the layout that the archive keeps. */
 export async function peaksFileOf(recording: string): Promise<Buffer> {
   const format = ['-f', 's16le', '-ac', '1', '-ar', String(SAMPLES_A_SECOND), '-'];
   const { written } = await runFfmpeg(['-v', 'error', '-i', recording, '-vn', ...format]);
@@ -35,7 +38,7 @@ export async function peaksFileOf(recording: string): Promise<Buffer> {
   return file;
 }
 
-/** Stretches of a minute and more without a sound, in milliseconds. */
+/** Finds the stretches of a minute and more without a sound, in milliseconds. */
 export function pausesIn(peaksFile: Buffer): [from: number, to: number][] {
   const peaks = peaksFile.subarray(PEAKS_HEADER_BYTES);
   const pauses: [number, number][] = [];
@@ -50,7 +53,7 @@ export function pausesIn(peaksFile: Buffer): [from: number, to: number][] {
   return pauses;
 }
 
-/** In milliseconds; none for a recording without a picture. */
+/** Gives the key frames' times in milliseconds; none for a recording without a picture. */
 export async function keyFramesOf(recording: string): Promise<number[]> {
   const shown = ['-skip_frame', 'nokey', '-i', recording, '-an', '-vf', 'showinfo'];
   const { said } = await runFfmpeg([...shown, '-fps_mode', 'passthrough', '-f', 'null', '-']).catch(

@@ -7,10 +7,10 @@ import BUILT_IN from './settings.json' with { type: 'json' };
 const HOLDS_ADDRESSES = new Set(['.js', '.cjs', '.mjs', '.html', '.json']);
 
 const PROJECT = join(import.meta.dirname, '..', '..');
-/** As `npm run build:practice` last left it. */
+/** The build that `npm run build:practice` made last. */
 export const BUILT_FOR_PRACTICE = join(PROJECT, 'run', 'built-for-practice');
 
-/** The whole application, with all that it looks for beside it. */
+/** Copies the whole application, with all that it needs beside it. */
 export function applicationForTheCouncil(folder: string, settings: Partial<Settings>): void {
   for (const name of ['package.json', 'sounds']) {
     cpSync(join(PROJECT, name), join(folder, name), { recursive: true });
@@ -18,7 +18,7 @@ export function applicationForTheCouncil(folder: string, settings: Partial<Setti
   copyForTheCouncil(BUILT_FOR_PRACTICE, join(folder, 'out'), settings);
 }
 
-/** Its screens alone, for a browser. */
+/** Copies the screens alone, for a browser. */
 export function screensForTheCouncil(folder: string, settings: Partial<Settings>): void {
   copyForTheCouncil(join(BUILT_FOR_PRACTICE, 'screens'), folder, settings);
 }

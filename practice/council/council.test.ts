@@ -114,7 +114,7 @@ test('cuts a recording into one that plays, and takes a correction only for its 
   const change = { fromAssetId, keep, pauses: [[60_000, 90_000]] };
   expect(await ask('POST', `/editing/trim/${about}`, change)).toMatchObject({ success: 1 });
   await until('the version', async () => (await inUse()).assetId !== fromAssetId);
-  // The pause's sentence takes three seconds.
+  // The sentence spoken in the pause's place takes three seconds.
   const kept = [
     [10_000, 60_000, 0],
     [90_000, 120_000, 53_000],

@@ -41,9 +41,9 @@ import { fillTheArchive } from './exampleArchive.ts';
 import { type Store, councilIn } from './store.ts';
 
 export type PracticeCouncil = {
-  /** For screens in a browser. */
+  /** What screens in a browser are built with. */
   readonly settings: Partial<Settings>;
-  /** For the application, which tests the network over HTTPS alone. */
+  /** What the application is built with: it tests the network over HTTPS alone. */
   readonly applicationSettings: Partial<Settings>;
   readonly environment: Readonly<Record<string, string>>;
   readonly browserArguments: readonly string[];
@@ -58,7 +58,7 @@ export type PracticeCouncil = {
   close(): Promise<void>;
 };
 
-/** Those that a build for practice is given the addresses of. */
+/** The servers whose addresses a build gets from its settings. */
 const NAMED_IN_THE_SETTINGS = [
   'vorbels',
   'uploads',
@@ -67,7 +67,9 @@ const NAMED_IN_THE_SETTINGS = [
   'microsoft',
 ] as const;
 
-/** One council after another can have them, and a copy made for the first then serves them all. */
+/**
+ * Ports that several councils use one after the other, so that one copy of a build serves them all.
+ */
 export type CouncilsPorts = Record<(typeof NAMED_IN_THE_SETTINGS)[number], KeptPort>;
 
 export async function keepPortsForACouncil(): Promise<CouncilsPorts> {
@@ -75,12 +77,14 @@ export async function keepPortsForACouncil(): Promise<CouncilsPorts> {
   return Object.fromEntries(await Promise.all(kept)) as CouncilsPorts;
 }
 
-/** The log strikes the password out, wherever it stands: it must be no other word's part. */
+/**
+ * The log strikes the password out wherever it stands, so it must not be part of an ordinary word.
+ */
 const PUBLISHER = { user: 'practice', password: 'let-me-in' };
 const TEAMS_KEY = '0123456789abcdef0123456789abcdef';
 /** A Microsoft account that vorbels does not know. */
 const NOT_LINKED = 'someone.else@council.example';
-/** The real one looks every five seconds; nobody who practises wants to wait for it. */
+/** The real vorbels looks every five seconds; nobody who practises wants to wait for it. */
 const VORBELS_LOOKS_EVERY_MILLISECONDS = 1000;
 
 export async function startPracticeCouncil({
@@ -89,16 +93,16 @@ export async function startPracticeCouncil({
   browsersBelieveIt = true,
   ports,
 }: {
-  /** For what is sent and streamed, and the certificate. */
+  /** Gets the certificate, and all that is sent and streamed. */
   folder: string;
-  /** In place of the example council, which then has no recordings either. */
+  /** Used in place of the example council, which then has no recordings either. */
   store?: Store;
   /**
-   * False for a browser that can't be started with `browserArguments`, someone's own: what need not
-   * come over HTTPS then does not.
+   * False for a browser that someone else starts, without `browserArguments`: it then uses HTTPS
+   * only where it must.
    */
   browsersBelieveIt?: boolean;
-  /** Any that are free, when none are given. */
+  /** Left out, any free ports are used. */
   ports?: CouncilsPorts;
 }): Promise<PracticeCouncil> {
   const store = given ?? exampleStore();
@@ -199,7 +203,7 @@ export async function startPracticeCouncil({
   };
 }
 
-/** As browsers name a certificate that they are to believe. */
+/** The name by which browsers are told to trust a certificate. */
 function keyHash(certificate: string): string {
   const key = new X509Certificate(certificate).publicKey.export({ type: 'spki', format: 'der' });
   return createHash('sha256').update(key).digest('base64');

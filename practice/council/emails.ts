@@ -1,9 +1,9 @@
-/** Tells in the terminal what the practice council writes to people: their codes are in it. */
+/** Shows the practice council's emails in the terminal, as sign-in codes are in them. */
 import type { PracticeCouncil } from './council.ts';
 
 const LOOKED_FOR_EVERY_MILLISECONDS = 1000;
 
-/** Gives what ends it. */
+/** Gives the function that ends it. */
 export function tellOfEmails({ store }: PracticeCouncil): () => void {
   const timer = setInterval(() => {
     for (const { to, subject, code } of store.emails.splice(0)) {

@@ -1,6 +1,6 @@
 /**
- * The council that the screens live in: Ferncombe Borough Council, with a meeting due now, a year of
- * earlier ones and people of every kind. Its days move with today.
+ * The council that the practice servers show: Ferncombe Borough Council, with a meeting due now, a
+ * year of earlier ones and people of every kind. Its days move with today.
  */
 import {
   type AgendaItem,
@@ -13,25 +13,25 @@ import {
 } from './store.ts';
 
 export const COUNCIL = 'ferncombe';
-/** For the sign-in screen. */
+/** The person to sign in as. */
 export const ADMIN = {
   council: COUNCIL,
   email: 'priya.nair@ferncombe.gov.uk',
   password: 'practice-makes-perfect',
 };
 export const MEMBER = { ...ADMIN, email: 'hannah.doyle@ferncombe.gov.uk' };
-/** Signs in to three councils with Microsoft. */
+/** This account signs in to three councils with Microsoft. */
 export const MICROSOFT_ACCOUNT = ADMIN.email;
 
 export const MEETING_DUE_NOW = 48_300;
-/** Made by hand, recorded, and not published yet. */
+/** A meeting that was made by hand and recorded, and is not published yet. */
 export const FORUM = 48_213;
 
 const DAY = 86_400_000;
 
 const CHAMBER = 'Council Chamber, Town Hall';
 
-/** Those of every eight weeks, the latest first: title, venue, clock, and days before today. */
+/** The meetings of each eight weeks, the latest first: title, venue, clock, and days before today. */
 const EARLIER: readonly [string, string | null, string, number][] = [
   ['Planning Committee', 'Committee Room 1', '18:00', 7],
   ['Overview and Scrutiny Committee', CHAMBER, '18:30', 14],

@@ -44,7 +44,7 @@ const KEY_TERMS = [
 ];
 const SWITCHED_OFF = 'Town Deal';
 
-/** As many transcripts as a council keeps of its latest meetings. */
+/** A council keeps the transcripts of this many of its latest meetings. */
 const TRANSCRIBED_MEETINGS = 27;
 
 export function fillTheArchive(store: Store, files: RecordedFiles, now: number): void {
@@ -68,7 +68,9 @@ export function fillTheArchive(store: Store, files: RecordedFiles, now: number):
   });
 }
 
-/** Every meeting that has been published has one, and the forum, whose sound alone was recorded. */
+/**
+ * Every published meeting has a recording, and so has the forum, of which only sound was recorded.
+ */
 function addTheRecordings(store: Store, council: Council, files: RecordedFiles): void {
   for (const [id, { date, published, transcription }] of council.meetings) {
     if (!published && id !== FORUM) continue;
@@ -114,14 +116,17 @@ function addTheRoster(store: Store, { roster }: Council): void {
   }
 }
 
-/** Of each day on which a meeting was published, a file for each year; and last year's reports. */
+/**
+ * Adds a file for each year with the days on which meetings were published, and last year's
+ * reports.
+ */
 function addTheViewers(store: Store, { meetings }: Council, now: number): void {
   const years = new Map<number, { stream_target: { date: string; viewers: number } }[]>();
   for (const [id, { date, published }] of meetings) {
     if (!published) continue;
     const year = new Date(date).getUTCFullYear();
     const rows = years.get(year) ?? [];
-    // Some have many more than others.
+    // Some meetings have many more viewers than others.
     const viewers = 40 + ((id * 37) % 197);
     rows.push({ stream_target: { date: date.slice(0, 10), viewers } });
     years.set(year, rows);
@@ -158,7 +163,7 @@ function portrait(at: number): ArchivedFile {
 <circle cx="48" cy="38" r="20" fill="${skin}"/></svg>`);
 }
 
-/** Browsers go by the type, whatever a picture's name ends in. */
+/** Browsers go by the type that is served, whatever a picture's name ends in. */
 function drawing(body: string): ArchivedFile {
   return { type: 'image/svg+xml', body };
 }

@@ -1,6 +1,6 @@
 /**
- * Runs the practice council until Ctrl-C, for screens that a development server shows: start that with
- * ONDRAVAL_SETTINGS naming the file that is written here.
+ * Runs the practice council until Ctrl-C, for screens that a development server shows. Start that
+ * server with ONDRAVAL_SETTINGS set to the path of the settings file that is written here.
  */
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';

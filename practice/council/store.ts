@@ -11,7 +11,7 @@ export type Store = {
   readonly emails: Email[];
   /** What the archive holds, by the path that it is asked for with. */
   readonly files: Map<string, ArchivedFile>;
-  /** For the addresses in answers: where pages find the archive, and both over HTTPS. */
+  /** The archive's address as pages reach it, for the addresses in answers. */
   archiveAddress: string;
   archiveSecureAddress: string;
   vorbelsSecureAddress: string;
@@ -21,7 +21,7 @@ export type Store = {
   terms: string | null;
   /** What vorbels says of the application that asks. */
   update: { state: 'current' | 'warn' | 'required'; deadline?: string; meetingDay?: boolean };
-  /** YouTube is set up on vorbels. */
+  /** True when YouTube is set up on vorbels. */
   youTubeAvailable: boolean;
   /** Google's pages on which a channel is to be chosen: who asked for each, by its ticket. */
   readonly consentPages: Map<string, { council: string; askedBy: string }>;
@@ -36,7 +36,7 @@ export type ArchivedFile = { type: string; addedAt?: string } & (
 export type SignedIn = {
   id: number;
   council: string;
-  /** By password when none is given. */
+  /** Left out, the person signed in by password. */
   signedInWith?: 'password' | 'invitation' | 'microsoft';
 };
 
@@ -50,7 +50,7 @@ export type Council = {
   title: string;
   readonly people: Person[];
   website: string | null;
-  /** Where its agendas come from: the system's page, and which system it is. */
+  /** The system that the council's agendas come from, with its page. */
   committeeSystem: { kind: 'mgov' | 'cmis'; address: string } | null;
   publicPage: string | null;
   transcriptionOffered: boolean;
@@ -61,17 +61,19 @@ export type Council = {
   lastBroadcastEventId: number | null;
   startedAtMs: number | null;
   stoppedAtMs: number | null;
-  /** Anyone may listen. */
+  /** True when anyone may listen. */
   public: boolean;
-  /** The broadcast's sound comes from a Teams meeting. */
+  /** True when the broadcast's sound comes from a Teams meeting. */
   soundFromTeams: boolean;
   /** Where a device is to publish the sound, and as whom. */
   publish: { url: string; user: string; pass: string } | null;
-  /** Where Teams is to. */
+  /** Where Teams is to publish the sound. */
   teams: { url: string; key: string } | null;
   /** What there is to see of the meeting on air. */
   picture: 'frame' | 'signal arriving' | 'nothing';
-  /** Of each minute of the broadcast, the first first; when null they are made up. */
+  /**
+   * The number of listeners in each minute of the broadcast, from the first on; made up when null.
+   */
   listeners: number[] | null;
   /** The meetings that support was told of for their silence. */
   readonly silenceAlerts: number[];
@@ -119,7 +121,7 @@ export type Person = {
   password: string | null;
   /** The Microsoft account that signs them in too. */
   microsoft: string | null;
-  /** For joining, or choosing a new password. */
+  /** The code with which the person joins, or chooses a new password. */
   code: { text: string; until: string } | null;
   lastSignInAt: string | null;
   termsAccepted: string | null;
@@ -149,7 +151,7 @@ export type ShownRecording = {
   /** The file that is played. One that a device uploaded has "-app_" in its name. */
   path: string;
   recordedAtMs: number | null;
-  /** The original first. None are made up before somebody asks for them. */
+  /** The original comes first. Left out until somebody asks for them. */
   versions?: Version[];
   keyFrames?: { state: JobState; keyframesMs: number[] | null };
   /** The edit that looked for its pauses. */
@@ -168,14 +170,14 @@ export type Version = {
   file: string;
   /** Null for the whole original. */
   kept: KeptPiece[] | null;
-  /** Those with a spoken sentence in their place. */
+  /** The pauses in whose place a sentence is spoken. */
   sentencePauses: Span[];
   split: boolean;
   secondMeeting: { id: number; title: string } | null;
   madeAtMs: number | null;
   madeBy: string | null;
   joined: boolean;
-  /** Of making its waveform; none before it is asked for. */
+  /** How the making of its waveform stands; left out until somebody asks for it. */
   waveform?: JobState;
 };
 
@@ -191,18 +193,18 @@ export type Edit = {
 };
 
 export type Transcript = {
-  /** Which broadcast it is of: a change is refused once there is another. */
+  /** Tells which broadcast the transcript is of: a change is refused once there is another. */
   startedAt: string;
   /** Null while the meeting goes on. */
   endedAt: string | null;
   /** By the speaker's number. */
   speakerNames: Record<string, string>;
   lines: TranscriptLine[];
-  /** Of a broadcast that is followed. */
+  /** How much of a broadcast has been heard so far, while it is followed. */
   heardSeconds?: number;
   visible: boolean;
   summary: { text: string; version: number; held: boolean } | null;
-  /** Of transcribing the recording; null when nobody asked for it. */
+  /** The job that transcribes the recording; null when nobody asked for it. */
   job: TranscriptionJob | null;
 };
 
@@ -283,13 +285,13 @@ export function emptyStore(): Store {
   };
 }
 
-/** No two things of any council share one. */
+/** Gives an id that nothing of any council has. */
 export function nextId(store: Store): number {
   store.lastId += 1;
   return store.lastId;
 }
 
-/** Made at its first mention, with nothing in it. */
+/** Finds the council, or makes an empty one. */
 export function councilIn(store: Store, name: string): Council {
   const known = store.councils.get(name) ?? emptyCouncil(name);
   store.councils.set(name, known);

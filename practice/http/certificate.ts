@@ -3,10 +3,16 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** In PEM. It vouches for itself, so it serves as the authority that a client is to believe too. */
+/**
+ * Both in PEM. The certificate signs itself, so a client that is to trust it takes it as an
+ * authority.
+ */
 export type OwnCertificate = { certificate: string; key: string };
 
-/** Leaves it in the folder as cert.pem, for programs that are told of authorities by a file. */
+/**
+ * Also writes the certificate to cert.pem in the folder, for programs that read authorities from a
+ * file.
+ */
 export function makeCertificate(
   folder: string,
   names = 'DNS:localhost,IP:127.0.0.1',

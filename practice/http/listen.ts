@@ -1,12 +1,14 @@
-/** Practice servers are for this computer alone. */
+/** Practice servers listen on this computer's own address alone. */
 import { type AddressInfo, type Server, type Socket, createServer } from 'node:net';
 
 export const THIS_COMPUTER = '127.0.0.1';
 
-/** Stays taken while the servers behind it come and go, so that who knows its address knows them all. */
+/**
+ * A port that stays taken while the servers behind it come and go, so that its address stays true.
+ */
 export type KeptPort = {
   readonly port: number;
-  /** Cuts whatever was connected to the one before. */
+  /** Leads new connections to this server, and cuts those to the one before. */
   leadTo(server: Server): void;
   close(): Promise<void>;
 };

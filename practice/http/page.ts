@@ -1,7 +1,7 @@
 /** Pages that the practice servers show to people. */
 import type { Answer } from './scriptedServer.ts';
 
-/** `content` is HTML: what comes from outside must have gone through `asText`. */
+/** `content` is HTML: text from outside must have gone through `asText`. */
 export function page(title: string, content: string): Answer {
   const head = `<!doctype html><html lang="en"><meta charset="utf-8"><title>${title}</title>`;
   return {

@@ -1,7 +1,7 @@
 /**
  * An HTTP server on this computer whose every route can be scripted: what it answers, and how badly
- * the answer travels. What nobody scripted is answered by the routes that the server was made with.
- * Pages of any origin may ask it, as they may the real servers.
+ * the answer travels. The other routes answer as the server was made to. Pages of any origin may
+ * ask it, as they may ask the real servers.
  */
 import {
   type IncomingMessage,
@@ -20,34 +20,37 @@ import { type KeptPort, THIS_COMPUTER, listenOnThisComputer } from './listen.ts'
 
 export type ScriptedServer = {
   readonly port: number;
-  /** Without a "/" at its end. */
+  /** The address has no "/" at its end. */
   readonly address: string;
-  /** The same without TLS: no other than `address`, unless the server speaks both. */
+  /** The address without TLS, for a server that speaks both; else the same as `address`. */
   readonly plainAddress: string;
-  /** Every request so far but a browser's own before it, the oldest first. */
+  /**
+   * Every request so far, the oldest first, without those that browsers send ahead to ask for
+   * leave.
+   */
   readonly asked: readonly Asked[];
   /**
-   * From now on. The latest script that fits a request is the one that counts; null takes a
-   * route's script away again.
+   * Scripts a route from now on. The latest script that fits a request counts; null takes a route's
+   * script away.
    */
   script(route: Route, script: Script | null): void;
   close(): Promise<void>;
 };
 
-/** A method and a path, of which each piece that begins with ":" stands for any: `GET /info/ctrl/:council`. */
+/** A method and a path. Each piece that begins with ":" fits anything: `GET /info/ctrl/:council`. */
 export type Route =
   `${'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE' | 'OPTIONS' | 'HEAD'} /${string}`;
 
 export type Asked = {
   readonly method: string;
-  /** As it was asked, with its query. */
+  /** The path with its query, as it was asked. */
   readonly path: string;
   readonly headers: Readonly<Record<string, string | string[] | undefined>>;
   /** The session token, or null when none was sent. */
   readonly token: string | null;
-  /** Of a JSON body, or a form's fields, else null. */
+  /** A JSON body's value or a form's fields, else null. */
   readonly body: unknown;
-  /** By the monotonic clock. */
+  /** When it was asked, by the monotonic clock. */
   readonly atMilliseconds: number;
   /** The connection it came on, counted from 1. */
   readonly connection: number;
@@ -57,31 +60,31 @@ export type Answer = {
   /** 200 when none is given. */
   status?: number;
   headers?: Record<string, string>;
-  /** A text and bytes go as they are, anything else as JSON. */
+  /** Text and bytes are sent as they are, anything else as JSON. */
   body?: unknown;
-  /** In place of a body: a file's bytes, up to but not including `to`. */
+  /** Sent in place of a body: a file's bytes, up to but not including `to`. */
   file?: FilePiece;
 };
 
 export type FilePiece = { path: string; from: number; to: number };
 
-/** `named` holds what stands in the path for each ":" of the route. */
+/** `named` holds the piece of the path for each ":" of the route. */
 export type Answerer = (
   asked: Asked,
   named: Readonly<Record<string, string>>,
 ) => Answer | Promise<Answer>;
 
-/** What is left out stays as it would be: a truthful answer can travel badly, and a lie well. */
+/** What a script leaves out stays as it was: a true answer can travel badly, and a false one well. */
 export type Script = { answer?: Answer | Answerer; delivery?: Delivery };
 
 export type Delivery = 'silent' | { head?: Pace; body?: Pace; cutAfterBodyBytes?: number };
 
-/** How one half of an answer goes out: after a wait, and then whole or in pieces. */
+/** How the head or the body of an answer is sent: after a wait, and then whole or in pieces. */
 export type Pace = { afterMilliseconds?: number; pieceBytes?: number; everyMilliseconds?: number };
 
 export type ScriptedServerOptions = {
   port?: number | KeptPort;
-  /** In PEM. With one the server speaks HTTPS. */
+  /** With a certificate, in PEM, the server speaks HTTPS. */
   certificate?: { key: string; certificate: string };
   /** With a certificate: takes plain HTTP at the same port, for browsers that don't believe it. */
   plainToo?: boolean;
@@ -92,7 +95,7 @@ export type ScriptedServerOptions = {
 
 const NOT_FOUND: Answer = { status: 404, body: 'no such route' };
 
-/** What a page's browser wants to hear before it lets the page send a token or JSON, or read an answer. */
+/** Browsers ask for these headers before they let a page send a token or JSON, or read an answer. */
 const MAY_ASK = {
   'access-control-allow-methods': 'GET, POST, PUT, PATCH',
   'access-control-allow-headers': 'Authorization, Content-Type',
@@ -126,7 +129,7 @@ export async function startScriptedServer(
   }
 
   const listener: RequestListener = (request, response) => {
-    // Only a connection that went away fails here, and nobody is left to be told.
+    // This fails only when the connection is gone, and nobody is left to be told.
     take(request, response).catch(() => request.socket.destroy());
   };
   const count = (connection: Socket) => {
@@ -142,7 +145,7 @@ export async function startScriptedServer(
   if (options.upgrade)
     for (const one of new Set([plain, server])) one.on('upgrade', options.upgrade);
   const door = certificate && options.plainToo ? createDoor(plain, server) : server;
-  /** Also those on which nothing was asked yet: a browser opens some in advance. */
+  /** Holds connections without a request too: a browser opens some in advance. */
   const lines = new Set<Socket>();
   door.on('connection', (line: Socket) => {
     lines.add(line);
@@ -168,7 +171,7 @@ export async function startScriptedServer(
   };
 }
 
-/** The first byte of a TLS connection says that it is one. */
+/** A TLS connection begins with this byte. */
 const TLS_HANDSHAKE = 22;
 
 function createDoor(plain: Server, secure: Server): NetServer {
@@ -182,7 +185,8 @@ function createDoor(plain: Server, secure: Server): NetServer {
         return;
       }
       plain.emit('connection', connection);
-      // Its server reads on from the line itself, and would never see what was put back.
+      // The HTTP server reads from the system, past the stream. Resuming hands it what was put
+      // back.
       process.nextTick(() => connection.resume());
     });
   });
@@ -224,7 +228,10 @@ function firstThatFits<What>(
   return null;
 }
 
-/** What stands for each ":" of a route, or null when the request is none of that route. */
+/**
+ * Gives the piece of the path for each ":" of a route, or null when the request is not for that
+ * route.
+ */
 function namedBy(route: string, { method, path }: Asked): Named | null {
   const wanted = route.split(/[ /]/);
   const given = `${method} ${path.split('?')[0]}`.split(/[ /]/);
@@ -260,7 +267,7 @@ async function deliver(
     return;
   }
 
-  // The platform sends a head in one piece, so an answer with a pace of its own goes by hand.
+  // Node.js sends a head in one piece, so an answer that is sent slowly is written by hand.
   const { socket } = response;
   if (!socket) return;
   const body = file ? Buffer.concat(await contentOf(file).toArray()) : bytes;

@@ -14,9 +14,9 @@ import {
 } from '../http/scriptedServer.ts';
 
 export type PracticeMicrosoftOptions = {
-  /** By their email addresses. */
+  /** The accounts' email addresses. */
   readonly accounts: readonly string[];
-  /** Where the account of every token given out is noted, for whoever has to believe it. */
+  /** Gets the account of every token that is given out, for the servers that have to check tokens. */
   readonly tokens: Map<string, string>;
   readonly port?: number | KeptPort;
 };
@@ -57,7 +57,7 @@ export async function startPracticeMicrosoft(
     if (signIn?.redirect !== field('redirect_uri') || signIn.challenge !== challenge) {
       return refusal('AADSTS70000: The code is not of this sign-in.');
     }
-    // An installed application has no web page to ask from.
+    // The installed application asks directly: a web page that asks in its name is refused.
     if (headers['origin'] !== undefined && signIn.redirect.startsWith('http://localhost:')) {
       return refusal('AADSTS90023: This application may not ask from a web page.');
     }

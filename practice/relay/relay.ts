@@ -1,6 +1,6 @@
 /**
- * The relay that takes a broadcast from a browser: chunks of its recording over a WebSocket, each
- * recorder's kept in a file of its own as it came.
+ * The relay that takes a broadcast from a browser: chunks of its recording over a WebSocket. Each
+ * recorder's chunks are kept, as they came, in a file of their own.
  */
 import { appendFileSync, writeFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
@@ -17,10 +17,10 @@ export type Relay = {
   bytesReceived(council: string): number;
   /** Cuts every connection, as a network does. */
   cut(): void;
-  /** Lets no new one through either, until it is plugged in again. */
+  /** Cuts every connection, and lets no new one through until it is plugged in again. */
   unplug(): void;
   plugIn(): void;
-  /** From now on; null takes them again. */
+  /** Refuses broadcasts for this reason from now on; null takes them again. */
   refuse(why: string | null): void;
   close(): void;
 };
@@ -32,9 +32,9 @@ export type RelayedBroadcast = {
   isLive: boolean;
   isPaused: boolean;
   isOver: boolean;
-  /** The page's, while it has one. */
+  /** The page's connection, while it has one. */
   connection: WebSocket | null;
-  /** By the recorder's number: a page that was loaded again has a new one. */
+  /** The recorders by their numbers: a page that was loaded again has a new one. */
   recorders: Map<number, Recorder>;
 };
 
@@ -42,7 +42,7 @@ type Recorder = {
   chunks: number;
   bytes: number;
   file: string;
-  /** Null until the broadcast goes live in its time. */
+  /** The first chunk that counts as live; null until the broadcast goes live. */
   liveFromChunk: number | null;
 };
 
@@ -82,7 +82,7 @@ export function createRelay(store: Store, folder: string): Relay {
             return;
           }
           broadcast = broadcastOf(broadcasts, message);
-          // Each connection says afresh what the broadcast has come to.
+          // The page says again on each connection whether the broadcast is live or paused.
           Object.assign(broadcast, { connection: socket, isLive: false, isPaused: false });
           recorder = recorderOf(broadcast, Number(message['recorder']), folder);
           tell({ type: 'welcome', next: recorder.chunks, takesPause: true });
@@ -151,7 +151,7 @@ function whyNot(
       one.council === council &&
       one.id !== hello['broadcast'] &&
       !one.isOver &&
-      // One whose page was closed before it went live is nobody's any more.
+      // A broadcast whose page was closed before it went live stands in nobody's way.
       (one.isLive || one.connection !== null),
   );
   return isAnothers ? 'anotherBroadcast' : null;
@@ -187,7 +187,7 @@ function recorderOf({ id, recorders }: RelayedBroadcast, recorder: number, folde
   return begun;
 }
 
-/** Only the chunk that is next: those after a lost one are sent again with it. */
+/** Keeps only the chunk that is next: after a lost one, the page sends the others again too. */
 function keepTheChunk(
   broadcast: RelayedBroadcast,
   frame: Buffer,

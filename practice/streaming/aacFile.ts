@@ -2,7 +2,7 @@
 import { closeSync, openSync, writeSync } from 'node:fs';
 
 export type AacFile = {
-  /** What the frames are, needed before the first of them. */
+  /** Says how the frames are coded. Must come before the first of them. */
   soundConfig(config: Uint8Array): void;
   frame(sound: Uint8Array): void;
   close(): void;

@@ -1,4 +1,4 @@
-/** AMF0, in which RTMP's commands and metadata are written. Both kinds of object are records. */
+/** AMF0, in which RTMP's commands and metadata are written. Both kinds of object become records. */
 
 export type Value = null | boolean | number | string | Value[] | { [name: string]: Value };
 

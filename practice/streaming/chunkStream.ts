@@ -12,7 +12,7 @@ export type Message = {
 export const SET_CHUNK_SIZE = 1;
 const ABORT = 2;
 const FIRST_CHUNK_SIZE = 128;
-/** A 3-byte time that says: the time stands in the next 4 bytes after the header. */
+/** Stands in the 3-byte time field when the time follows the header in 4 bytes. */
 const TIME_FOLLOWS = 0xffffff;
 /** The message header's length in each of the four formats. */
 const HEADER_BYTES = [11, 7, 3, 0] as const;
@@ -24,7 +24,7 @@ type ChunkStream = {
   type: number;
   messageStream: number;
   hasLongTime: boolean;
-  /** What has come of a message that is not whole yet. */
+  /** The pieces so far of a message that is not whole yet. */
   pieces: Buffer[];
   bytesSoFar: number;
 };
@@ -40,7 +40,7 @@ export function createChunkReader(): (bytes: Buffer) => Message[] {
     const first = waiting[0];
     if (first === undefined) return null;
     const format = first >> 6;
-    // The ids 0 and 1 say that the id, less 64, follows in that many bytes and one more.
+    // Here 0 and 1 mean that the id, less 64, follows in one byte or in two.
     const shortId = first & 0x3f;
     const at = shortId > 1 ? 1 : 2 + shortId;
     if (waiting.length < at) return null;
@@ -99,7 +99,7 @@ export function createChunkReader(): (bytes: Buffer) => Message[] {
       stream.pieces = [];
       stream.bytesSoFar = 0;
       messages.push({ chunkStream: id, type, messageStream, timestamp, body });
-      // Both hold for the very next chunk.
+      // Both take effect with the very next chunk.
       if (type === SET_CHUNK_SIZE) chunkSize = body.readUInt32BE(0) & 0x7fffffff;
       if (type === ABORT) {
         const aborted = streams.get(body.readUInt32BE(0));

@@ -1,13 +1,13 @@
 /**
- * The server's side of the Adobe credential exchange. A publisher that has not said who it is is
- * told to; one that names its user gets a challenge; one that answers it is let in or turned down.
- * Whether the user exists is told only with the last answer.
+ * The server's side of the Adobe credential exchange. A publisher that names no user is asked for
+ * one. One that names its user gets a challenge, and one that answers the challenge is let in or
+ * turned down. Whether the user exists shows only at the end.
  */
 import { createHash, randomBytes } from 'node:crypto';
 
 export type Verdict =
   | { letIn: true; user: string | null }
-  /** What the refusal of the connect says. */
+  /** `words` is what the refusal of the connect says. */
   | { letIn: false; words: string };
 
 const NEEDS_A_CREDENTIAL = '[ AccessManager.Reject ] : [ code=403 need auth; authmod=adobe ] : ';
@@ -57,7 +57,7 @@ function valuesIn(query: string): Map<string, string> {
   return new Map(pairs);
 }
 
-/** It ends in "==", which a careless reader of the query would cut off. */
+/** The text ends in "==", which a careless reader of the query would cut off. */
 function newText(): string {
   return randomBytes(10).toString('base64');
 }

@@ -1,5 +1,5 @@
 /**
- * One publisher's connection, as the server takes it: the handshake, the connect with its
+ * One publisher's connection, from the server's side: the handshake, the connect with its
  * credential, a stream, a publish, sound until the publisher says stop. It holds no socket: bytes
  * go in, and bytes to write come out.
  */
@@ -24,7 +24,7 @@ export type ConnectionParts = {
   publishBegan(application: string, streamName: string, user: string | null): PublishInHand;
 };
 
-/** Where the connection puts what is published on it. */
+/** Takes what is published on the connection. */
 export type PublishInHand = {
   readonly streamName: string;
   metadata(metadata: Record<string, unknown>): void;
@@ -46,7 +46,7 @@ const COMMAND = 20;
 
 const VERSION = 3;
 const BLOCK_BYTES = 1536;
-/** The time and the second field in front of a block's random part. */
+/** The bytes in front of a block's random part: its time, and a second field. */
 const BEFORE_THE_RANDOM_PART = 8;
 
 const CONTROL_CHUNKS = 2;
@@ -54,7 +54,7 @@ const COMMAND_CHUNKS = 3;
 const STREAM_CHUNKS = 5;
 
 const OUR_CHUNK_SIZE = 1024;
-/** What a publisher that asks for no window is acknowledged by, and what we ask of it. */
+/** The window that we ask of a publisher, and use for one that asks for none. */
 const WINDOW_BYTES = 2_500_000;
 const THE_STREAM = 1;
 /** The first byte of an audio body holds the codec in its high half: 10 is AAC. */
@@ -78,9 +78,9 @@ export function createPublisherConnection(parts: ConnectionParts): (bytes: Buffe
   let hasAStream = false;
   let publish: PublishInHand | null = null;
   /**
-   * Answered only with the deleteStream that follows it. A publisher that does not wait for answers
-   * has closed by then, and the first word that it gets resets the connection: what we had not read
-   * would be lost.
+   * The transaction of an FCUnpublish, answered only with the deleteStream that follows it. A
+   * publisher that does not wait for answers has closed by then, so any word to it resets the
+   * connection, and what we had not read would be lost.
    */
   let unpublishAsked: number | null = null;
 
@@ -110,7 +110,7 @@ export function createPublisherConnection(parts: ConnectionParts): (bytes: Buffe
       writeAmf0('onStatus', 0, null, { level, code, description }),
     );
 
-  /** Gives what came after the handshake, which is nothing until it is done. */
+  /** Gives the bytes after the handshake: none until it is done. */
   function takeHandshake(bytes: Buffer): Buffer {
     handshake = Buffer.concat([handshake, bytes]);
     const echoAt = 1 + BLOCK_BYTES;

@@ -1,25 +1,24 @@
-/** The practice streaming server as its users know it: what it is told, and what it saw. */
+/** The practice streaming server's options, what it can be told to do, and what it saw. */
 
 export type StreamingServerOptions = {
-  /** 0, which is what is taken when none is given, lets the system choose. */
+  /** Left out or 0, the system chooses a port. */
   port?: number;
   /** With a certificate (both in PEM) the server speaks RTMPS, without one plain RTMP. */
   certificate?: { key: string; certificate: string };
-  /** Without one, whoever asks may publish. */
+  /** Without a credential, anyone may publish. */
   credential?: { user: string; password: string };
-  /** Where each publish is written as an .aac file besides being kept in memory. */
+  /** A folder in which each publish is also written to an .aac file. */
   folder?: string;
   conduct?: Conduct;
 };
 
 /**
- * How the server behaves.
- * - `refuse`: says no, to the connect or, for one stream, to its publish.
- * - `neverAnswer`: takes everything and says nothing, the stop's answer included.
- * - `drop`: cuts the connections there are, and every new one as it opens.
- * - `stopReading`: leaves what is sent in the line until the line is full. On loopback that takes
- *   about 4 MB, so a test has to send its sound faster than it is played.
- * - `stopAcknowledging`: does all else.
+ * How the server behaves. - `refuse`: says no, to the connect or, for one stream, to its publish. -
+ * `neverAnswer`: takes everything and says nothing, the stop's answer included. - `drop`: cuts the
+ * connections there are, and every new one as it opens. - `stopReading`: leaves what is sent in the
+ * line until the line is full. On loopback that takes about 4 MB, so a test has to send its sound
+ * faster than it is played. - `stopAcknowledging`: sends no more acknowledgements, and does all
+ * else.
  */
 export type Conduct =
   | 'serve'
@@ -37,7 +36,10 @@ export type StreamingServer = {
   connections(): number;
   /** What a publisher sent that RTMP does not allow. Its connection was cut for it. */
   readonly faults: readonly string[];
-  /** From now on, for connections already open too; for one stream, or for all that have no conduct of their own. */
+  /**
+   * Changes how the server behaves from now on, on open connections too: to one stream, or to all
+   * that have no conduct of their own.
+   */
   behave(conduct: Conduct, streamName?: string): void;
   close(): Promise<void>;
 };
@@ -47,7 +49,7 @@ export type PublishedStream = {
   readonly streamName: string;
   /** Null when the server asks for no credential. */
   readonly user: string | null;
-  /** What the publisher said of the stream, null until it has. */
+  /** The publisher's metadata, null until it has come. */
   metadata: Readonly<Record<string, unknown>> | null;
   /** The AudioSpecificConfig, null until it has come. */
   soundConfig: Uint8Array | null;

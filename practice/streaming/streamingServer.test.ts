@@ -1,4 +1,4 @@
-/** ffmpeg, which we did not write, says whether this server speaks RTMP as others do. */
+/** ffmpeg, which we did not write, shows whether this server speaks RTMP as others do. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { connect } from 'node:net';
@@ -20,7 +20,7 @@ async function start(options: StreamingServerOptions = {}): Promise<StreamingSer
   return server;
 }
 
-/** Gives ffmpeg's last words, which are none when all went well. */
+/** Gives the errors that ffmpeg wrote: none when all went well. */
 async function ffmpegPublishes(address: string, seconds: number, pace: string[] = []) {
   const tone = ['-f', 'lavfi', '-i', `sine=sample_rate=48000:duration=${seconds}`];
   const sound = ['-c:a', 'aac', '-b:a', '64k', '-ac', '1', '-f', 'flv'];
@@ -126,7 +126,7 @@ test('stops acknowledging what it goes on taking', async () => {
   server.behave('stopAcknowledging');
   const { bytesSent } = publisher.counts();
   await framesCome(100);
-  // Its answer to the stop comes after whatever else it has said.
+  // The answer to the stop comes after all else that the server has said.
   publisher.stop();
   expect(await ended.promise).toEqual({ how: 'stopped', wowzaAnsweredTheStop: true });
   expect(publisher.counts().bytesAcknowledged).toBeLessThanOrEqual(bytesSent);

@@ -25,7 +25,7 @@ export async function startStreamingServer(
   const conducts = new Map<string, Conduct>();
   let conductOfAll = options.conduct ?? 'serve';
   let connections = 0;
-  /** Each open connection, with what makes it keep to the conduct of the moment. */
+  /** Each open connection, with the function that makes it follow a change of conduct. */
   const open = new Map<Socket, () => void>();
 
   const conduct = (streamName: string | null): Conduct =>
@@ -115,7 +115,7 @@ export async function startStreamingServer(
   const server = options.certificate
     ? createTlsServer({ key: options.certificate.key, cert: options.certificate.certificate }, take)
     : createServer(take);
-  // Those that are still in their TLS handshake would hold up the close.
+  // Includes connections that are still in their TLS handshake, which would hold up the close.
   const sockets = new Set<Socket>();
   server.on('connection', (socket: Socket) => {
     sockets.add(socket);

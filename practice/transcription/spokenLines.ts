@@ -25,7 +25,7 @@ export const SUMMARY =
 
 const SECONDS_A_LINE = 12;
 
-/** Those that begin from one second up to another. */
+/** The lines that begin between the two seconds. */
 export function linesSaid(fromSecond: number, toSecond: number): TranscriptLine[] {
   const first = Math.ceil(fromSecond / SECONDS_A_LINE);
   const end = Math.max(first, Math.ceil(toSecond / SECONDS_A_LINE));

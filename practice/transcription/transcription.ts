@@ -21,7 +21,7 @@ import { SUMMARY, linesSaid } from './spokenLines.ts';
 
 const COUNCIL = '/api/councils/:council';
 const MEETING = `${COUNCIL}/meetings/:meeting`;
-/** Of a recording whose length nobody has measured. */
+/** The length taken for a recording that nobody has measured. */
 const TRANSCRIBED_SECONDS = 240;
 
 const NOT_THERE = no(404, 'no transcript');
@@ -51,7 +51,7 @@ function transcriptionRoutes(store: Store): Partial<Record<Route, Answerer>> {
       const transcript = transcripts.get(Number(named['meeting']));
       return transcript ? answerer(transcript, isARecord(body) ? body : {}, named) : NOT_THERE;
     });
-  /** Only what was asked of the broadcast that the transcript is of now. */
+  /** Takes a change only if it was meant for the broadcast that the transcript is of now. */
   const change = (carryOut: Parameters<typeof ofATranscript>[0]): Answerer =>
     ofATranscript((transcript, body, named) =>
       body['run'] === transcript.startedAt
@@ -84,7 +84,7 @@ function transcriptionRoutes(store: Store): Partial<Record<Route, Answerer>> {
       const transcript = transcripts.get(Number(meeting));
       const job = transcript?.job ?? null;
       const told = { body: { job: job && { ...job } } };
-      // It is done by the next time that somebody asks.
+      // The job is done by the time that somebody next asks.
       if (transcript && job?.state === 'running') {
         transcript.lines = linesSaid(0, TRANSCRIBED_SECONDS);
         Object.assign(job, { state: 'done', lines: transcript.lines.length });
@@ -123,7 +123,7 @@ function transcriptionRoutes(store: Store): Partial<Record<Route, Answerer>> {
     }),
     [`PUT ${MEETING}/segments/:seq/redact`]: change((transcript, _body, { seq }) => {
       transcript.lines = transcript.lines.filter((line) => line.seq !== Number(seq));
-      // It may repeat what the line said.
+      // The summary may repeat what the line said.
       if (transcript.summary) transcript.summary.held = true;
       return { body: {} };
     }),

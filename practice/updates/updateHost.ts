@@ -9,7 +9,7 @@ import { listenOnThisComputer, THIS_COMPUTER } from '../http/listen.ts';
 export type UpdateHostOptions = {
   readonly build: number;
   readonly version: string;
-  /** Of the installer for Windows, or of the archive for a Mac. */
+  /** The file's ending: an installer for Windows, or an archive for a Mac. */
   readonly ending: '.exe' | '.zip';
   readonly file: Uint8Array;
   readonly port?: number;
@@ -17,11 +17,11 @@ export type UpdateHostOptions = {
 
 export type UpdateHost = {
   readonly feed: string;
-  /** Every one begun, whatever became of it. */
+  /** How many downloads were begun, whatever became of them. */
   downloads: number;
   /** While true, a download gets half of the file and then nothing more. */
   isSlow: boolean;
-  /** What is sent, which update.json goes on describing as it was. */
+  /** The bytes that are sent. A change of them leaves update.json as it was. */
   file: Uint8Array;
   stop(): void;
 };

@@ -15,23 +15,26 @@ import type { OwnCertificate } from '../http/certificate.ts';
 import { type KeptPort, THIS_COMPUTER, listenOnThisComputer } from '../http/listen.ts';
 
 export type UploadServiceOptions = {
-  /** Keeps the uploads, also for a service started again. */
+  /** Keeps the uploads, also when the service is started again. */
   folder: string;
   port?: number | KeptPort;
-  /** With one the service speaks HTTPS. */
+  /** With a certificate the service speaks HTTPS. */
   certificate?: OwnCertificate;
   /** Who is signed in with a session token, or null. By default any token is person 1's. */
   personOf?: (sessionToken: string) => number | null;
-  /** Told of each upload that has come whole. */
+  /** Called with each upload that has come whole. */
   arrived?: (upload: KeptUpload) => void;
 };
 
 export type UploadService = {
-  /** What the application is told. */
+  /** The address that the application is given. */
   address: string;
   /** Every request so far, the first first. */
   requests: RequestSeen[];
-  /** For the next request of this kind; told several times, for as many requests. */
+  /**
+   * Says what to do with the next request of this kind. Told several times, it is for as many
+   * requests.
+   */
   doNext(request: RequestKind, conduct: Conduct): void;
   /** While true, an upload that is whole is answered as one being passed on. */
   passingOn: boolean;
@@ -53,14 +56,17 @@ export type RequestSeen = {
 
 export type Conduct =
   | AnswerAsTold
-  /** For one before another that is told. */
+  /** Behaves as always, when only a later request is to fare badly. */
   | 'asEver'
   /** Keeps the bytes that come, and resets the connection after so many. */
   | { dropAfterBytes: number }
   /** Takes nothing and answers nothing. */
   | 'stall';
 
-/** Given once so many bytes of the body have come, and the connection then reset; or after all. */
+/**
+ * Answered once `afterBytes` of the body have come, and the connection is then reset; or after the
+ * whole body.
+ */
 export type AnswerAsTold = {
   answer: number;
   headers?: Record<string, string>;
@@ -70,7 +76,7 @@ export type AnswerAsTold = {
 export type KeptUpload = {
   path: string;
   bytes: number;
-  /** As the sender announced it, and the `person` who did. */
+  /** The metadata as the sender announced it, and the `person` who sent it. */
   metadata: Record<string, string | null>;
 };
 
@@ -110,7 +116,7 @@ export async function startUploadService({
   const tus = new Server({
     path: FILES,
     datastore: store,
-    // By itself it takes every request for one over HTTP.
+    // Left to itself, the library gives every upload an address over HTTP.
     generateUrl: (_request, { host, path, id }) => `${scheme}://${host}${path}/${id}`,
     async onUploadCreate(request, { metadata }) {
       return { metadata: { ...metadata, person: personAsking(request) } };

@@ -14,7 +14,7 @@ export type Routes = Partial<Record<Route, Answerer>>;
 
 export type Asker = { session: SignedIn; person: Person; council: Council };
 
-/** vorbels's older routes say no with a yes's status. */
+/** vorbels's older routes say no with the status of a yes. */
 const SAYS_NO_WITH_200 = /^\/(event|chapter|editing|data|ctrl)\//;
 
 export function success(answer: Record<string, unknown> = {}): Answer {
@@ -61,7 +61,7 @@ export function forAnAdmin(
   );
 }
 
-/** A body's fields. What is in them is the asking program's to get right. */
+/** Gives a body's fields, unchecked: the program that asks has to get them right. */
 export function bodyOf({ body }: Asked): Record<string, unknown> {
   return isARecord(body) ? body : {};
 }

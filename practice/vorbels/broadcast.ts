@@ -13,7 +13,7 @@ const NOT_RUNNING = refusal(200, 'Broadcast Not Running');
 const RUNNING = refusal(409, 'Broadcast Running');
 const NO_SUCH_MEETING = refusal(200, 'Event Not Found');
 
-/** Told as vorbels tells the streaming server, which records what is broadcast. */
+/** What vorbels tells the streaming server, which records what is broadcast. */
 export type RecordsBroadcasts = {
   begin(council: string): void;
   end(council: string, meeting: number): void;
@@ -27,7 +27,10 @@ export function broadcastRoutes(
   /** Councils that nobody has set up are off the air, like any other. */
   const seen = (name = ''): Council => store.councils.get(name) ?? emptyCouncil(name);
 
-  /** About a meeting that the council has. One without any meetings is taken to have them all. */
+  /**
+   * An order about a meeting that the council has. A council without any meetings is taken to have
+   * them all.
+   */
   const order = (carryOut: (council: Council, meeting: number) => ReturnType<Answerer>): Answerer =>
     forAPerson(store, ({ council }, asked) => {
       const meeting = Number(bodyOf(asked)['eventid']);
@@ -102,7 +105,7 @@ export function broadcastRoutes(
       return success({ message: 'Broadcast Paused', teamsRelay });
     }),
 
-    // Whatever the council is broadcasting, whichever meeting is named.
+    // Stops whatever the council is broadcasting, whichever meeting is named.
     'POST /ctrl/stop': forAPerson(store, ({ council, session }) => {
       if (council.action !== 'offline') {
         council.stoppedAtMs = Date.now();
@@ -115,7 +118,7 @@ export function broadcastRoutes(
 
     'POST /ctrl/changepublicbroadcast': forAPerson(store, ({ council }, asked) => {
       council.public = bodyOf(asked)['type'] === 1;
-      // Whether the stream was begun or ended as asked.
+      // `pushPublish` says that the stream was begun or ended as asked.
       return success({ pushPublish: true });
     }),
 
@@ -210,7 +213,7 @@ function pictureOfTheChamber(at: Date): string {
 <text x="160" y="80" fill="#fff" font-size="28" text-anchor="middle">${at.toLocaleTimeString('en-GB')}</text></svg>`;
 }
 
-/** They come in the first ten minutes, and then a few come and go. */
+/** Listeners come in the first ten minutes, and then a few come and go. */
 function listenersMadeUp(minute: number): number {
   return Math.round(Math.min(minute, 10) * 8 + 6 * Math.sin(minute / 4) + 6);
 }

@@ -1,4 +1,4 @@
-/** What vorbels knows of a council itself. */
+/** What vorbels knows about a council itself. */
 import type { Store } from '../council/store.ts';
 import { type Routes, refusal, success } from './answers.ts';
 

@@ -33,7 +33,7 @@ export function editingRoutes(store: Store, workshop: Workshop): Routes {
       return recording ? carryOut(recording, bodyOf(asked)) : withoutOne;
     });
 
-  /** Only what was asked of the version that is in use now, and one change at a time. */
+  /** Takes only changes of the version that is in use now, and one at a time. */
   const change = (
     kind: Edit['kind'],
     make: (recording: RecordingInHand, body: Record<string, unknown>, edit: Edit) => Promise<void>,
@@ -44,7 +44,7 @@ export function editingRoutes(store: Store, workshop: Workshop): Routes {
       return success({ edit: work(recording, kind, (edit) => make(recording, body, edit)) });
     });
 
-  /** In the background: whoever asked for it asks how it is getting on. */
+  /** Works in the background: whoever asked for the job asks later how it stands. */
   function work(
     { council, id, shown, person }: RecordingInHand,
     kind: Edit['kind'],

@@ -1,4 +1,4 @@
-/** From a version's own time to the original's, and back. */
+/** Turns a version's own times into the original's, and back. */
 import type { KeptPiece, Span } from '../council/store.ts';
 
 type Kept = readonly KeptPiece[] | null;
@@ -19,7 +19,7 @@ export function inTheOriginal(time: number, kept: Kept): number {
   return piece ? Math.min(piece[1], piece[0] + Math.max(0, time - piece[2])) : time;
 }
 
-/** What was cut out is where the next piece begins; what comes after it all, at the end. */
+/** A time that was cut out becomes the next piece's beginning; one after all pieces, the end. */
 export function inTheVersion(time: number, kept: Kept): number {
   if (kept === null) return time;
   for (const [start, end, at] of kept) {

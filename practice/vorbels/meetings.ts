@@ -11,7 +11,7 @@ import type { Answer, Answerer } from '../http/scriptedServer.ts';
 import { type Asker, type Routes, bodyOf, forAPerson, refusal, success } from './answers.ts';
 
 const DAY = 86_400_000;
-/** The window that a broadcast is chosen from, each way. */
+/** A meeting can be broadcast this long before and after its day. */
 const WINDOW_DAYS = 14;
 
 const NO_SUCH_MEETING = refusal(200, 'Event Not Found');
@@ -53,7 +53,7 @@ export function meetingsRoutes(store: Store): Routes {
       const name = named['council'] ?? '';
       const id = Number(named['meeting']);
       const council = store.councils.get(name);
-      // Only its own council is shown the recording of a meeting that is not published.
+      // A meeting that is not published shows its recording only to its own council.
       const isShown =
         store.signedIn.get(token ?? '')?.council === name || council?.meetings.get(id)?.published;
       if (!isShown) return success({ event: { withheld: 1 } });
@@ -161,7 +161,7 @@ function listed(council: Council, id: number, meeting: Meeting): Record<string, 
   };
 }
 
-/** An agenda that is sent takes the place of the old one: its items are new. */
+/** A new agenda takes the place of the old one, and all its items are new. */
 function write(store: Store, meeting: Meeting, event: unknown): void {
   if (!isARecord(event)) return;
   meeting.title = textIn(event, 'title') ?? '';

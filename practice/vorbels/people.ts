@@ -107,7 +107,7 @@ export function peopleRoutes(store: Store): Routes {
   };
 }
 
-/** As vorbels and the transcription service list a councillor. */
+/** A councillor as vorbels and the transcription service list one. */
 export function withItsPhoto(store: Store, member: Councillor): Record<string, unknown> {
   const { photo } = member;
   return { ...member, photo: photo === null ? null : store.archiveAddress + photo };

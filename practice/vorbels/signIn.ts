@@ -82,7 +82,7 @@ export function signInRoutes(store: Store): Routes {
       const council = store.councils.get(account);
       const person = council && personWithEmail(council, email);
       if (person) sendACode(store, person, 'reset');
-      // The same whoever asks, so that nobody learns here who has an account.
+      // The answer is the same whoever asks, so that nobody can find out who has an account.
       const message = `If ${email} can sign in to ${account}, a code is on its way to it.`;
       return success({ message });
     },
@@ -94,7 +94,7 @@ export function signInRoutes(store: Store): Routes {
   };
 }
 
-/** An invitation's works for a week, a reset's for an hour. */
+/** An invitation's code works for a week, a reset's for an hour. */
 export function sendACode(store: Store, person: Person, subject: 'invitation' | 'reset'): void {
   const worksFor = subject === 'reset' ? HOUR : 7 * 24 * HOUR;
   const code = randomBytes(18).toString('base64url');

@@ -3,8 +3,8 @@ import type { StreamingServer } from '../streaming/streaming.ts';
 
 export type StreamsOptions = {
   /**
-   * All the bytes that the streaming server has had of a council's stream. By default sound flows
-   * while the council is on air.
+   * How many bytes of a council's stream the streaming server has had. By default sound flows while
+   * the council is on air.
    */
   bytesReceived?: (council: string) => number;
   checksTheStreamEveryMilliseconds?: number;
@@ -12,15 +12,15 @@ export type StreamsOptions = {
 
 export type Look = {
   checkedAt: string;
-  /** Null after the first look: a rate takes two. */
+  /** Null after the first look, as a rate takes two. */
   bytesInRate: number | null;
 };
 
-/** Its answers hold the figures of the last look. */
+/** vorbels looks this often, and its answers hold what it saw last. */
 const CHECKS_THE_STREAM_EVERY_MILLISECONDS = 5000;
 const BYTES_A_SECOND_OF_SOUND = 8000;
 
-/** All the sound that a streaming server has had of each council's own stream. */
+/** Counts the bytes of sound that a streaming server has had of each council's own stream. */
 export function bytesArrivedAt({ published }: StreamingServer): (council: string) => number {
   return (council) =>
     published

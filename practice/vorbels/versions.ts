@@ -13,13 +13,13 @@ import { inTheOriginal, inTheVersion, piecesBetween } from './keptPieces.ts';
 import type { Workshop } from './workshop.ts';
 
 export type RecordingInHand = Asker & {
-  /** The meeting's. */
+  /** The meeting's id. */
   id: number;
   meeting: Meeting;
   shown: ShownRecording;
   versions: Version[];
   original: Version;
-  /** The one that the meeting plays. */
+  /** The version that the meeting plays. */
   current: Version;
 };
 
@@ -35,7 +35,10 @@ export function takeInHand(store: Store, asker: Asker, id: number): RecordingInH
   return { ...asker, id, meeting, shown, versions, original, current };
 }
 
-/** It plays these stretches of the version in use, and a sentence in the place of each pause. */
+/**
+ * The new version plays these stretches of the one in use, and a sentence in the place of each
+ * pause.
+ */
 export async function makeAVersion(
   store: Store,
   workshop: Workshop,
@@ -93,7 +96,7 @@ export function play({ shown, meeting, current }: RecordingInHand, version: Vers
   }
 }
 
-/** With the agenda items that start after the split. */
+/** Takes along the agenda items that start after the split. */
 export function secondPartOf(
   store: Store,
   { title, agenda, ...meeting }: Meeting,

@@ -1,6 +1,6 @@
 /**
- * vorbels in small, on this computer. What it knows stands in its store, and it answers truthfully of
- * that; a script on a route makes it lie, stall or trickle.
+ * A small vorbels on this computer. It answers truthfully from its store; a script on a route makes
+ * it lie, stall or send slowly.
  */
 import {
   type Council,
@@ -29,7 +29,7 @@ export type { Council } from '../council/store.ts';
 
 export type Vorbels = ScriptedServer & {
   readonly store: Store;
-  /** Made at its first mention. Its fields may be changed at any time. */
+  /** Finds the council, or makes an empty one. Its fields may be changed at any time. */
   council(name: string): Council;
   /** Who is signed in, by session token. Nobody is at first. */
   readonly signedIn: Map<string, SignedIn>;
@@ -37,10 +37,10 @@ export type Vorbels = ScriptedServer & {
 
 export type VorbelsOptions = Omit<ScriptedServerOptions, 'routes'> &
   StreamsOptions & {
-    /** What is known from the start. By default nothing is. */
+    /** What vorbels knows at the start. By default it knows nothing. */
     store?: Store;
     recorder?: RecordsBroadcasts;
-    /** Without one, no recording can be edited. */
+    /** Without a workshop, no recording can be edited. */
     workshop?: Workshop;
   };
 

@@ -1,6 +1,8 @@
 import type { Span } from '../council/store.ts';
 
-/** Where the real work on recordings is done, each found by its council and its name in the archive. */
+/**
+ * Does the real work on recordings, which it finds by their council and their name in the archive.
+ */
 export type Workshop = {
   /** Puts the pieces of the original into the archive as a recording of its own. */
   cut(
@@ -11,8 +13,8 @@ export type Workshop = {
   ): Promise<void>;
   pausesOf(council: string, file: string): Promise<Span[]>;
   keyFramesOf(council: string, file: string): Promise<number[]>;
-  /** Puts it into the archive beside the recording. */
+  /** Puts the waveform into the archive, beside the recording. */
   makeTheWaveform(council: string, file: string): Promise<void>;
-  /** What a sentence takes of a version's time. */
+  /** How long a spoken sentence is in a version. */
   readonly sentenceMilliseconds: number;
 };

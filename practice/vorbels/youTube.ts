@@ -17,7 +17,7 @@ import { type Routes, bodyOf, forAPerson, forAnAdmin, refusal, success } from '.
 
 const PRIVACIES: readonly Privacy[] = ['unlisted', 'public', 'private'];
 const STEPS_OF_A_SEND = ['waiting', 'uploading', 'processing', 'done'] as const;
-/** YouTube shows none for fewer. */
+/** With fewer, YouTube shows no chapters. */
 const FEWEST_CHAPTERS = 3;
 const USED = page('This page has been used', '');
 const NO_CHANNEL = refusal(409, 'No YouTube channel is connected.');
