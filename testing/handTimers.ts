@@ -3,9 +3,9 @@ import type { Timers } from '../protocol/timers.ts';
 
 export type HandTimers = Timers & {
   pass(milliseconds: number): void;
-  /** How long each timer has still to wait. */
+  /** How long each timer still has to wait. */
   due(): number[];
-  /** All that has passed. */
+  /** How much time has passed in all. */
   now(): number;
 };
 

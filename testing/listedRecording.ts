@@ -5,7 +5,7 @@ type Told = Pick<
   'id' | 'council' | 'meetingId' | 'meetingTitle' | 'beganAt' | 'lastSoundAt' | 'lastRecordedAt'
 >;
 
-/** As the finishing lists a broadcast's recording that is joined, and has yet to be decided on. */
+/** A broadcast's recording as the finishing process lists it: joined, and not yet decided on. */
 export function listedRecording(told: Told & Partial<Recording>): Recording {
   return {
     over: true,

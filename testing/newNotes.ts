@@ -32,5 +32,5 @@ export const NO_TROUBLE_SEEN: Omit<ComputerEvidence, 'liveMilliseconds' | 'frame
   wowzaAnsweredTheStop: true,
 };
 
-/** As an upload begins for a recording whose meeting and council nobody chose. */
+/** What an upload begins with when nobody chose a meeting or a council for the recording. */
 export const NOTHING_CHOSEN = { meetingChosenId: 0, councilChosen: null };

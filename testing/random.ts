@@ -1,6 +1,6 @@
 /** Chance that a seed decides: the same seed gives the same answers in the same order. */
 export type Random = {
-  /** From 0 up to, not including, 1. */
+  /** A number from 0 up to but not including 1. */
   fraction(): number;
   chance(probability: number): boolean;
   /** A whole number, both ends included. */

@@ -16,24 +16,26 @@ import { newNotes, NO_TROUBLE_SEEN } from './newNotes.ts';
 
 export type RecordingMadeHere = { id: string; folder: string };
 
-/** What the encoder gives for silence: sound enough for any program that doesn't decode it. */
+/**
+ * The frame that the encoder makes of silence: sound enough for any program that doesn't decode it.
+ */
 const FRAME = Buffer.from([...adtsHeaderFor(4), 0x01, 0x18, 0x20, 0x07]);
 const FRAMES = 100;
 export const SECONDS_RECORDED = 2;
 
-/** Of two seconds in which the capture saw no trouble. */
+/** What the capture saw in two seconds without any trouble. */
 export const CLEAN: ComputerEvidence = {
   ...NO_TROUBLE_SEEN,
   liveMilliseconds: SECONDS_RECORDED * 1000,
   framesRecorded: FRAMES,
 };
 
-/** Kept already, so that no encoder has to make it. */
+/** Writes the silent frame that the join keeps, so that no encoder has to make it. */
 export function writeTheSilentFrame(runFolder: string): void {
   writeFileSync(join(runFolder, 'silent-frame-48000.aac'), FRAME);
 }
 
-/** Of a broadcast that was stopped, and in which the capture saw no trouble, unless told otherwise. */
+/** Writes the recording of a broadcast that was stopped and had no trouble, unless told otherwise. */
 export function writeARecording(
   runFolder: string,
   beganAtClock: number,

@@ -3,12 +3,12 @@
  * that the simulation holds, among peers that fail it by chance; what it finds is thrown.
  */
 
-/** Throws for a promise that was broken, its message ending in the last lines of that life's log. */
+/** Leads one life. Throws when a promise was broken, with the last lines of that life's log. */
 export type Simulation = (seed: number, show?: (line: string) => void) => Promise<void>;
 
 const SEEDS = 2 ** 31;
 
-/** Gives how many lives were led. What a life throws names the seed that leads it again. */
+/** Gives how many lives were led. If one fails, the error names the seed that leads it again. */
 export async function simulateFor(
   name: string,
   simulate: Simulation,

@@ -11,7 +11,7 @@ export async function signIn(page: Page): Promise<void> {
   await press(page, 'Sign in');
 }
 
-/** The one that is due. */
+/** Gets the meeting that is due ready. */
 export async function getTheMeetingReady(page: Page): Promise<void> {
   await press(page, 'Broadcast');
   await press(page, 'Broadcast this meeting: Full Council');
@@ -28,7 +28,9 @@ export async function stop(page: Page): Promise<void> {
   await ratherThanWait(page, 'Stop now');
 }
 
-/** On a busy computer the countdown can be over before the press: then it has done the same. */
+/**
+ * Presses a button rather than wait for its countdown, which may be over first on a busy computer.
+ */
 export async function ratherThanWait(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
   await button.click({ timeout: COUNTDOWN_MILLISECONDS }).catch(() => {});

@@ -1,6 +1,6 @@
 /**
- * Starts the whole application as it was last built (`npm run build`), with its window in a headless
- * browser, and works the computer around it:
+ * Starts the whole application as it was last built (`npm run build`), with its window in a
+ * headless browser, and plays the computer around it:
  *
  *     const ondraval = await startOndraval({ vorbelsUrl: council.vorbels.address });
  *     const page = await ondraval.page();                  // a Playwright page, at 1200 by 760
@@ -29,14 +29,14 @@ import { until } from '../until.ts';
 
 const BUILT = join(import.meta.dirname, '..', '..', 'out');
 
-/** The screens', and the one that says that they have stopped. */
+/** The window's addresses: the screens', and that of the page which says that they have stopped. */
 const WINDOWS_ADDRESSES = /^(https:\/\/ondraval\.app\.invalid\/|data:)/;
 
 export type OndravalSettings = {
   readonly vorbelsUrl: string;
-  /** Kept when it is given; else a new one, removed at the end. */
+  /** Left out, a new folder is made, and removed at the end. */
   readonly dataFolder?: string;
-  /** Another build's folder. */
+  /** The folder of another build. */
   readonly programsFolder?: string;
   /** What the main process takes the computer for: "darwin" or "win32". */
   readonly system?: string;
@@ -52,27 +52,27 @@ export type Ondraval = {
     call: (desktop: OndravalDesktop, given: Given) => Answer | Promise<Answer>,
     given?: Given,
   ): Promise<Answer>;
-  /** Those that the application opened in the computer's own browser. */
+  /** The pages that the application opened in the computer's own browser. */
   pagesInTheBrowser(): Promise<Page[]>;
   seen(): SeenFromOutside;
-  /** Waits until the computer shows so. */
+  /** Waits until what the computer shows passes `isSo`. `what` names it if that never happens. */
   shows(what: string, isSo: (seen: SeenFromOutside) => boolean): Promise<void>;
   readonly act: ChromiumRuntime['act'];
-  /** Waits until its processes have written so, this often. */
+  /** Waits until the application's processes have written this text, this often. */
   says(text: string, times?: number): Promise<void>;
   /** Everything that all its processes wrote. */
   output(): string;
-  /** Whoever reads what they write goes away, as a terminal does that is closed. */
+  /** Stops reading the processes' output, as a terminal does that is closed. */
   stopReading(): void;
   readonly processId: number;
-  /** Its exit code, once it has ended by itself. */
+  /** The application's exit code, once it has ended by itself. */
   readonly ended: Promise<number | null>;
   readonly dataFolder: string;
-  /** At once, and all that it started with it. */
+  /** Ends the application at once, with all the processes that it started. */
   readonly end: () => Promise<void>;
 };
 
-/** Done once the window shows. */
+/** Starts the application, and is done once the window shows. */
 export async function startOndraval(settings: OndravalSettings): Promise<Ondraval> {
   const ondraval = launchOndraval(settings);
   await Promise.race([
@@ -84,7 +84,7 @@ export async function startOndraval(settings: OndravalSettings): Promise<Ondrava
   return ondraval;
 }
 
-/** Without waiting for anything. */
+/** Starts the application without waiting for anything. */
 export function launchOndraval(settings: OndravalSettings): Ondraval {
   const { programsFolder = BUILT, system, browserArguments = [] } = settings;
   const dataFolder = settings.dataFolder ?? mkdtempSync(join(tmpdir(), 'ondraval-data-'));
@@ -99,7 +99,8 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     ],
     {
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
-      // A terminal's Ctrl-C is for whoever started this one.
+      // In a group of its own, so that Ctrl-C in a terminal reaches only the program that started
+      // this.
       detached: true,
       env: {
         ...process.env,
@@ -132,12 +133,12 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     let found: Page | undefined;
     await until('the window to have a page', async () => {
       found = (await pages()).find((one) => WINDOWS_ADDRESSES.test(one.url()));
-      // A connection never believes in a crashed page again.
+      // A connection that has seen the page crash never finds it again, so a new one is made.
       if (!found) connection = null;
       return found !== undefined;
     });
     found?.once('crash', () => void (connection = null));
-    // Playwright would else answer for the application.
+    // Without a listener, Playwright would answer the dialogs itself.
     found?.on('dialog', () => {});
     return found as Page;
   }
@@ -163,7 +164,7 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     ended,
     dataFolder,
     async end() {
-      // First the one that would start the others again.
+      // The main process ends first, as it would start the others again.
       child.kill('SIGKILL');
       await ended;
       for (const { processId } of seen?.processes ?? []) endTheGroupOf(processId);
@@ -174,11 +175,11 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
   };
 }
 
-/** The programs that it started are in it. */
+/** Ends a process and the programs that it started, which are in its group. */
 function endTheGroupOf(processId: number | null): void {
   try {
     if (processId !== null) process.kill(-processId, 'SIGKILL');
   } catch {
-    // They have all ended.
+    // All of them have ended already.
   }
 }

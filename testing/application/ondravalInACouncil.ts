@@ -12,7 +12,10 @@ import { startOndraval, type Ondraval, type OndravalSettings } from './ondraval.
 
 export type OndravalInACouncil = Ondraval & {
   readonly council: PracticeCouncil;
-  /** As after a power cut. Only what this gives is then of use. */
+  /**
+   * Starts the application again as after a power cut. From then on, only the one that this gives
+   * is of use.
+   */
   startAgain(meanwhile?: () => void): Promise<Ondraval>;
 };
 
@@ -21,7 +24,10 @@ export async function startOndravalInACouncil({
   browsersBelieveIt = true,
   ...settings
 }: Pick<OndravalSettings, 'system'> & {
-  /** For the files of both, which are kept there; else a new one, removed at the end. */
+  /**
+   * Keeps the files of the application and the council. Left out, a new folder is made, and removed
+   * at the end.
+   */
   folder?: string;
   browsersBelieveIt?: boolean;
 } = {}): Promise<OndravalInACouncil> {

@@ -1,6 +1,6 @@
 /**
- * The broadcast controller on a bench: a capture and a vorbels that do as they would in a meeting,
- * unless a test says otherwise, on a clock that the test holds. `said` is all that they were asked.
+ * The broadcast controller on a bench: a capture and a vorbels that behave as in a meeting unless a
+ * test says otherwise, on a clock that the test holds. `said` lists all that they were asked.
  */
 import { setImmediate as settled } from 'node:timers/promises';
 import { NOT_CAPTURING } from '../../protocol/captureProtocol.ts';
@@ -48,13 +48,13 @@ export type BroadcastBench = {
   memory: BroadcastMemory;
   sessionChecks: (string | null)[];
   given: GivenByTheShell;
-  /** What vorbels has of the council. */
+  /** The council's control row at vorbels. */
   row: ControlRow;
   recordings: Recording[];
   capture: DeviceCapture;
   vorbels: BroadcastCalls;
   timers: HandTimers;
-  /** Another controller takes over, as after each check of the session. */
+  /** Replaces the controller by another, as happens after each check of the session. */
   signInAgain(): Promise<void>;
   status(change: Partial<DeviceCaptureStatus>): Promise<void>;
   recordingsChanged(): Promise<void>;
@@ -246,7 +246,7 @@ export async function startBroadcastBench(
       await settled();
     },
     async pass(milliseconds) {
-      // In small steps, as a capture that answers tells its status every second.
+      // Time passes in steps of a second, as a capture that answers tells its status every second.
       for (let left = milliseconds; left > 0; left -= 1000) {
         const step = Math.min(left, 1000);
         now += step;

@@ -44,7 +44,7 @@ export const MEETING_TO_PREPARE: BroadcastToPrepare = {
 
 export type HostBench = ReturnType<typeof createHostBench>;
 
-/** Another bench in the same run folder, later, is the next capture process. */
+/** Makes a bench. Another one made later in the same run folder plays the next capture process. */
 export function createHostBench(
   given: Partial<CaptureHostParts> = {},
   opensAtClock = BENCH_OPENS_AT_CLOCK,
@@ -126,14 +126,14 @@ export function createHostBench(
     asked,
     windowShown,
 
-    /** Seconds that the process runs: both clocks go on with each tick. */
+    /** Lets seconds pass in which the process runs: both clocks go on with each tick. */
     tick(times = 1): void {
       for (let tick = 0; tick < times; tick += 1) {
         bench.pass(1000);
         ticks.tick();
       }
     },
-    /** Time in which the process does not run. */
+    /** Lets time pass in which the process does not run. */
     pass(milliseconds: number): void {
       clocks.wall += milliseconds;
       clocks.monotonic += milliseconds;
@@ -193,15 +193,15 @@ export function createHostBench(
       const answer = host.goLive();
       if (!answer.ok) throw new Error(answer.message);
     },
-    /** As many seconds of the room's sound, all the way to the recorder. */
+    /** Gives this many seconds of the room's sound, all the way to the recorder. */
     async record(seconds: number, sample?: number): Promise<void> {
       const wanted = host.status().recordedSeconds + seconds;
       programs.readFrames(seconds * FRAMES_PAST_A_SECOND, sample);
       await until('the sound', () => host.status().recordedSeconds >= wanted);
     },
-    /** Done once the last status is told. */
+    /** Waits until the last status is told. */
     over: () => until('the end', () => told.at(-1) === NOT_CAPTURING),
-    /** The notes on the disk, of the recording that the last status names. */
+    /** Reads the notes on the disk of the recording that the last status names. */
     async notes(
       id = told.findLast((status) => status.recording)?.recording,
     ): Promise<NotesOfARecording> {

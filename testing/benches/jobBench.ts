@@ -35,7 +35,7 @@ export const DAY = 24 * HOUR;
 
 export const COUNCIL = 'northby';
 export const PERSON = 3;
-/** By vorbels's clock. */
+/** When the broadcast started, by vorbels's clock. */
 export const STARTED = 1_500_000_000_000;
 
 type RecordingAsked = Parameters<typeof writeARecording>[2] & { beganAgo?: number };
@@ -46,7 +46,8 @@ export async function createJobBench() {
   const vorbels = await startVorbels();
   onTestFinished(() => vorbels.close());
   const uploads = await startUploadService({
-    // Made by the service itself: its look at a folder that is there can outlast a short test.
+    // The service makes this folder itself: it looks through one that exists, which can outlast a
+    // short test.
     folder: join(temporaryFolder(), 'uploads'),
     personOf: (token) => vorbels.signedIn.get(token)?.id ?? null,
   });
@@ -65,11 +66,14 @@ export async function createJobBench() {
     token: 'the token' as string | null,
     broadcasting: false,
     held: [] as string[],
-    /** Since they were last looked at; what the log says of one recording, without its id. */
+    /**
+     * The log's lines since this was last called, without the id of the recording that they are
+     * about.
+     */
     linesSaid: () => lines.splice(0).map((line) => line.replace(/^finishing \S+-\d+-\S+Z: /, '')),
     told,
     finishParts: { runFolder, ffmpegPath: FFMPEG, log },
-    /** Those of the process, and so of every run. */
+    /** What the process remembers from one run to the next. */
     remembered: rememberedSinceTheAppStarted((what) => void told.push(what)),
     wantingDiskSpace: createJoinsWantingDiskSpace(),
     metSilence: new Set<string>(),
@@ -107,14 +111,14 @@ export async function createJobBench() {
         ...changed,
       });
     },
-    /** One run: what it said, and whether it comes back. */
+    /** Makes one run, and gives what it said and whether it comes back. */
     async run(changed: Partial<FinishingJobParts> = {}) {
       const result = await bench.job(changed).run();
       return { result, said: bench.linesSaid() };
     },
 
     notesOf: ({ folder }: RecordingMadeHere) => readSendingNotes(folder),
-    /** The routes asked of vorbels since they were last looked at. */
+    /** Gives the routes that vorbels was asked for since this was last called. */
     asked: (() => {
       let seen = 0;
       return () => {

@@ -1,4 +1,7 @@
-/** A sound path's reader and encoder, without ffmpeg: the test says when the room gives sound. */
+/**
+ * Stands in for a sound path's reader and encoder, without ffmpeg: the test says when the room
+ * gives sound.
+ */
 import { PassThrough, Transform, type Duplex } from 'node:stream';
 import type { Programs } from '../../programs/capture/sound/programs.ts';
 import type { SoundSource } from '../../programs/capture/sound/soundSource.ts';
@@ -13,11 +16,11 @@ import { BYTES_IN_A_SAMPLE, SAMPLES_IN_A_FRAME } from '../../programs/shared/sou
 const A_SAMPLE_OF_SPEECH = 300;
 
 export type ScriptedPrograms = Programs & {
-  /** What each reader was started on, in their order. */
+  /** The source that each reader was started on, in their order. */
   readonly sourcesRead: readonly SoundSource[];
-  /** As many frames of that one sample, from the reader now running. */
+  /** Lets the running reader give this many frames, all of one sample. */
   readFrames(frames: number, sample?: number): void;
-  /** The reader now running ends by itself, which is a failure. */
+  /** Ends the running reader as though by itself, which is a failure. */
   failTheReader(...linesSaid: string[]): void;
   failTheEncoder(): void;
 };
@@ -42,7 +45,7 @@ export function createScriptedPrograms(samplesInAPiece = 1): ScriptedPrograms {
     },
     readFrames(frames, sample = A_SAMPLE_OF_SPEECH) {
       const samples = new Int16Array(frames * SAMPLES_IN_A_FRAME).fill(sample);
-      // One that has ended hears nothing more.
+      // A reader that has ended gets nothing more.
       if (!reader.writableEnded) reader.write(new Uint8Array(samples.buffer));
     },
     failTheReader(...lines) {
@@ -53,7 +56,7 @@ export function createScriptedPrograms(samplesInAPiece = 1): ScriptedPrograms {
   };
 }
 
-/** As ffmpeg does, it gives one frame of nothing but its own delay before the first. */
+/** An encoder that first gives one frame of nothing but its own delay, as ffmpeg does. */
 function createEncoder(): Duplex {
   let samples = 0;
   let frames = 0;

@@ -24,7 +24,7 @@ function choosing(goOn: (page: Page) => Promise<void>, before: Partial<Picture> 
   };
 }
 
-/** As the capture says it, for the council's own meeting. */
+/** The capture's status for the council's own meeting. */
 export const PREPARED = {
   phase: 'prepared',
   link: 'connected',
@@ -40,7 +40,7 @@ export const PREPARED = {
   onBattery: false,
 } satisfies Partial<CaptureStatus>;
 
-/** With the sound of a meeting that has not begun. */
+/** Plays the sound that arrives for a meeting that has not begun. */
 function gettingReady(
   status: Partial<CaptureStatus> = {},
   goOn: (page: Page) => Promise<unknown> = async () => {},
@@ -67,7 +67,7 @@ async function openTheTab(page: Page, name: RegExp): Promise<void> {
   if (await tab.isVisible()) await tab.click();
 }
 
-/** An officer pastes the link where the venue is asked for. */
+/** An officer has pasted a link to an online meeting as the venue. */
 export function meetOnline({ store }: PracticeCouncil): void {
   for (const meeting of councilIn(store, COUNCIL).meetings.values()) {
     meeting.venue = `https://meetings.example/${'Zm9vYmFy'.repeat(12)}`;

@@ -5,7 +5,7 @@ import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { Pictures } from './picture.ts';
 
-/** The page of the size before may have left its meeting on air. */
+/** Pictures are taken at several sizes: the page before may have left its meeting on air. */
 function endWhatIsOnAir({ relay, store }: PracticeCouncil): void {
   for (const broadcast of relay.broadcasts) broadcast.isOver = true;
   Object.assign(councilIn(store, COUNCIL), { action: 'offline', eventId: null });
@@ -31,7 +31,7 @@ export async function goOnAir(page: Page, council: PracticeCouncil): Promise<voi
   await page.getByText('On air', { exact: true }).waitFor();
 }
 
-/** With pieces so short that a moment without the relay is a long loss. */
+/** Records in pieces so short that a moment without the relay is a long loss. */
 export async function stopAfterALoss(page: Page, council: PracticeCouncil): Promise<void> {
   council.relay.plugIn();
   await page.evaluate(`{

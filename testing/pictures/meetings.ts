@@ -24,7 +24,7 @@ function desk(
   };
 }
 
-/** A meeting's page: the forum's, unless it is another's. */
+/** A meeting's page: the forum's, unless another is named. */
 function meeting(
   goOn: (page: Page, council: PracticeCouncil) => Promise<void> = async () => {},
   { title = 'Town centre forum', list = 'Past', tab = 'Agenda', ...before }: MeetingShown = {},
@@ -47,13 +47,13 @@ type MeetingShown = Pick<Picture, 'council' | 'inView'> & {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** On a phone they stand behind a fold. */
+/** On a phone the facts are behind a fold. */
 async function openTheFacts(page: Page): Promise<void> {
   const { width = 0 } = page.viewportSize() ?? {};
   if (width < 800) await page.locator('.about .fold__line').first().click();
 }
 
-/** Made by hand, without a recording. */
+/** Adds a meeting that was made by hand, without a recording. */
 function withAPlainMeeting({ store }: PracticeCouncil): void {
   const { meetings } = councilIn(store, COUNCIL);
   const forum = meetings.get(FORUM) as Meeting;
@@ -162,7 +162,7 @@ export const pictures: Pictures = {
     async (page) => {
       await openTheFacts(page);
       await press(page, 'Edit details');
-      // The form reads it too, before it saves.
+      // The form reads the meeting once before it saves, and only the reading after that fails.
       let isSaving = true;
       await page.route('**/info/event/all/*', async (route) => {
         if (isSaving) await route.continue();

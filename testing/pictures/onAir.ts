@@ -38,12 +38,12 @@ export const LIVE: Partial<CaptureStatus> = {
   liveForSeconds: ON_AIR_FOR / 1000,
 };
 
-/** With what it asks, or must tell. */
+/** Adds what a picture asks or must tell, which has to be in view. */
 function showing(picture: Picture, ...inView: string[]): Picture {
   return { ...picture, inView };
 }
 
-/** The council's row at vorbels, with six items begun. */
+/** Sets the council's control row at vorbels to on air, with six items begun. */
 export function onAir({ store }: PracticeCouncil): void {
   const startedAtMs = Date.now() - ON_AIR_FOR;
   const council = councilIn(store, COUNCIL);
@@ -61,7 +61,7 @@ export function onAir({ store }: PracticeCouncil): void {
   });
 }
 
-/** The level goes on by itself. */
+/** Keeps the level moving. */
 async function hearTheRoom(page: Page): Promise<void> {
   await page.evaluate('setInterval(() => standIn.level({ peak: -17, average: -23 }), 300)');
 }

@@ -11,11 +11,14 @@ import type { ScreensOptions } from '../screens/screens.ts';
 import { whenSettled } from '../screens/whenSettled.ts';
 
 export type Picture = Omit<ScreensOptions, 'width' | 'height' | 'besides'> & {
-  /** In place of the application, a page of its own that shows a part alone: a folder in tests/screens/. */
+  /**
+   * A folder in tests/screens/ with a page of its own, shown in place of the application: for a
+   * part alone.
+   */
   page?: string;
   /** Puts the practice council into the state wanted. */
   council?(council: PracticeCouncil): void;
-  /** From the page as it opens to what the picture shows. */
+  /** Leads from the page as it opens to what the picture shows. */
   goThere?(page: Page, council: PracticeCouncil): Promise<void>;
   /**
    * What this state asks for or must tell: the names of its buttons, or its sentences. They are in view
@@ -58,7 +61,7 @@ export function press(page: Page, name: string): Promise<void> {
   return page.getByRole('button', { name, exact: true }).click();
 }
 
-/** Those that are shown by the same page can come one after the other in one. */
+/** A lane takes one picture after another, all of the same page. */
 export function createLaneFor({ page }: Picture): Promise<Lane> {
   return createLane({ ...(page && { page: join(OWN_PAGES, page) }), forDevelopment: true });
 }

@@ -56,7 +56,7 @@ export const pictures: Pictures = {
   },
   home: { signedInAs: 1, desktop: {} },
   'home-in-a-browser': { signedInAs: 3 },
-  // A broadcast under way is shown in place of Home, which can be opened all the same.
+  // A broadcast under way takes the place of Home, which can be opened all the same.
   'home-live': {
     signedInAs: 1,
     desktop: { status: LIVE },

@@ -16,7 +16,7 @@ function withAnEndedChannel({ store }: PracticeCouncil): void {
   if (youTube) youTube.mustConnectAgain = true;
 }
 
-/** vorbels left the earlier videos of two meetings in sight. */
+/** The earlier videos of two meetings are still to be seen on YouTube. */
 function withVideosLeft(council: PracticeCouncil): void {
   const { meetings, title } = councilIn(council.store, COUNCIL);
   const channel = { title, mustConnectAgain: false, connectedAtMs: Date.now(), connectedBy: null };

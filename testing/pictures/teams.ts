@@ -11,7 +11,7 @@ import { councilIn } from '../../practice/council/store.ts';
 import { onAir } from './onAir.ts';
 import type { Picture, Pictures } from './picture.ts';
 
-/** Of one council only. */
+/** The account of someone who belongs to one council only. */
 const teams = { account: MEMBER.email };
 
 function onAirFromTeams(council: PracticeCouncil, bytesInRate = 60_000): void {

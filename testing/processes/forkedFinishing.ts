@@ -18,9 +18,9 @@ type FinishingsLine = {
 };
 
 export type ForkedFinishing = ForkedProcess<FinishingsLine> & {
-  /** Once it is ready. Its first run follows. */
+  /** Call this once the process is ready. Its first run follows. */
   readonly setUp: (vorbelsAddress: string, token: string) => void;
-  /** Nothing, until told otherwise. */
+  /** Says what the capture holds: nothing, until this is called. */
   readonly captureHolds: (held: HeldByTheCapture) => void;
   readonly run: (because: RunAskedBecause) => void;
 };

@@ -8,9 +8,9 @@ type OverTheLine = { heard: { kind: string }; told: object; call: object; answer
 export type ForkedProcess<Line extends OverTheLine> = {
   readonly child: ChildProcess;
   readonly post: (message: Line['told']) => void;
-  /** Never answered by a process that ends meanwhile. */
+  /** Calls the process. The answer never comes if the process ends meanwhile. */
   readonly ask: (call: Line['call']) => Promise<Line['answer']>;
-  /** Closes the line, on which the process ends in order. Gives its exit code. */
+  /** Closes the line, at which the process ends in order, and gives its exit code. */
   readonly close: () => Promise<number | null>;
 };
 
@@ -25,7 +25,7 @@ export function forkAProcess<Line extends OverTheLine>(
   const child = fork(program, programArguments, {
     ...options,
     env: { ...process.env, ...environment },
-    // A group of its own: a terminal's Ctrl-C would end its ffmpegs with sound still in them.
+    // In a group of its own, as a terminal's Ctrl-C would end its ffmpegs with sound still in them.
     detached: true,
   });
   const ended = once(child, 'exit');

@@ -7,16 +7,16 @@ import type {
 export type HandChild = ChildProcess & {
   says(message: object): void;
   exits(code?: number | null): void;
-  /** All that it was told since this was last asked. */
+  /** What the process was told since this was last called. */
   told(): Record<string, unknown>[];
-  /** While true, nothing can be posted to it. */
+  /** True while the process is about to end: nothing can be posted to it. */
   isGoing: boolean;
   hasBeenAskedToEnd: boolean;
 };
 
 export type HandChildren = {
   start(): HandChild;
-  /** Every one started so far. */
+  /** Every process started so far. */
   readonly all: HandChild[];
   last(): HandChild;
 };

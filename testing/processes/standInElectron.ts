@@ -24,9 +24,9 @@ export function standInElectron(): string {
   return folder;
 }
 
-/** One whose facts can be changed. */
+/** A Windows program with nothing in it but facts that can be changed. */
 function emptyWindowsProgram(): Buffer {
-  // Their types bring in a browser's, and with them other ones for all tests.
+  // Loaded without its types, which would bring a browser's types into all tests.
   const { NtExecutable, NtExecutableResource, Resource } = require('resedit');
   const program = NtExecutable.createEmpty(false, false);
   const resources = NtExecutableResource.from(program);

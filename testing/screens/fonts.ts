@@ -1,4 +1,4 @@
-/** Gives a Chromium on Linux the face that the screens are drawn for, in its environment. */
+/** Environment settings that give a Chromium on Linux the font that the screens are drawn for. */
 import { join } from 'node:path';
 
 export const WITH_ITS_FACE: Readonly<Record<string, string>> =

@@ -1,7 +1,8 @@
 /**
- * What the screens of one council after another can keep, and most of a page's cost is in: a browser that
- * has compiled the scripts, and the ports whose addresses are built into them. The councils, their
- * servers and the pages are new each time, so that nothing of one shows in the next.
+ * A lane is what several tests or pictures can share, one after the other, because it is costly to
+ * start: a browser that has compiled the scripts, and the ports whose addresses are built into
+ * them. Each gets a new council, with new servers and pages, so that nothing of one shows in the
+ * next.
  */
 import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -20,19 +21,21 @@ import { serveTheScreens } from './screensServer.ts';
 import { answerTheTeamsLibrary } from './standInTeams.ts';
 
 export type ScreensBuild = {
-  /** What the browser's microphones hear, again and again: a WAV file. By default a beep every second. */
+  /**
+   * A WAV file that the browser's microphones hear again and again. By default a beep every second.
+   */
   hears?: string;
-  /** The folder of another page than the application's own: one with a part of it alone. */
+  /** The folder of a page that shows a part alone, in place of the application's own. */
   page?: string;
-  /** With React's own warnings, and every effect run twice. */
+  /** Builds the screens for development: React gives its warnings, and runs every effect twice. */
   forDevelopment?: boolean;
 };
 
-/** For one council at a time. */
+/** Serves one council at a time. */
 export type Lane = {
-  /** Its screens stand at the address. */
+  /** Starts a council. `address` is that of its screens. */
   startACouncil(): Promise<{ council: PracticeCouncil; address: string }>;
-  /** A page that nothing was ever stored for but this, and nothing loaded into. */
+  /** A page in a new browser profile, which holds only what is given here. */
   emptyPage(stored: Readonly<Record<string, string>>): Promise<Page>;
   /** Ends the pages and the council. */
   clear(): Promise<void>;
@@ -41,12 +44,12 @@ export type Lane = {
 
 const PROJECT = join(import.meta.dirname, '..', '..');
 const CHROMIUM = process.env.ONDRAVAL_CHROMIUM ?? '/usr/bin/chromium-headless-shell';
-/** The browser's own, that it plays. Whoever uses them is allowed to. */
+/** The browser plays microphones itself, and every page may use them. */
 const MICROPHONES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
-/** A page joins the process of the one at rest, which has compiled the same scripts before. */
+/** One page stays open at rest. New pages join its process, which has compiled the same scripts. */
 const ONE_PROCESS_FOR_ALL_PAGES = '--renderer-process-limit=1';
 const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
-/** Beside the screens, whose policy lets no script in from elsewhere. */
+/** axe is served beside the screens, whose policy lets no script in from elsewhere. */
 export const AXE_SERVED_AS = '/axe.min.js';
 
 export async function createLane({
@@ -147,9 +150,9 @@ function builtScreens(root: string, forDevelopment: boolean): Promise<string> {
 }
 
 /**
- * For development, React takes a stack trace of every element, which costs as much as all else that it
- * does. It stops by itself after some thousands a second: here it has had them from the start. What it
- * warns of stays the same.
+ * In development React takes a stack trace of every element, which costs as much as all else that
+ * it does. After some thousands a second it stops by itself: here it takes that many as taken from
+ * the start. Its warnings stay the same.
  */
 const reactWithoutOwnersStacks: Plugin = {
   name: 'react-without-owners-stacks',
@@ -164,7 +167,7 @@ async function buildTheScreens(root: string, mode: string): Promise<string> {
   process.once('exit', () => rmSync(outDir, { recursive: true, force: true }));
   const { ONDRAVAL_SETTINGS, NODE_ENV } = process.env;
   process.env.ONDRAVAL_SETTINGS = join(PROJECT, 'practice', 'council', 'settings.json');
-  // React is built by this one, and a test's runner has another.
+  // React's build depends on this variable, which a test runner sets to something else.
   process.env.NODE_ENV = mode;
   try {
     await build({

@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core';
 import { whenSettled } from './whenSettled.ts';
 
-/** From any page of the application: the first of that title in a list, on one of its tabs. */
+/**
+ * Opens the first meeting of that title in a list, on one of its tabs, from any page of the
+ * application.
+ */
 export async function openAMeeting(
   page: Page,
   list: 'Upcoming' | 'Past',

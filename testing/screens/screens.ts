@@ -21,24 +21,24 @@ import { playTheDesktop } from './standInDesktop.ts';
 import { putTeamsAround, type TeamsAround } from './standInTeams.ts';
 
 export type ScreensOptions = {
-  /** The id of one of the council's people. Nobody is signed in without it. */
+  /** The id of one of the council's people. Left out, nobody is signed in. */
   signedInAs?: number;
   width?: number;
   height?: number;
-  /** On a computer, whose capture says this. */
+  /** Plays the desktop application, whose capture says this. */
   desktop?: {
     platform?: 'mac' | 'windows';
     status?: Partial<CaptureStatus>;
     recordings?: readonly Recording[];
   };
-  /** In Microsoft Teams. The address says so too. */
+  /** Plays Microsoft Teams around the page. The address says so too. */
   teams?: TeamsAround;
   /** The page's address, from its path on. */
   at?: string;
   userAgent?: string;
-  /** Nothing moves, as for people who want it so. */
+  /** Asks for less motion, as some people's systems do. */
   isStill?: boolean;
-  /** Another tab of this page's browser. */
+  /** Opens another tab in this page's browser. */
   besides?: Page;
 };
 
@@ -58,7 +58,7 @@ export async function startScreens(build: ScreensBuild = {}): Promise<Screens> {
   return { ...(await startScreensIn(lane)), close: lane.close };
 }
 
-/** Closed, they leave the lane to others. */
+/** Starts screens in a lane, which is free for others once they are closed. */
 export async function startScreensIn(lane: Lane): Promise<Screens> {
   const { council, address } = await lane.startACouncil();
   const said = new WeakMap<Page, string[]>();
@@ -120,7 +120,7 @@ export async function startScreensIn(lane: Lane): Promise<Screens> {
   };
 }
 
-/** What is only just appearing is paler for a moment than it stays. */
+/** Colours are judged only once everything has appeared, as it is paler until then. */
 const ALL_HAS_APPEARED = `Promise.allSettled(document.getAnimations()
   .filter(({ effect }) => Number.isFinite(effect.getComputedTiming().endTime))
   .map(({ finished }) => finished)).then(() => {})`;

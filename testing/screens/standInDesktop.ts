@@ -10,7 +10,7 @@ import type { CaptureLevel, CaptureStatus } from '../../protocol/captureProtocol
 import type { Recording } from '../../protocol/finishProtocol.ts';
 
 export type StandIn = {
-  /** Over what the status was. */
+  /** Changes these fields of the status, and tells it. */
   status(changed: Partial<CaptureStatus>): void;
   level(level: CaptureLevel): void;
   recordings(recordings: readonly Recording[]): void;
@@ -27,7 +27,7 @@ export async function tellTheStandIn<Name extends keyof StandIn>(
   await page.evaluate(`standIn.${name}(...${JSON.stringify(given)})`);
 }
 
-/** The oldest first: each call's name, then its arguments. */
+/** Gives each call's name and arguments, the oldest first. */
 export function callsOfTheStandIn(page: Page): Promise<unknown[][]> {
   return page.evaluate('standIn.calls');
 }
@@ -41,7 +41,7 @@ export type StandInSettings = {
   recordings: readonly Recording[];
 };
 
-/** It is sent to the page as text, so it uses nothing from outside. */
+/** This function is sent to the page as text, so it uses nothing from outside. */
 export function playTheDesktop(settings: StandInSettings): void {
   let status: CaptureStatus = { ...settings.idle, ...settings.status };
   let recordings = settings.recordings;
@@ -80,7 +80,7 @@ export function playTheDesktop(settings: StandInSettings): void {
       },
     },
   );
-  // The real one tells its status every second too.
+  // The real capture tells its status every second too.
   setInterval(() => tell('onStatus', status), 1000);
 
   const page = globalThis as unknown as Record<string, unknown>;

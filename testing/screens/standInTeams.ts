@@ -9,13 +9,13 @@ import { randomBytes } from 'node:crypto';
 import type { BrowserContext, Page } from 'playwright-core';
 
 export type TeamsAround = {
-  /** Who is signed in to Teams. Nobody is without it, and Teams gives no sign-in. */
+  /** Who is signed in to Teams. Left out, nobody is, and Teams gives no sign-in. */
   account?: string;
-  /** Where Teams shows the page: its own word. */
+  /** Where Teams shows the page, in Teams's own word. */
   frameContext?: string;
   subPageId?: string;
   theme?: string;
-  /** It can't open another of the application's tabs. */
+  /** True for a Teams that can't open another of the application's tabs. */
   staysInThisTab?: boolean;
 };
 
@@ -33,12 +33,12 @@ export async function tellTeams<Name extends keyof TeamsPushes>(
   await page.evaluate(`standInTeams.${name}(...${JSON.stringify(given)})`);
 }
 
-/** The oldest first: each thing's name, then what was given with it. */
+/** Gives what Teams was asked, the oldest first: each name, then what was given with it. */
 export function askedOfTeams(page: Page): Promise<unknown[][]> {
   return page.evaluate('standInTeams.asked');
 }
 
-/** Where the library learns who may embed the page. */
+/** Microsoft's library asks here who may embed the page. */
 export const TEAMS_LIBRARY_ASKS = 'https://res.cdn.office.net';
 
 export async function answerTheTeamsLibrary(context: BrowserContext): Promise<void> {
@@ -72,7 +72,7 @@ function part(facts: object): string {
 
 type Message = { id: number; uuidAsString: string; func: string; args: unknown[] };
 
-/** It is sent to the page as text, so it uses nothing from outside. */
+/** This function is sent to the page as text, so it uses nothing from outside. */
 function playTeams(teams: TeamsAround & { token: string | null }): void {
   const { frameContext = 'content', theme = 'default', subPageId, token, staysInThisTab } = teams;
   const asked: unknown[][] = [];

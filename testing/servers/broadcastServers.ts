@@ -10,10 +10,10 @@ import { startVorbels, type Vorbels } from '../../practice/vorbels/vorbels.ts';
 
 export type BroadcastServers = {
   readonly streaming: StreamingServer;
-  /** It sees the sound that the streaming server has of the council's own stream. */
+  /** This vorbels sees the sound that the streaming server has of the council's own stream. */
   readonly vorbels: Vorbels;
   readonly meeting: BroadcastToPrepare;
-  /** As when the screens ask vorbels to start it. */
+  /** Starts the meeting at vorbels, as the screens do. */
   startTheMeeting(): void;
   stopTheMeeting(): void;
   close(): Promise<void>;
@@ -21,7 +21,7 @@ export type BroadcastServers = {
 
 const COUNCIL = 'practice';
 const MEETING_ID = 12;
-/** The real one looks every five seconds; nobody who practises wants to wait for it. */
+/** The real vorbels looks every five seconds, which no test wants to wait for. */
 const VORBELS_LOOKS_EVERY_MILLISECONDS = 1000;
 
 /** With a certificate, both speak TLS. */

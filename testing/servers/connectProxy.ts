@@ -5,9 +5,9 @@ import { onTestFinished } from 'vitest';
 
 export type ConnectProxy = {
   port: number;
-  /** Every target that it was asked for, as it was asked. */
+  /** Every address that a tunnel was asked for, as it was written. */
   asked: string[];
-  /** The system's answer that names it. */
+  /** The system's answer to which proxy to use, naming this one. */
   answer: string;
   /** Ends every tunnel and answers no more. */
   stop(): void;

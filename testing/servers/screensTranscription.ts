@@ -15,7 +15,7 @@ export type ScreensTranscription = {
   service: ScriptedServer;
   store: Store;
   transcript: Transcript;
-  /** In place of the real session: signed in, and what was told of it. */
+  /** Stands in for the real session: signed in, and it keeps what it was told. */
   session: {
     withToken: <Result>(ask: (token: string) => Promise<Result>) => Promise<Result>;
     sessionProblem: (failure: unknown) => void;
@@ -23,7 +23,7 @@ export type ScreensTranscription = {
   problems: unknown[];
 };
 
-/** With one transcript, of a minute that three people speak in. */
+/** Starts the service with one transcript, of a minute in which three people speak. */
 export async function startScreensTranscription(
   changed: Partial<Transcript> = {},
 ): Promise<ScreensTranscription> {

@@ -1,4 +1,4 @@
-/** What a listener hears of frames: their samples, decoded by ffmpeg. */
+/** Decodes frames with ffmpeg into the samples that a listener hears. */
 import { execFileSync } from 'node:child_process';
 import { adtsHeaderFor } from '../../programs/shared/sound/adts.ts';
 import type { PublishedFrame } from '../../practice/streaming/streaming.ts';
@@ -6,7 +6,7 @@ import type { SoundFrame } from '../../programs/shared/sound/soundFormat.ts';
 
 export const FFMPEG = process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg';
 
-/** Of the 32768 that a sample can reach. */
+/** Sound no louder than this, of the 32768 that a sample can reach, counts as silence. */
 export const SILENT_AT_MOST = 4;
 
 export function decodedSound(frames: readonly SoundFrame[]): Int16Array {

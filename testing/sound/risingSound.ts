@@ -1,6 +1,6 @@
 /**
- * A sound in which each moment has a pitch of its own, so that a recording of it tells where it came
- * from: by its pitch, each tells anew when the sound began.
+ * A sound in which each moment has a pitch of its own, so that any piece of a recording tells by
+ * its pitch which moment of the sound it holds.
  */
 import { execFileSync } from 'node:child_process';
 import { FFMPEG } from './decodedSound.ts';
@@ -10,7 +10,7 @@ const LONGEST_SECONDS = 60;
 const FIRST_HERTZ = 300;
 const RISES_BY_HERTZ_A_SECOND = 100;
 const LOUDEST = 8000;
-/** Quieter is silence. */
+/** Samples quieter than this are silence. */
 const HEARD_FROM = 2000;
 const LOOK_SAMPLES = SAMPLES_A_SECOND / 10;
 const LOOKS_AT_EACH_END = 9;
@@ -29,12 +29,12 @@ export function writeRisingSound(path: string): void {
 }
 
 export type HeardOfIt = {
-  /** Of the whole recording. */
+  /** The length of the whole recording. */
   seconds: number;
   silentAtFirstSeconds: number;
-  /** From the first that is heard to the last. */
+  /** The length from the first sound heard to the last. */
   heardSeconds: number;
-  /** Of the sound, between the recording's beginning and its end. A busy browser's microphone stumbles. */
+  /** How much sound is missing in between. A busy browser's microphone stumbles. */
   lostSeconds: number;
 };
 
@@ -60,7 +60,7 @@ export function whatIsHeardIn(recording: string): HeardOfIt {
   };
 }
 
-/** A look in which the sound stumbles says anything. */
+/** The middle value is taken, as a look at a place where the sound stumbles can give any. */
 function middleOf(starts: number[]): number {
   return starts.toSorted((one, other) => one - other)[Math.floor(starts.length / 2)] ?? 0;
 }
@@ -69,7 +69,7 @@ function isHeard(sample: number): boolean {
   return Math.abs(sample) >= HEARD_FROM;
 }
 
-/** When the sound began, by the pitch that it has come to: the same for all of an unbroken recording. */
+/** Works out from the pitch when the sound began: the same all through an unbroken recording. */
 function startHeardBy(look: Int16Array, from: number): number {
   const rises: number[] = [];
   for (let at = 1; at < look.length; at += 1) {
