@@ -68,10 +68,15 @@ export default defineConfig({
       files: ['screens/**', 'tests/screens/**'],
       rules: { 'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }] },
     },
-    noImports('protocol/**', {
+    noImports('tools/**', {
       regex: '^[^.]|^\\.\\./',
-      message: 'protocol/ imports nothing: everything may import it.',
+      message: 'tools/ imports nothing: everything may import it.',
     }),
+    noImports(
+      'protocol/**',
+      { regex: '^[^.]', message: 'protocol/ needs no package: every program and page imports it.' },
+      from(['programs', 'screens', ...FOR_TESTS]),
+    ),
     ...Object.entries(ROOMS).map(([room, others]) =>
       noImports(`${room}/**`, from([...others, ...FOR_TESTS]), ELECTRON),
     ),

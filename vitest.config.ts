@@ -37,7 +37,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'modules',
-          include: ['{protocol,programs,screens,practice}/**/*.test.ts'],
+          include: ['{protocol,tools,programs,screens,practice}/**/*.test.ts'],
           // A process for each file would cost more than most files do. No module keeps anything of a test.
           isolate: false,
           sequence: { groupOrder: 0 },

@@ -1,5 +1,5 @@
 /** vorbels's control row: what a council is broadcasting, as vorbels counts it. */
-import { isARecord, numberWritten, textIn } from './records.ts';
+import { isARecord, numberWritten, textIn } from '../tools/records.ts';
 
 export type ControlRow = {
   /** "streaming", "paused" and "offline" are the words that count. */

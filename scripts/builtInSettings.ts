@@ -1,7 +1,7 @@
 /** What a build is given: its version, and the settings in the JSON file that ONDRAVAL_SETTINGS names. */
 import { readFileSync } from 'node:fs';
 import packageFile from '../package.json' with { type: 'json' };
-import { isARecord } from '../protocol/records.ts';
+import { isARecord } from '../tools/records.ts';
 import { SETTINGS, type Settings } from '../protocol/settings.ts';
 
 /** For Vite's `define`. */

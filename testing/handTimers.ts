@@ -1,5 +1,5 @@
 /** Timers that are due when a test says that the time has passed. */
-import type { Timers } from '../protocol/timers.ts';
+import type { Timers } from '../tools/timers.ts';
 
 export type HandTimers = Timers & {
   pass(milliseconds: number): void;

@@ -9,7 +9,7 @@ import {
 } from '../programs/main/children/captureWatch.ts';
 import { createFinishing } from '../programs/main/finishing.ts';
 import type { StartAChildProcess } from '../programs/main/runtime/desktopRuntime.ts';
-import { realTimers, type Timers } from '../protocol/timers.ts';
+import { realTimers, type Timers } from '../tools/timers.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { temporaryFolder } from '../testing/temporaryFolder.ts';
 import { until } from '../testing/until.ts';

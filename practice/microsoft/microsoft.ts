@@ -3,7 +3,7 @@
  * their accounts, then a code, which only whoever began the sign-in can swap for a token.
  */
 import { createHash, randomBytes } from 'node:crypto';
-import { isARecord, textIn } from '../../protocol/records.ts';
+import { isARecord, textIn } from '../../tools/records.ts';
 import type { KeptPort } from '../http/listen.ts';
 import { asText, page } from '../http/page.ts';
 import {

@@ -7,7 +7,7 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { recordFromJson, textIn } from '../../protocol/records.ts';
+import { recordFromJson, textIn } from '../../tools/records.ts';
 import type { Store } from '../council/store.ts';
 
 export type Relay = {

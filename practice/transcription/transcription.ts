@@ -1,5 +1,5 @@
 /** The transcription service: transcripts that follow a broadcast, or are made of its recording. */
-import { isARecord, textIn } from '../../protocol/records.ts';
+import { isARecord, textIn } from '../../tools/records.ts';
 import {
   type Council,
   type Store,

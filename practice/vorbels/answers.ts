@@ -1,5 +1,5 @@
 /** What vorbels's routes share: how it says yes and no, and whom it answers. */
-import { isARecord } from '../../protocol/records.ts';
+import { isARecord } from '../../tools/records.ts';
 import type { Answer, Answerer, Asked, Route } from '../http/scriptedServer.ts';
 import {
   type Council,

@@ -2,7 +2,7 @@
  * Editing recordings. vorbels keeps every version by the pieces of the original that it plays, and
  * makes versions, pauses, key frames and waveforms as jobs that are asked about until they end.
  */
-import { isARecord } from '../../protocol/records.ts';
+import { isARecord } from '../../tools/records.ts';
 import { sizeOf } from '../archive/archivedFile.ts';
 import { type Edit, type Span, type Store, nextId } from '../council/store.ts';
 import type { Answer, Answerer } from '../http/scriptedServer.ts';

@@ -1,5 +1,5 @@
 /** A council's meetings and their agendas. */
-import { isARecord, textIn } from '../../protocol/records.ts';
+import { isARecord, textIn } from '../../tools/records.ts';
 import {
   type AgendaItem,
   type Council,

@@ -1,5 +1,5 @@
 /** Who may sign in for a council, and the lists that its transcripts are made with. */
-import { isARecord, textIn } from '../../protocol/records.ts';
+import { isARecord, textIn } from '../../tools/records.ts';
 import { type Councillor, type Person, type Store, newPerson, nextId } from '../council/store.ts';
 import type { Answer, Answerer } from '../http/scriptedServer.ts';
 import {

@@ -1,6 +1,6 @@
 /** Sessions: signing in each way, the terms of use, and the codes that are sent by email. */
 import { randomBytes } from 'node:crypto';
-import { textIn } from '../../protocol/records.ts';
+import { textIn } from '../../tools/records.ts';
 import type { Answer, Asked } from '../http/scriptedServer.ts';
 import {
   type Council,

@@ -3,7 +3,7 @@
  * that somebody asks how a meeting's video is getting on, it has come one step further.
  */
 import { randomBytes } from 'node:crypto';
-import { isOneOf } from '../../protocol/records.ts';
+import { isOneOf } from '../../tools/records.ts';
 import {
   type Council,
   type MeetingOnYouTube,

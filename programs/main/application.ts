@@ -6,7 +6,7 @@ import { tokenFileName, vorbelsAddress, windowsAppIdToSet } from './computer/des
 import { LIVE_UPLOAD_URL } from '../../protocol/settings.ts';
 import { messageOf, traceOf } from '../shared/errors.ts';
 import { followThePower } from './computer/powerWatch.ts';
-import { every, realTimers } from '../../protocol/timers.ts';
+import { every, realTimers } from '../../tools/timers.ts';
 import { ASKED_AGAIN_EVERY_MILLISECONDS } from './computer/proxyTable.ts';
 import { applicationMenu } from './applicationMenu.ts';
 import { answerOnlyTheScreens } from './bridge/screenRequests.ts';

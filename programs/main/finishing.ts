@@ -5,7 +5,7 @@
  */
 import { PUSHES } from '../../protocol/bridge.ts';
 import { RUN_FOLDER_ARGUMENT, type CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { every, realTimers, type Timers } from '../../protocol/timers.ts';
+import { every, realTimers, type Timers } from '../../tools/timers.ts';
 import type { CaptureWatch } from './children/captureWatch.ts';
 import { createFinishWatch, type FinishWatch } from './children/finishWatch.ts';
 import { letGoOfAQuestionLeftTwelveHours } from './children/questionLeftTwelveHours.ts';

@@ -1,7 +1,7 @@
 /** Whether a recording is over, and so never to be carried on. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { recordFromJson } from '../../protocol/records.ts';
+import { recordFromJson } from '../../tools/records.ts';
 import { isLive } from './noteOperations.ts';
 import type { NotesOfARecording } from './recordingNotes.ts';
 import { stopMarkerIn } from './markers.ts';

@@ -11,7 +11,7 @@ import {
   type AnswerWanted,
 } from '../../protocol/captureProtocol.ts';
 import { RECORDING_MADE, type RecordingMade } from '../../protocol/finishProtocol.ts';
-import { isARecord, isOneOf, recordFromJson } from '../../protocol/records.ts';
+import { isARecord, isOneOf, recordFromJson } from '../../tools/records.ts';
 
 export const NOTES_FILE_NAME = 'journal.json';
 

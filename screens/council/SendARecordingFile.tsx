@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { IMPORT_REFUSED, type ImportRefused } from '../../protocol/finishProtocol.ts';
-import { isOneOf } from '../../protocol/records.ts';
+import { isOneOf } from '../../tools/records.ts';
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
 import { nativeCapture } from '../capture/nativeCapture.ts';
 import { Button, FormMessage, Status, useAction } from '../kit/index.ts';

@@ -1,5 +1,5 @@
 import { type ComponentType, type ReactElement, type ReactNode, useEffect, useState } from 'react';
-import { realTimers } from '../../protocol/timers.ts';
+import { realTimers } from '../../tools/timers.ts';
 import { Button } from './buttons/Button.tsx';
 import { Screen } from './frame/Screen.tsx';
 import { CouldNotRead } from './telling/CouldNotRead.tsx';

@@ -1,6 +1,6 @@
 /** Begins a sign-in: the address at Microsoft, and what is needed to believe the answer. */
 import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE } from '../../protocol/microsoftRegistration.ts';
-import { isARecord, textIn } from '../../protocol/records.ts';
+import { isARecord, textIn } from '../../tools/records.ts';
 import type { MicrosoftTransport } from './microsoftTransport.ts';
 import { microsoftAddress } from './registration.ts';
 

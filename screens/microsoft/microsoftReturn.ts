@@ -1,5 +1,5 @@
 /** What Microsoft's answer comes to. */
-import { recordFromJson, textIn } from '../../protocol/records.ts';
+import { recordFromJson, textIn } from '../../tools/records.ts';
 import type { MicrosoftTokenAnswer } from '../../protocol/bridge.ts';
 import type { MicrosoftPending } from './authorizeRequest.ts';
 

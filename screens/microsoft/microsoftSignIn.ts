@@ -3,7 +3,7 @@
  * token, which vorbels is given at once. No token of Microsoft's is kept.
  */
 import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE } from '../../protocol/microsoftRegistration.ts';
-import { recordFromJson } from '../../protocol/records.ts';
+import { recordFromJson } from '../../tools/records.ts';
 import {
   type MicrosoftPending,
   type MicrosoftPurpose,

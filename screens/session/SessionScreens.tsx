@@ -14,7 +14,7 @@ import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
 import { type BatterySource, watchTheBattery } from '../device/battery.ts';
 import { onActive } from '../device/onActive.ts';
 import { tabletBridge } from '../device/tablet.ts';
-import { every, realTimers } from '../../protocol/timers.ts';
+import { every, realTimers } from '../../tools/timers.ts';
 import {
   AppShell,
   Notice,

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { realTimers } from '../../protocol/timers.ts';
+import { realTimers } from '../../tools/timers.ts';
 import { FormMessage, Status, useReading, useStore } from '../kit/index.ts';
 import { CrashBoundary } from '../session/CrashBoundary.tsx';
 import { microsoftTeams } from './host/microsoftTeams.ts';

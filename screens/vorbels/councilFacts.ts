@@ -1,5 +1,5 @@
 /** What vorbels knows of a council itself: its links, and what it uses. */
-import { isARecord, textIn } from '../../protocol/records.ts';
+import { isARecord, textIn } from '../../tools/records.ts';
 import { safeWebAddress } from './addresses.ts';
 import { type VorbelsAnswer, callVorbels } from './client/callVorbels.ts';
 import { onOffOrNull } from './client/values.ts';

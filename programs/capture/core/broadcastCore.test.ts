@@ -18,7 +18,7 @@ import type {
   BroadcastCoreSettings,
   BroadcastCoreStatus,
 } from './broadcastCoreParts.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createBroadcastCore } from './broadcastCore.ts';
 
 const MEETING: PublishAddress = {

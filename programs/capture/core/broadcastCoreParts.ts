@@ -7,7 +7,7 @@ import type {
   PublishCredential,
   TrialBroadcast,
 } from '../../../protocol/captureProtocol.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { RecorderFileSystem } from '../recording/partFile.ts';
 import type { RecorderCounts } from '../recording/recorder.ts';
 import type { ReaderFailure } from '../sound/reading/readerSupervisor.ts';

@@ -7,7 +7,7 @@ import {
   type PublishAddress,
   type PublishCredential,
 } from '../../../protocol/captureProtocol.ts';
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { whatIsWrongWith } from '../sending/publishAddressRules.ts';
 import { credentialFrom, publishAddressFrom } from '../sending/publishTo.ts';
 import { isAnId } from '../../recordings/recordingsFolder.ts';

@@ -1,6 +1,6 @@
 /** Lists the sound inputs within a time limit, and logs ffmpeg's own list whenever it changes. */
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { hasInputs } from './inputNames.ts';
 import {
   listSoundInputs,

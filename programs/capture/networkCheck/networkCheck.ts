@@ -8,14 +8,14 @@ import {
   type NetworkCheckRequest,
   type NetworkCheckResult,
 } from '../../../protocol/captureProtocol.ts';
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import {
   filesOf,
   vorbelsOf,
   TUS_RESUMABLE,
   TUS_VERSION,
 } from '../../shared/servers/finishingAddresses.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';

@@ -7,7 +7,7 @@ import type {
   NetworkCheckResult,
   NetworkCheckStep,
 } from '../../../protocol/captureProtocol.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { wayInWords, type Way, type WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { WayNotOpened } from '../../shared/ways/proxyWays.ts';
 

@@ -1,6 +1,6 @@
 /** A step that publishes the test's own stream as a broadcast would be, with no sound in it. */
 import type { NetworkCheckOutcome, PublishCredential } from '../../../protocol/captureProtocol.ts';
-import { pause, settledWithin } from '../../../protocol/timers.ts';
+import { pause, settledWithin } from '../../../tools/timers.ts';
 import type { MakePublisher } from '../sending/publisherThread.ts';
 import { publishAddressFrom } from '../sending/publishTo.ts';
 import {

@@ -3,7 +3,7 @@
  * value may come as text, but the answer is never read by halves: a value that is there and of the
  * wrong kind makes the whole of it unreadable.
  */
-import { isARecord, numberWritten } from '../../../protocol/records.ts';
+import { isARecord, numberWritten } from '../../../tools/records.ts';
 import { answerIn, saysSuccess, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 
 export type VorbelsStreamAnswer = {

@@ -5,7 +5,7 @@
 import { get as getByHttp, type Agent as HttpAgent, type IncomingMessage } from 'node:http';
 import { get as getByHttps, type Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { NO_ANSWER, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 
 export type QuestionSettings = {

@@ -8,7 +8,7 @@ import { Agent as HttpAgent } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { holdConnections } from './connectionsHeld.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
 import { parseControlRow, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';

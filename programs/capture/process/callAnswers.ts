@@ -5,7 +5,7 @@ import { CAPTURE_CALLS, type Asked, type CaptureCallName } from '../../../protoc
 import type { CaptureCall, MessageFromTheCapture } from '../../../protocol/captureMessages.ts';
 import type { CaptureAnswer } from '../../../protocol/captureProtocol.ts';
 import type { Redactor } from './redaction.ts';
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { MESSAGE_NOT_CARRIED_ON_NOW, MESSAGE_NOT_PREPARED } from '../host/answers.ts';
 import type { Answered, CaptureHost } from '../host/captureHostParts.ts';
 import { shownSafely } from '../rtmp/outsideText.ts';

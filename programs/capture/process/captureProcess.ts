@@ -25,7 +25,7 @@ import {
 } from '../../../protocol/captureProtocol.ts';
 import { createRedactor } from './redaction.ts';
 import { BYTES_IN_A_SAMPLE } from '../../shared/sound/soundFormat.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
 import { waysTo } from '../../shared/ways/waysHeld.ts';
 import { createCallAnswers } from './callAnswers.ts';

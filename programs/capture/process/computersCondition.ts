@@ -1,6 +1,6 @@
 /** The computer's battery and heat, as the main process last said them. */
 import { THERMAL_STATES, type ComputerCondition } from '../../../protocol/captureProtocol.ts';
-import { isOneOf } from '../../../protocol/records.ts';
+import { isOneOf } from '../../../tools/records.ts';
 
 export type ConditionKeeper = {
   take(message: Record<string, unknown>): void;

@@ -1,7 +1,7 @@
 /** Takes the main process's messages, in the order in which they arrive. */
 import type { CaptureCall } from '../../../protocol/captureMessages.ts';
 import { POWER_EVENTS } from '../../../protocol/captureProtocol.ts';
-import { isARecord, isOneOf } from '../../../protocol/records.ts';
+import { isARecord, isOneOf } from '../../../tools/records.ts';
 import { holdTheWays, waysInWords } from '../../shared/ways/waysHeld.ts';
 import type { ConditionKeeper } from './computersCondition.ts';
 import type { CaptureHost } from '../host/captureHostParts.ts';

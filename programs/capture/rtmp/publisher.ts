@@ -7,7 +7,7 @@ import { connect, type LookupFunction, type Socket } from 'node:net';
 import { connect as connectInsideTls, TLSSocket } from 'node:tls';
 import { messageOf } from '../../shared/errors.ts';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import {
   readGoesStraight,
   wayInWords,

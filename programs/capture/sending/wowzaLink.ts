@@ -6,7 +6,7 @@
  */
 import { messageOf } from '../../shared/errors.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import {
   describeEnding,
   type Publisher,

@@ -8,7 +8,7 @@ import {
   type FrameOrigin,
   type SoundFrame,
 } from '../../shared/sound/soundFormat.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { Programs } from './programs.ts';
 import { createEncoderSupervisor, type EncoderCounts } from './encoding/encoderSupervisor.ts';
 import { createMeter, SILENT_LEVEL, type SoundLevel } from './meter.ts';

@@ -6,8 +6,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { recordFromJson } from '../../../protocol/records.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import { recordFromJson } from '../../../tools/records.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { aClockIn } from './callReaders.ts';
 

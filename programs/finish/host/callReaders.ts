@@ -1,6 +1,6 @@
 /** Reads what the main process's calls name, field by field. Null stands for what is not one. */
 import type { MeetingChosen, WhoDecided } from '../../../protocol/finishProtocol.ts';
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 
 export function aClockIn(given: unknown): number | null {
   return isAboveZero(given) ? given : null;

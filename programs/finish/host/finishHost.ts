@@ -10,7 +10,7 @@ import type {
 import type { HeldByTheCapture, RunAskedBecause } from '../../../protocol/finishProtocol.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
 import { filesOf, readFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { createFinishingJob } from '../job/finishingJob.ts';
 import type { FinishingJobParts, FinishingRun } from '../job/finishingJobParts.ts';
 import { createImports } from '../recordings/imports.ts';

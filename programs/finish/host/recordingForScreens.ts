@@ -8,7 +8,7 @@ import {
   type NotesOfARecording,
 } from '../../recordings/recordingNotes.ts';
 import { HELD_WORDS, type Recording } from '../../../protocol/finishProtocol.ts';
-import { isOneOf } from '../../../protocol/records.ts';
+import { isOneOf } from '../../../tools/records.ts';
 import { SAMPLES_IN_A_FRAME } from '../../shared/sound/soundFormat.ts';
 import { isJoined } from '../joining/joinedRecording.ts';
 import { isOver } from '../joining/recordingOver.ts';

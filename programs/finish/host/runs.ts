@@ -5,7 +5,7 @@
  */
 import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import type { RunAskedBecause } from '../../../protocol/finishProtocol.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';
 

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { FINISHING_FILE_NAME } from '../../recordings/recordingIsOver.ts';
 import { codeOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { recordFromJson } from '../../../protocol/records.ts';
+import { recordFromJson } from '../../../tools/records.ts';
 import { createTurns } from '../../shared/turns.ts';
 
 /** Every key may be missing, and each reader looks at the value it wants: any may be odd. */

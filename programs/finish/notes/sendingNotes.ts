@@ -11,7 +11,7 @@ import {
   type WaitingFor,
   type WhoDecided,
 } from '../../../protocol/finishProtocol.ts';
-import { isARecord, isOneOf } from '../../../protocol/records.ts';
+import { isARecord, isOneOf } from '../../../tools/records.ts';
 import { councilChosenIn, meetingChosenIn } from '../recordings/whatItIsOf.ts';
 import { anyTextIn, isNull, numberIn, smallNumberIn } from '../vorbels/vorbelsJson.ts';
 import { readFinishingFile, type FinishingRecord } from './finishingFile.ts';

@@ -11,7 +11,7 @@ import type {
   MessageFromTheFinishing,
   MessageToTheFinishing,
 } from '../../../protocol/finishMessages.ts';
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { holdTheWays, waysInWords } from '../../shared/ways/waysHeld.ts';
 import { createFinishHost } from '../host/finishHost.ts';
 import { createTokenStriker } from './tokenStriker.ts';

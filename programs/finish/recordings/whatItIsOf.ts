@@ -11,7 +11,7 @@ import {
 import type { WhatARecordingIsOf } from '../../recordings/recordingsFolder.ts';
 import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { readFinishingFile, type FinishingRecord } from '../notes/finishingFile.ts';
 
 /** The keys of finishing.json that hold the choices. */

@@ -5,7 +5,7 @@
  */
 import { messageOf } from '../../shared/errors.ts';
 import type { RunAskedBecause } from '../../../protocol/finishProtocol.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 
 export type RunResult = 'nothingMoreToDo' | 'comeBack';
 

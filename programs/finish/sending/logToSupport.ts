@@ -7,7 +7,7 @@ import { createHash } from 'node:crypto';
 import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
-import { recordFromJson, textIn } from '../../../protocol/records.ts';
+import { recordFromJson, textIn } from '../../../tools/records.ts';
 import { createTurns } from '../../shared/turns.ts';
 import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
 import { theLogToSend } from './scrubbedLog.ts';

@@ -5,7 +5,7 @@
  */
 import { open } from 'node:fs/promises';
 import type { ClientRequest } from 'node:http';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import {
   beginRequest,
   RequestFailed,

@@ -15,7 +15,7 @@ import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { messageOf } from '../../shared/errors.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { TUS_RESUMABLE, TUS_VERSION } from '../../shared/servers/finishingAddresses.ts';
 import { agentsOfTheirOwn, resetNow } from '../vorbels/ownAgents.ts';
 

@@ -7,7 +7,7 @@ import {
   meetingNamed,
   type ControlRow,
 } from '../../../protocol/controlRow.ts';
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { answerIn, saysSuccess, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 import {
   anyTextIn,

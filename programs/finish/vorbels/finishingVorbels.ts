@@ -6,7 +6,7 @@ import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
 import type { Socket } from 'node:net';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { NO_ANSWER, parseControlRow, type RawAnswer } from '../../shared/servers/vorbelsAnswers.ts';
 import {
   parseRecordingAnswer,

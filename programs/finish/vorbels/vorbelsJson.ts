@@ -3,7 +3,7 @@
  * The readers of what is needed (`needed...`) fail with NotAnAnswer; the others give a fallback for
  * what they cannot read.
  */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 
 type JsonObject = Readonly<Record<string, unknown>>;
 

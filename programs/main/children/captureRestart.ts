@@ -3,7 +3,7 @@
  * no more is asked to end, and then made to. The capture watch starts the next one.
  */
 import type { PlainAnswer } from '../../../protocol/bridge.ts';
-import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 export type CaptureRestart = {

@@ -20,7 +20,7 @@ import type { PlainAnswer, StatusAsKept } from '../../../protocol/bridge.ts';
 import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { createTurns } from '../../shared/turns.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 import { createCaptureHold } from './captureHold.ts';

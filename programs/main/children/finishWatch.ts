@@ -26,7 +26,7 @@ import {
 } from '../../../protocol/finishProtocol.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { toldOfSendingOnTime } from './toldOfSending.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 import { createStopsInHand } from './stopsInHand.ts';
 import {

@@ -4,7 +4,7 @@
  * nobody stopped.
  */
 import type { PlainAnswer } from '../../../protocol/bridge.ts';
-import { settledWithin, type Timers } from '../../../protocol/timers.ts';
+import { settledWithin, type Timers } from '../../../tools/timers.ts';
 
 export type StopsInHand = {
   /** By the clock, when it was first reported. */

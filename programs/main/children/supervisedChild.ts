@@ -3,9 +3,9 @@
  * by calls, each of which waits for its answer for a limited time. Nothing here ends a process: one
  * that is slow to answer may still be recording.
  */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { messageOf } from '../../shared/errors.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 /** What goes over the line to a child process, either way. */

@@ -2,7 +2,7 @@
  * How often the screens are told that the recordings have changed: of a change of state at once, of
  * bytes alone once a second at most, and always of the last change.
  */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 
 export type ToldOfSending = { changed(onlyTheBytesSent: boolean): void };
 

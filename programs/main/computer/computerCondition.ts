@@ -7,8 +7,8 @@ import {
   type ComputerCondition,
   type ThermalState,
 } from '../../../protocol/captureProtocol.ts';
-import { isOneOf } from '../../../protocol/records.ts';
-import { every, realTimers, type Timers } from '../../../protocol/timers.ts';
+import { isOneOf } from '../../../tools/records.ts';
+import { every, realTimers, type Timers } from '../../../tools/timers.ts';
 import type { PowerMonitor } from '../runtime/desktopRuntime.ts';
 
 export type ConditionFollower = {

@@ -4,8 +4,8 @@
  * and cannot ask the system themselves.
  */
 import { messageOf } from '../../shared/errors.ts';
-import { isARecord } from '../../../protocol/records.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { isARecord } from '../../../tools/records.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import type { HostAndPort } from '../../shared/ways/connections.ts';
 import type { WaysTable } from '../../../protocol/waysTable.ts';
 import { hostAndPortInWords, keyOf } from '../../shared/ways/proxyAnswer.ts';

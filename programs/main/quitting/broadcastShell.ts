@@ -15,7 +15,7 @@
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/bridge.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
 import {
   broadcastQuitQuestion,
   SENDING_QUIT_QUESTION,

@@ -12,7 +12,7 @@ import {
   type PublishTo,
 } from '../../../protocol/captureProtocol.ts';
 import { OVER_BECAUSE } from '../../../protocol/finishProtocol.ts';
-import { isARecord, isOneOf } from '../../../protocol/records.ts';
+import { isARecord, isOneOf } from '../../../tools/records.ts';
 import { isAnId } from '../../recordings/recordingsFolder.ts';
 import { whyTheAddressesMayNotBeAsked } from '../../shared/servers/finishingAddresses.ts';
 

@@ -5,7 +5,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { codeOf } from '../../shared/errors.ts';
 import { closeAtOnce, listenOn } from './loopbackServer.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { plainPage } from '../window/plainPage.ts';
 
 export type ReturnListener = {

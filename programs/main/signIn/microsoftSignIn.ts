@@ -4,7 +4,7 @@
  * each is held to what this application has just asked for.
  */
 import type { MicrosoftOutcome, MicrosoftTokenAnswer } from '../../../protocol/bridge.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { isMicrosoftTokenAddress, isSwapFor, signInDetails } from './microsoftAddresses.ts';
 import type { ReturnListener } from './microsoftReturn.ts';
 

@@ -1,6 +1,6 @@
 /** What the updaters of both systems start with. */
 import { readFile } from 'node:fs/promises';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { DesktopRuntime } from '../runtime/desktopRuntime.ts';
 import type { RunTool } from './systemTool.ts';
 import type { Updates } from './updateCycle.ts';

@@ -10,7 +10,7 @@
  * is cut, to begin again once nothing is.
  */
 import { messageOf } from '../../shared/errors.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { readUpdateRelease, type UpdateEnding, type UpdateRelease } from './updateRelease.ts';
 
 export type UpdatesState = 'waiting' | 'looking' | 'checked' | 'handing' | 'ready';

@@ -2,7 +2,7 @@
  * Reads update.json, with which a release tool says which build is the newest. Nothing here needs the
  * rest of the application, so that the tool can try its file on the same rules.
  */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 
 export type UpdateRelease = {
   readonly version: string;

@@ -1,5 +1,5 @@
 /** Whether this copy updates itself, by what it was packed with. */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { feedAddressAllowed, isABuild } from './updateRelease.ts';
 
 /** Off because of a reason that reads on after "as". */

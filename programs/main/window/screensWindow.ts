@@ -6,7 +6,7 @@ import { type DesktopFacts } from '../../../protocol/bridge.ts';
 import { bridgeArgument, desktopPlatform, deviceName } from '../computer/desktopFacts.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { followTheSessionEnding, type PowerWatch } from '../computer/powerWatch.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import type { BroadcastShell } from '../quitting/broadcastShell.ts';
 import { answerWindowClose } from '../quitting/overTheRuntime.ts';
 import type { AppWindow, DesktopRuntime, PageGone } from '../runtime/desktopRuntime.ts';

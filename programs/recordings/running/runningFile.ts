@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
 import type { RunningProgram } from '../../shared/processes/runningProgram.ts';
-import { isARecord, recordFromJson } from '../../../protocol/records.ts';
+import { isARecord, recordFromJson } from '../../../tools/records.ts';
 
 const RUNNING_FILE_NAME = 'running.json';
 const VERSION = 2;

@@ -7,7 +7,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf } from '../errors.ts';
 import { POWER_EVENTS, type PowerEvent } from '../../../protocol/captureProtocol.ts';
-import { isOneOf, recordFromJson } from '../../../protocol/records.ts';
+import { isOneOf, recordFromJson } from '../../../tools/records.ts';
 
 export const POWER_EVENTS_FILE_NAME = 'power-events.jsonl';
 

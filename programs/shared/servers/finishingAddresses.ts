@@ -7,7 +7,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import { writeWhole } from '../files/writeWhole.ts';
-import { isARecord, recordFromJson } from '../../../protocol/records.ts';
+import { isARecord, recordFromJson } from '../../../tools/records.ts';
 import { createTurns } from '../turns.ts';
 import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 

@@ -1,6 +1,6 @@
 /** What comes back from a question to vorbels, and the answer that two programs read in it. */
 import { controlRowIn, type ControlRow } from '../../../protocol/controlRow.ts';
-import { numberWritten, recordFromJson } from '../../../protocol/records.ts';
+import { numberWritten, recordFromJson } from '../../../tools/records.ts';
 
 /** As it came. */
 export type RawAnswer = { status: number; body: string };

@@ -1,7 +1,7 @@
 /** Opens a TCP connection to a host: straight, or through a tunnel that an HTTP proxy makes. */
 import { connect, type LookupFunction, type Socket } from 'node:net';
 import { messageOf } from '../errors.ts';
-import { realTimers, type Timers } from '../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../tools/timers.ts';
 import { hostAndPortInWords } from './proxyAnswer.ts';
 
 export type HostAndPort = { host: string; port: number };

@@ -6,7 +6,7 @@ import type { Agent } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { connect, type ConnectionOptions } from 'node:tls';
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import type { HostAndPort } from './connections.ts';
 import { keyOf, readGoesStraight, waysFrom, type Way, type WaysToAHost } from './proxyAnswer.ts';
 import { lastWayFirst, learnTheWay } from './lastWays.ts';

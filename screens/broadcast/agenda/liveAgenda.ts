@@ -2,7 +2,7 @@
  * The agenda of a meeting on air: read every minute, as others may change it, and marked by the
  * officer as each item begins.
  */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';

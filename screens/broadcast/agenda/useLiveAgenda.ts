@@ -1,4 +1,4 @@
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readAgendaItems, type AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';

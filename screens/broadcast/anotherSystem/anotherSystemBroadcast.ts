@@ -2,7 +2,7 @@
  * A meeting whose sound comes from another system, such as Teams, Zoom or a room system, in place of
  * this device's capture. The two give way to each other, and this device remembers which it was.
  */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import {
   pausedInTeamsAndSilent,

@@ -1,5 +1,5 @@
 /** Follows vorbels by asking it at once and every few seconds, each time without waiting for the last. */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 
 export const READ_EVERY_MILLISECONDS = 5000;
 

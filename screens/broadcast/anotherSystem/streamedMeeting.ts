@@ -9,7 +9,7 @@
  * it knows besides.
  */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import {
   isLiveFor,

@@ -10,7 +10,7 @@
 import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import { every } from '../../../protocol/timers.ts';
+import { every } from '../../../tools/timers.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';

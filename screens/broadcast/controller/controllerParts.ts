@@ -3,7 +3,7 @@ import type { StopListening } from '../../../protocol/bridge.ts';
 import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import type { AfterStop } from '../../vorbels/broadcasts/afterStop.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';

@@ -5,7 +5,7 @@
 import { tabletScreenReaderOn } from '../../capture/tablet/tabletCapture.ts';
 import { desktopBridge } from '../../device/desktop.ts';
 import { tabletBridge } from '../../device/tablet.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 
 const ANSWERED_WITHIN_MILLISECONDS = 2000;
 

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { every, realTimers } from '../../../protocol/timers.ts';
+import { every, realTimers } from '../../../tools/timers.ts';
 
 export const COUNTS_FROM_SECONDS = 5;
 const ONE_STEP_MILLISECONDS = 1000;

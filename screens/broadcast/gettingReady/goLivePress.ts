@@ -2,7 +2,7 @@
  * From the press of Go live to the countdown, and what ends that early. The countdown is open only
  * while going live would work; it counts by itself only where the officer can see it.
  */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import {
   MESSAGE_COUNTDOWN_CONNECTION_LOST,

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { isInFront, onLeavingTheFront } from '../../device/onActive.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import { screenReaderProbe } from '../countdown/screenReaderProbe.ts';

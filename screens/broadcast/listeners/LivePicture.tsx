@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readStreamHealth } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';

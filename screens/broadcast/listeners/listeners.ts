@@ -1,5 +1,5 @@
 /** How many listen to the meeting on air, read every minute. */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { LISTENERS_NOT_KNOWN, type ListenersNow } from '../../vorbels/broadcasts/monitor.ts';
 import { type ListenersThen, mergeListenerHistory } from './listenerHistory.ts';

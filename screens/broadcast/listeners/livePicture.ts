@@ -1,5 +1,5 @@
 /** The latest still picture that vorbels has of the meeting. */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { LivePictureNow } from '../../vorbels/broadcasts/monitor.ts';
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';

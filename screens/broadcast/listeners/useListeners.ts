@@ -1,4 +1,4 @@
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { readListeners } from '../../vorbels/broadcasts/monitor.ts';

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { Button } from '../../kit/index.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { createHolding } from './holding.ts';

@@ -1,5 +1,5 @@
 /** Says again and again that something is held: whoever hears nothing more takes it as let go. */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 
 const SAID_EVERY_MILLISECONDS = 500;
 

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { nativeCapture } from '../../capture/nativeCapture.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { AskFirstButton, FormMessage, Notice, useController, useStore } from '../../kit/index.ts';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';

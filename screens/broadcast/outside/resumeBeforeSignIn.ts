@@ -6,7 +6,7 @@
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { ignoringFailure } from '../controller/controller.ts';
 import {

@@ -4,7 +4,7 @@
  */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
 import { createWatches, whileSo } from '../../kit/state/watches.ts';

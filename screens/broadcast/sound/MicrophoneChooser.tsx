@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import {
   Button,
   Choices,

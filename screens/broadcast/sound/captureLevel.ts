@@ -1,6 +1,6 @@
 /** The level of the sound that this device's capture hears, for as long as it says one. */
 import type { DeviceCapture, DeviceCaptureLevel } from '../../capture/deviceCapture.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 
 const NO_READING_AFTER_MILLISECONDS = 1500;

@@ -1,6 +1,6 @@
 import type { DeviceCaptureLevel } from '../../capture/deviceCapture.ts';
 import { captureForThisDevice } from '../../capture/nativeCapture.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { createCaptureLevel } from './captureLevel.ts';
 

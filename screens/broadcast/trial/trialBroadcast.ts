@@ -4,7 +4,7 @@
  */
 import type { TrialBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { TRIAL_CHECK_STEPS, type TrialCheck } from '../../vorbels/broadcasts/trialCheck.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';

@@ -1,5 +1,5 @@
 import { councilHasNoYouTube, keepCouncilHasNoYouTube } from '../../device/storage/councils.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import {

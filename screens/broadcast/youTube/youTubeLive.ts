@@ -2,7 +2,7 @@
  * Whether a meeting also goes live on the council's YouTube channel, and who can see it there. vorbels
  * holds the choice, and afterwards says what became of it.
  */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type {
   YouTubeLive,

@@ -8,7 +8,7 @@
 import type { StopListening } from '../../../protocol/bridge.ts';
 import { NOT_CAPTURING, NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
-import { type Timers, every, settledWithin } from '../../../protocol/timers.ts';
+import { type Timers, every, settledWithin } from '../../../tools/timers.ts';
 import type { DeviceCapture, DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
 import { A_STOPS_LAST_CHUNKS, type RelayLink, type RelayListener } from '../relay/relayLink.ts';
 import type { RelayHello } from '../relay/relayMessages.ts';

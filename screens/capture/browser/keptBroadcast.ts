@@ -1,5 +1,5 @@
 /** What outlives a reload of the page, so that the next one takes the broadcast up again. */
-import { recordFromJson, textIn } from '../../../protocol/records.ts';
+import { recordFromJson, textIn } from '../../../tools/records.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
 import { numberOrNull } from '../../vorbels/client/values.ts';
 

@@ -3,7 +3,7 @@ import adjournmentSound from '../../../sounds/adjournment48.wav?no-inline';
 import { claimForThisTab } from '../../device/claimForThisTab.ts';
 import { createQuietTexts } from '../../device/storage/quietTexts.ts';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { RECORDED_SOUND_TYPE } from '../browserSupport.ts';
 import type { DeviceCapture } from '../deviceCapture.ts';

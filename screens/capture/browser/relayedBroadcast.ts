@@ -7,7 +7,7 @@ import {
   ON_AIR_JUDGEMENTS,
   type OnAirJudgement,
 } from '../../../protocol/captureProtocol.ts';
-import { isOneOf } from '../../../protocol/records.ts';
+import { isOneOf } from '../../../tools/records.ts';
 import type { DeviceCaptureStatus } from '../deviceCapture.ts';
 import { A_STOPS_LAST_CHUNKS, type RelayLink } from '../relay/relayLink.ts';
 import type { RelayStatus } from '../relay/relayMessages.ts';

@@ -8,7 +8,7 @@
  *
  *     connecting → welcomed → (lost) → connecting …   until it is over: refused, finished or closed
  */
-import { type Timers, settledWithin } from '../../../protocol/timers.ts';
+import { type Timers, settledWithin } from '../../../tools/timers.ts';
 import {
   type MessageFromTheRelay,
   type RelayHello,

@@ -1,6 +1,6 @@
 /** What a page and the relay say to each other: texts of one JSON object each, and chunks of sound. */
 import type { LinkAsTold } from '../../../protocol/captureProtocol.ts';
-import { isOneOf, recordFromJson, textIn } from '../../../protocol/records.ts';
+import { isOneOf, recordFromJson, textIn } from '../../../tools/records.ts';
 import { numberOrNull, recordsIn } from '../../vorbels/client/values.ts';
 
 /** Who broadcasts what. A page that was loaded again goes on with the next recorder. */

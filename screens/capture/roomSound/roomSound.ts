@@ -1,7 +1,7 @@
 /** The room's sound in a browser: taken from a microphone, metered, and recorded chunk by chunk. */
 import type { StopListening } from '../../../protocol/bridge.ts';
 import type { CaptureLevel } from '../../../protocol/captureProtocol.ts';
-import { type Timers, every, settledWithin } from '../../../protocol/timers.ts';
+import { type Timers, every, settledWithin } from '../../../tools/timers.ts';
 import { type Microphone, microphoneInUse, offeredMicrophones } from './microphones.ts';
 import { type PassedOn, SILENCE, type SoundGraph, createSoundGraph } from './soundGraph.ts';
 

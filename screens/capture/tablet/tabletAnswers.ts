@@ -18,7 +18,7 @@ import {
   RECORDING_MADE,
   type Recording,
 } from '../../../protocol/finishProtocol.ts';
-import { isARecord, isOneOf } from '../../../protocol/records.ts';
+import { isARecord, isOneOf } from '../../../tools/records.ts';
 import { numberOrNull, textOrNull } from '../../vorbels/client/values.ts';
 import type { DeviceCaptureLevel, DeviceCaptureStatus } from '../deviceCapture.ts';
 

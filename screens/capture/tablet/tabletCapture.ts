@@ -8,8 +8,8 @@ import {
   type CallName,
 } from '../../../protocol/calls.ts';
 import type { NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
-import { isARecord } from '../../../protocol/records.ts';
-import { realTimers, settledWithin, type Timers } from '../../../protocol/timers.ts';
+import { isARecord } from '../../../tools/records.ts';
+import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
 import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
 import { type DeviceCapture, wholeTestSeconds } from '../deviceCapture.ts';
 import {

@@ -1,5 +1,5 @@
 /** The words and names that transcription listens out for. */
-import { textIn } from '../../../protocol/records.ts';
+import { textIn } from '../../../tools/records.ts';
 import { isolated } from '../../words/names.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { recordsIn } from '../../vorbels/client/values.ts';

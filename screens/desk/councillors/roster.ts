@@ -1,5 +1,5 @@
 /** The names that transcripts offer for each speaker: the committee system's, and the council's own. */
-import { textIn } from '../../../protocol/records.ts';
+import { textIn } from '../../../tools/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { numberOrNull, recordsIn } from '../../vorbels/client/values.ts';

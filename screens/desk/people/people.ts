@@ -1,5 +1,5 @@
 /** Who may sign in for the council, as vorbels keeps them: it decides what is allowed. */
-import { textIn } from '../../../protocol/records.ts';
+import { textIn } from '../../../tools/records.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { positiveWholeNumberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';
 

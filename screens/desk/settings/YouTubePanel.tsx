@@ -1,7 +1,7 @@
 import { type ReactElement, useId } from 'react';
 import { PRIVACY_POLICY_LINK } from '../../council/links.tsx';
 import { openInBrowser } from '../../device/view.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import {
   AskFirstButton,
   Button,

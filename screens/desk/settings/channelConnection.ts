@@ -2,7 +2,7 @@
  * The council's YouTube channel. It is chosen on a page of Google's, which this page learns nothing
  * of: it asks vorbels every few seconds whether there is a channel now.
  */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import { orWasItDone } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';

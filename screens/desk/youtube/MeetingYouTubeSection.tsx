@@ -1,5 +1,5 @@
 import { type ReactElement, useId } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import {
   Button,
   FormMessage,

@@ -1,5 +1,5 @@
 /** A meeting on YouTube: how its recording's send goes, and what is asked of it. */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import {
   ChangedByBoth,
   changedByBothText,

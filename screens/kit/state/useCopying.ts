@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 
 const SAID_FOR_MILLISECONDS = 3000;
 const COPIED_TEXT = 'Copied.';

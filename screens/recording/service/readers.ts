@@ -1,5 +1,5 @@
 /** Reads vorbels's answers about recordings. What can't be read throws `Unreadable`. */
-import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
+import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
 import { textOrNull } from '../../vorbels/client/values.ts';
 import type { KeptPiece, KeptPieces, Stretch } from '../keptPieces.ts';
 import {

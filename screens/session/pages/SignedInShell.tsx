@@ -11,7 +11,7 @@ import type { AboutScreenProps } from '../../council/about/AboutScreen.tsx';
 import type { OpensMeeting } from '../../vorbels/meetings/meetingTabs.ts';
 import { deskSectionsFor } from '../../desk/deskSections.ts';
 import { onActive } from '../../device/onActive.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import {
   AppShell,
   PageRail,

@@ -3,7 +3,7 @@
  * it, so that Back always leads Home. Going back takes the browser a moment; a page opened meanwhile
  * gets its entry once it has arrived.
  */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { type Readable, createStore } from '../../kit/state/store.ts';
 
 export const HOME = 'home';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createPageUpdateWatch, moduleScriptsIn } from './pageUpdateWatch.ts';
 
 const OLD =

@@ -2,7 +2,7 @@
  * Notices that a newer build of the screens has been put on their server: now and then it reads the
  * page afresh, and holds the scripts that it names against those that run.
  */
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 
 const EVERY_MILLISECONDS = 300_000;
 const WHEN_SEEN_AGAIN_AFTER_MILLISECONDS = 60_000;

@@ -1,6 +1,6 @@
 /** Brings a page up to date that a server gives. */
 import { onActive } from '../../device/onActive.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { isWebPage } from '../../device/view.ts';
 import { pageUpdate, theUpdateIsReady } from '../../kit/updates/holdTheUpdate.ts';
 import { createPageUpdateWatch } from './pageUpdateWatch.ts';

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { broadcastCalls } from '../../broadcast/controller/broadcastCalls.ts';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { useController, useHoldTheUpdate, useStore } from '../../kit/index.ts';
 import { type Account, councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { pauseMeeting, resumeMeeting } from '../../vorbels/broadcasts/broadcastOrders.ts';

@@ -42,7 +42,7 @@ import {
   MESSAGE_TEAMS_SOUND_NOT_BACK,
   MESSAGE_TEAMS_SOUND_NOT_SILENCED,
 } from '../../broadcast/words/anotherSystem.ts';
-import { every, type Timers } from '../../../protocol/timers.ts';
+import { every, type Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';

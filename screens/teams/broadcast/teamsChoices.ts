@@ -3,7 +3,7 @@
  * that it is still known when the tab opens again, or after another sign-in. There is one such meeting at most. Teams can refuse its web view any storage: then it holds
  * for as long as the page.
  */
-import { isARecord, isOneOf, recordFromJson, textIn } from '../../../protocol/records.ts';
+import { isARecord, isOneOf, recordFromJson, textIn } from '../../../tools/records.ts';
 import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
 
 export type MeetingChoices = {

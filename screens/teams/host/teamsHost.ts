@@ -1,5 +1,5 @@
 /** Microsoft Teams around the page: where it shows it, in which colours, and who is signed in there. */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { TEAMS_PAGE_ID } from './tabAddresses.ts';
 import type { TeamsClient } from './teamsClient.ts';

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import { useAction, useStore } from '../../kit/index.ts';
 import { TermsForm } from '../../session/blocking/TermsScreen.tsx';
 import {

@@ -1,4 +1,4 @@
-import { recordFromJson, textIn } from '../../../protocol/records.ts';
+import { recordFromJson, textIn } from '../../../tools/records.ts';
 
 /** Whose sign-in a token of Microsoft's is. It is only shown: nobody has looked at the signature. */
 export function teamsAccountName(token: string): string | null {

@@ -2,7 +2,7 @@
  * Signs in to Ondraval with the Microsoft account that is signed in to Teams. Nothing of it is stored:
  * each opening of the tab signs in anew.
  */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { SessionDetails, TermsRecord } from '../../vorbels/account/sessionDetails.ts';
 import type {

@@ -1,5 +1,5 @@
 /** How the transcription service's answers are read: entries that lack what they need are left out. */
-import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
+import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { numberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';

@@ -2,7 +2,7 @@
  * The one way in which the screens ask the transcription service, a server of its own beside vorbels:
  * it answers with JSON, or the request fails with a TranscriptionError. Nothing is tried twice.
  */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { SETTINGS } from '../../../protocol/settings.ts';
 import {
   MESSAGE_CANNOT_BE_REACHED,

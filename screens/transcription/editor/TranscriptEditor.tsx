@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useEffectEvent } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
 import { useController, useStore } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';

@@ -3,7 +3,7 @@
  * in, and what was typed stays; unless it is broadcast again, for then nothing typed belongs to what
  * is shown.
  */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
 import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useId } from 'react';
-import { realTimers } from '../../../protocol/timers.ts';
+import { realTimers } from '../../../tools/timers.ts';
 import {
   AskFirstButton,
   Button,

@@ -1,5 +1,5 @@
 /** A meeting's summary: read, changed, and published once a line taken out has held it back. */
-import type { Timers } from '../../../protocol/timers.ts';
+import type { Timers } from '../../../tools/timers.ts';
 import { quotedLast } from '../../words/names.ts';
 import { ChangedByBoth, changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
 import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';

@@ -1,5 +1,5 @@
 /** What vorbels says of a session: who is signed in, where, and what stands in the way. */
-import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
+import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
 import type { VorbelsAnswer } from '../client/callVorbels.ts';
 import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../client/vorbelsError.ts';
 

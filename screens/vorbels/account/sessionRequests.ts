@@ -1,5 +1,5 @@
 /** The requests about a session. Each fails with a VorbelsError. */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../client/vorbelsError.ts';
 import { describeThisClient } from './clientInfo.ts';

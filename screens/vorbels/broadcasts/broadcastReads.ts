@@ -1,5 +1,5 @@
 /** What vorbels says of a council's broadcast: its control state, its stream, and where to publish. */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import type { AfterStop } from './afterStop.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { controlRowIn, type ControlRow } from '../../../protocol/controlRow.ts';

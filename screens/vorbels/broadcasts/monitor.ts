@@ -1,5 +1,5 @@
 /** Who listens to a meeting on air, and what it looks like. Either fails quietly: it is extra. */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { isALivePictureAddress } from '../addresses.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { recordsIn } from '../client/values.ts';

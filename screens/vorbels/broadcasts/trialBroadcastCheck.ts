@@ -1,5 +1,5 @@
 /** Asks vorbels to check a test broadcast on its way to listeners. */
-import { isOneOf } from '../../../protocol/records.ts';
+import { isOneOf } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import {
   TRIAL_CHECK_OUTCOMES,

@@ -1,6 +1,6 @@
 /** vorbels's check of a test broadcast: each step on the way to listeners, in order. */
 
-import { isARecord, isOneOf } from '../../../protocol/records.ts';
+import { isARecord, isOneOf } from '../../../tools/records.ts';
 export const TRIAL_CHECK_STEPS = ['received', 'carried', 'served'] as const;
 export type TrialCheckStepName = (typeof TRIAL_CHECK_STEPS)[number];
 

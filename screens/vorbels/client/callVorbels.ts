@@ -2,7 +2,7 @@
  * The one way in which the screens ask vorbels: it answers with a JSON object whose `success` is 1,
  * or fails with a VorbelsError that carries a finished sentence. Nothing is tried twice.
  */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import {
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   SOMETHING_UNEXPECTED_TEXT,

@@ -1,5 +1,5 @@
 /** How vorbels writes numbers, switches and records, each of which it writes in several ways. */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 
 /** A number, or a text of digits, from 1 on. */
 export function positiveWholeNumberOrNull(value: unknown): number | null {

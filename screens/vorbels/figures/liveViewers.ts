@@ -1,5 +1,5 @@
 /** How many people listened live on each day: one file a year in the archive, read without a token. */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { ARCHIVE_ORIGIN } from '../addresses.ts';
 
 export type ViewerDay = { date: string; viewers: number };

@@ -1,5 +1,5 @@
 /** What the council has used: transcription, and room for its files. */
-import { isARecord, textIn } from '../../../protocol/records.ts';
+import { isARecord, textIn } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { recordsIn } from '../client/values.ts';
 

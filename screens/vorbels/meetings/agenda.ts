@@ -1,5 +1,5 @@
 /** A meeting's agenda items, which vorbels calls chapters, and the committee system they come from. */
-import { textIn } from '../../../protocol/records.ts';
+import { textIn } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { refusalWord, withRefusalsInWords } from '../client/refusals.ts';
 import { numberOrNull, recordsIn } from '../client/values.ts';

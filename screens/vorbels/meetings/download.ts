@@ -1,5 +1,5 @@
 /** The download of a meeting's recording. */
-import { textIn } from '../../../protocol/records.ts';
+import { textIn } from '../../../tools/records.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { notUnderstood, signedOut } from '../client/refusals.ts';
 import { numberOrNull, textOrNull } from '../client/values.ts';

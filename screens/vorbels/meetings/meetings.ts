@@ -1,5 +1,5 @@
 /** A council's meetings: how vorbels's lists of them are read, ordered and searched. */
-import { textIn } from '../../../protocol/records.ts';
+import { textIn } from '../../../tools/records.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { type LondonMoment, dayInLondon } from '../../words/days.ts';
 import { onOffOrNull, recordsIn, textOrNull } from '../client/values.ts';

@@ -1,5 +1,5 @@
 /** A report to the maker's support. */
-import { isARecord } from '../../../protocol/records.ts';
+import { isARecord } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { numberOrNull } from '../client/values.ts';
 

@@ -1,5 +1,5 @@
 /** A council's channel on YouTube, and its meetings there, recorded and live. */
-import { isARecord, isOneOf, textIn } from '../../../protocol/records.ts';
+import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
 import { safeWebAddress } from '../addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../client/callVorbels.ts';
 import { notUnderstood } from '../client/refusals.ts';

@@ -1,7 +1,7 @@
 /** The recordings of a simulated computer: as the officer, the disk and ve-zevoda have them. */
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { recordFromJson } from '../../../protocol/records.ts';
+import { recordFromJson } from '../../../tools/records.ts';
 import { sendingNotesIn } from '../../../programs/finish/notes/sendingNotes.ts';
 import { isOfByTheChoices } from '../../../programs/finish/recordings/whatItIsOf.ts';
 import { FINISHING_FILE_NAME } from '../../../programs/recordings/recordingIsOver.ts';

@@ -4,7 +4,7 @@
  */
 import { messageOf } from '../../../shared/errors.ts';
 import type { Computer } from '../../../shared/processes/computer.ts';
-import { realTimers } from '../../../../protocol/timers.ts';
+import { realTimers } from '../../../../tools/timers.ts';
 import type { LastWoke } from '../captureHostParts.ts';
 import { timeInWords } from './clocks.ts';
 

@@ -9,7 +9,7 @@ import {
   exitWithin,
   type RunningProgram,
 } from '../../../shared/processes/runningProgram.ts';
-import { realTimers, type Timers } from '../../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../../tools/timers.ts';
 import { createAdtsSplitter, type AdtsSplitter } from '../../../shared/sound/adts.ts';
 import {
   BYTES_IN_A_SAMPLE,

@@ -7,7 +7,7 @@ import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream';
-import { realTimers, type Timers } from '../../../../protocol/timers.ts';
+import { realTimers, type Timers } from '../../../../tools/timers.ts';
 import { closeAtOnce, listenOn } from '../../signIn/loopbackServer.ts';
 import type { BundleUpdater } from '../../runtime/desktopRuntime.ts';
 import type { UpdateRelease } from '../updateRelease.ts';

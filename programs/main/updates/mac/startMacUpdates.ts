@@ -1,6 +1,6 @@
 /** Starts the Mac updater, in a copy that was packed to update itself. */
 import { dirname, join } from 'node:path';
-import { realTimers } from '../../../../protocol/timers.ts';
+import { realTimers } from '../../../../tools/timers.ts';
 import { digestOf } from '../digest.ts';
 import { downloadInto, readFeed } from '../downloads.ts';
 import { createLogAndNote, manifestIn, started, type StartUpdatesParts } from '../starting.ts';

@@ -3,7 +3,7 @@
  * would otherwise be downloaded, and close the application, over and over.
  */
 import { readFileSync, writeFileSync } from 'node:fs';
-import { recordFromJson } from '../../../../protocol/records.ts';
+import { recordFromJson } from '../../../../tools/records.ts';
 
 export type KeptTries = { of(build: number): number; note(build: number): void };
 

@@ -2,7 +2,7 @@
 import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
-import { realTimers } from '../../../../protocol/timers.ts';
+import { realTimers } from '../../../../tools/timers.ts';
 import type { QuestionBox } from '../../runtime/desktopRuntime.ts';
 import { digestAtOnce, digestOf } from '../digest.ts';
 import { downloadInto, readFeed } from '../downloads.ts';

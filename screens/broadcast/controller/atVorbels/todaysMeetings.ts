@@ -1,5 +1,5 @@
 /** Today's meetings as vorbels lists them, read again and again. */
-import { every, type Timers } from '../../../../protocol/timers.ts';
+import { every, type Timers } from '../../../../tools/timers.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { dayInLondon } from '../../../words/days.ts';
 import type { Controller } from '../controller.ts';

@@ -4,7 +4,7 @@ import {
   afterStopSaysNothingArriving,
 } from '../../../vorbels/broadcasts/afterStop.ts';
 import { liveMeetingId, preparedMeetingId } from '../../../../protocol/controlRow.ts';
-import { every } from '../../../../protocol/timers.ts';
+import { every } from '../../../../tools/timers.ts';
 import { fillInTheSummary, noteWhetherItIsSaved, showTheStoppedSummary } from '../afterThePanel.ts';
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';

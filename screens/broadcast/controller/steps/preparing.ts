@@ -5,7 +5,7 @@ import {
   type CaptureFormat,
   type DeviceCapture,
 } from '../../../capture/deviceCapture.ts';
-import { settledWithin } from '../../../../protocol/timers.ts';
+import { settledWithin } from '../../../../tools/timers.ts';
 import {
   isStreamingOrPaused,
   liveMeetingId,

@@ -1,6 +1,6 @@
 /** Waits for a status of the capture's that says what a step was waiting to hear. */
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
-import type { Timers } from '../../../../protocol/timers.ts';
+import type { Timers } from '../../../../tools/timers.ts';
 
 export type StatusWaiter = {
   /** The first status that is accepted settles it, whether anybody waits yet or not. */

@@ -1,5 +1,5 @@
 /** What every module of the recording editor is given. */
-import type { Timers } from '../../../../protocol/timers.ts';
+import type { Timers } from '../../../../tools/timers.ts';
 import { isLiveFor, type ControlRow } from '../../../../protocol/controlRow.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';

@@ -1,5 +1,5 @@
 /** Timers and waits that end together with what they were begun for. */
-import type { Timers } from '../../../../protocol/timers.ts';
+import type { Timers } from '../../../../tools/timers.ts';
 
 export type Lifetime = Timers & {
   isOver(): boolean;

@@ -2,7 +2,7 @@
  * Plays a version that doesn't exist yet: the pieces kept of the original one after another, and the
  * spoken sentence in place of each pause cut. In milliseconds of the file that the player plays.
  */
-import { every, type Timers } from '../../../../protocol/timers.ts';
+import { every, type Timers } from '../../../../tools/timers.ts';
 import type { Stretch } from '../../../recording/keptPieces.ts';
 import type { MediaPlayer } from './playing.ts';
 import type { SpokenSentence } from './spokenSentence.ts';

@@ -1,5 +1,5 @@
 /** The sentence that listeners hear in place of a pause, with half a second of silence on either side. */
-import type { Timers } from '../../../../protocol/timers.ts';
+import type { Timers } from '../../../../tools/timers.ts';
 import { createLifetime, type Lifetime } from './lifetime.ts';
 
 export type SentencePlayer = {

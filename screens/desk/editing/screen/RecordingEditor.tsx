@@ -19,7 +19,7 @@ import {
   useUnsavedWork,
   useStore,
 } from '../../../kit/index.ts';
-import { realTimers } from '../../../../protocol/timers.ts';
+import { realTimers } from '../../../../tools/timers.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { readCtrlState } from '../../../vorbels/broadcasts/broadcastReads.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
