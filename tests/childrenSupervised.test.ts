@@ -39,7 +39,7 @@ function startBoth(runFolder: string) {
       on: (event, listener) => void child.on(event === 'spawned' ? 'spawn' : event, listener),
       post(message) {
         if (!child.connected) throw new Error('its line has closed');
-        // A failure that nobody is told of would be thrown where nobody catches it.
+        // Without this callback, a failure to send would be thrown where nobody catches it.
         child.send(message as object, undefined, undefined, () => {});
       },
       end: () => void child.kill(),
@@ -98,7 +98,7 @@ function startBoth(runFolder: string) {
 
 test('both processes are told what they must know, and come back from a kill and a standstill', async () => {
   const { captureWatch, lines, last, said, asks } = startBoth(temporaryFolder());
-  /** Not told between a capture process's start and its first status. */
+  /** From a capture process's start to its first status, the recordings are not listed. */
   const isListed = async () => {
     const answer = (await asks('recordings')) as RecordingsAnswer;
     return answer.ok && answer.recordings.some(({ council }) => council === 'abc');

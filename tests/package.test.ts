@@ -27,7 +27,7 @@ import { howTheStreamsEnded, startCapture, startServers } from './capture/captur
 const PACKAGE = join(import.meta.dirname, '..', 'scripts', 'package', 'main.ts');
 const { version, buildNumber } = packageFile;
 
-/** As a staging build has them, and unlike the release's own. */
+/** Settings as a staging build has them, unlike the release's own. */
 const STAGING = {
   downloadUrl: 'https://staging.ondraval.example/download',
   desktopAppId: 'example.ondraval.staging',
@@ -51,7 +51,7 @@ function pack(system: System): string {
   return join(output, system);
 }
 
-/** As the application finds them once it is installed there. */
+/** The places as the application finds them once it is installed there. */
 function placesIn(resourcesFolder: string, platform: string): Places {
   const applicationFolder = join(resourcesFolder, 'app');
   const computer = {
@@ -144,12 +144,16 @@ test.each([
       });
     }
 
-    // Running as Node.js, its options in the environment, and a debugger; 48 is off, 49 on.
+    // These switches let the program run as Node.js, take options from the environment, or be
+    // debugged; 48 is off, 49 on.
     expect(await getCurrentFuseWire(join(output, program))).toMatchObject({ 0: 48, 2: 48, 3: 48 });
   },
 );
 
-/** What electron-builder would give the program that makes installers, which can't be had here. */
+/**
+ * Gives what electron-builder would hand to the program that makes installers, which can't be had
+ * here.
+ */
 async function installerMade(config: Configuration): Promise<{
   defines: Record<string, string>;
   commands: { OutFile: string; VIProductVersion: string; VIAddVersionKey: string[] };

@@ -8,7 +8,7 @@ import { until } from '../testing/until.ts';
 
 const START = join(import.meta.dirname, '..', 'scripts', 'start', 'main.ts');
 
-/** Gives what it said by the time that it says this. */
+/** Waits until the output has this text, and gives all that was said by then. */
 async function startWithoutADisplay(wanted: RegExp) {
   const started = spawn(process.execPath, [START, temporaryFolder()], {
     stdio: ['ignore', 'pipe', 'inherit'],

@@ -19,7 +19,7 @@ test('a sleep that nobody told of leaves a working connection alone, and behind 
   );
   if (!working || !lost) throw new Error('nothing was started');
 
-  // Together with their programs, as a computer's sleep does it.
+  // Stops both with their programs, as a computer's sleep does.
   for (const { capture } of [working, lost]) capture.signal('SIGSTOP');
   const fellAsleepAt = Date.now();
   await wait(ASLEEP_MILLISECONDS);

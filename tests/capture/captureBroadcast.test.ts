@@ -80,7 +80,7 @@ test('a credential that Wowza refuses ends the broadcast, and is told to nobody'
   await capture.does({ call: 'prepare', broadcast });
   await capture.shows(NOT_CAPTURING);
   expect(capture.told.at(-2)).toMatchObject({ phase: 'idle', ended: 'refused', recording: null });
-  // The same password comes back in whatever else is logged, for as long as the process runs.
+  // The password may come back in anything else that is logged, for as long as the process runs.
   const withTheSecret = publishAddress.replace('//', `//${user}:${encodeURIComponent(password)}@`);
   capture.post({ kind: 'note', text: `${withTheSecret} and ${password}` });
   await capture.ask({ call: 'status' });

@@ -18,7 +18,7 @@ test('a meeting killed in its pause is carried on paused, once the officer says 
   await first.does({ call: 'pause' });
   await first.records(1);
   const { id } = await first.recording();
-  // One that holds on, as an ffmpeg can that waits for its microphone.
+  // An ffmpeg may not end with its capture process, as when it waits for its microphone.
   const [encoder] = JSON.parse(readFileSync(join(runFolder, 'running.json'), 'utf8')).programs;
   process.kill(encoder.pid, 'SIGSTOP');
   first.child.kill('SIGKILL');
@@ -64,7 +64,7 @@ test('a meeting killed in its pause is carried on paused, once the officer says 
   expect(await howTheStreamsEnded(servers)).toEqual(['cut', 'stopped']);
 });
 
-/** From the middle of the first and of the last half second. */
+/** Listens to a moment in the middle of the first half second, and one in the middle of the last. */
 function whatIsHeard(frames: Uint8Array[]): string {
   const samples = decodedSound(frames.map((sound, number) => ({ number, sound, from: 'room' })));
   const at = (begin: number) =>

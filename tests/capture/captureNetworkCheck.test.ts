@@ -24,7 +24,7 @@ test('reaches every service by its way, and says the password nowhere', async ()
   const proxy = await startConnectProxy();
 
   const runFolder = temporaryFolder();
-  // Where the runtime looks for the authorities of a Linux computer.
+  // Node.js reads the authorities of a Linux computer from this file.
   const authorities = join(runFolder, 'authorities.pem');
   writeFileSync(authorities, certificate.certificate);
   const capture = await startCapture(runFolder, { SSL_CERT_FILE: authorities });

@@ -32,7 +32,8 @@ test.each([
 
 test('it takes what it knows, ignores what it does not, and answers every call', async () => {
   const { meeting } = await startServers();
-  // It fails at once as the process starts, and when it is looked for again only once told to.
+  // This ffmpeg fails at once as the process starts. When it is looked for again, it fails only
+  // once told to.
   const ffmpeg = standInFfmpeg(
     '[ -e "$0.waits" ] || exit 1',
     'while [ -e "$0.waits" ]; do sleep 0.05; done',

@@ -21,7 +21,7 @@ import { until } from '../../testing/until.ts';
 const PROJECT = join(import.meta.dirname, '..', '..');
 export const CAPTURE = join(PROJECT, 'programs', 'capture', 'process', 'main.ts');
 
-/** A password that an address spells otherwise. */
+/** The password is spelt differently in an address. */
 export const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };
 
 export async function startServers(
@@ -32,14 +32,14 @@ export async function startServers(
   return servers;
 }
 
-/** How each publish ended, once all have. */
+/** Waits until every publish has ended, and gives how each did. */
 export async function howTheStreamsEnded({ streaming }: BroadcastServers) {
   const { published } = streaming;
   await until('the streams to end', () => published.every(({ ended }) => ended !== null));
   return published.map(({ ended }) => ended);
 }
 
-/** Ready for calls. The test tone is the room. */
+/** Starts a capture process that is ready for calls. The test tone stands in for the room. */
 export async function startCapture(
   runFolder: string,
   environment: Record<string, string> = {},
@@ -63,12 +63,12 @@ export async function startCapture(
       if (message.kind === 'log') lines.push(message.line);
     },
   );
-  /** To its ffmpegs as well, which are in its group. */
+  /** Signals its ffmpegs too, which are in its group. */
   const signal = (name: NodeJS.Signals): void => {
     try {
       process.kill(-(capture.child.pid ?? NaN), name);
     } catch {
-      // They have all ended.
+      // All of them have ended already.
     }
   };
   onTestFinished(() => signal('SIGKILL'));
@@ -82,12 +82,12 @@ export async function startCapture(
     status: (): CaptureStatus => told.at(-1) ?? NOT_CAPTURING,
     said: (text: string): boolean => lines.some((line) => line.includes(text)),
 
-    /** Once the last status says so. */
+    /** Waits until the last status says so. */
     shows(wanted: Partial<CaptureStatus>, withinMilliseconds = 30_000): Promise<void> {
       const isShown = () => expect.objectContaining(wanted).asymmetricMatch(underTest.status());
       return until(JSON.stringify(wanted), isShown, withinMilliseconds);
     },
-    /** Once so many seconds more are recorded. */
+    /** Waits until this many more seconds are recorded. */
     records(seconds: number): Promise<void> {
       const wanted = underTest.status().recordedSeconds + seconds;
       const isThere = () => underTest.status().recordedSeconds >= wanted;

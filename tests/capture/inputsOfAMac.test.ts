@@ -11,7 +11,10 @@ import { createHostBench } from '../../testing/benches/hostBench.ts';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { until } from '../../testing/until.ts';
 
-/** Lists what the file of inputs holds, reads any of them as a tone, and is else the real one. */
+/**
+ * An ffmpeg that lists what the file of inputs holds and reads any of them as a tone. In all else
+ * it is the real one.
+ */
 const FFMPEG_OF_A_MAC = `#!/bin/sh
 case "$*" in
   *list_devices*) cat "$0.inputs" >&2; [ -e "$0.crashes" ] && kill -SEGV $$; exit 1 ;;
@@ -60,7 +63,7 @@ test('on a Mac the officer chooses among the inputs that ffmpeg lists, and chang
     tellLevel: ({ peak }) => void (levelsHeard += Number(peak > SILENCE_DECIBELS)),
   });
   const { host } = bench;
-  /** Each once the reader has given another tenth of a second, however long its program takes. */
+  /** Ticks once for each tenth of a second that the reader gives, however long its program takes. */
   const ticksOfSound = async (ticks: number) => {
     for (let tick = 0; tick < ticks; tick += 1) {
       const before = levelsHeard;

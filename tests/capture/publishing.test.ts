@@ -25,8 +25,8 @@ import { until } from '../../testing/until.ts';
 const CREDENTIAL = { user: 'officer', password: 'pä@ss/+1' };
 
 /**
- * From its source, each thread would have Node take the types out of its modules, which is done in
- * WebAssembly: V8 crashes now and then as threads that do so come and go by the dozen.
+ * The built thread is used: started from its source, each would have Node.js strip the types in
+ * WebAssembly, and V8 crashes now and then as threads that do so come and go by the dozen.
  */
 const BUILT_THREAD = new URL('../../out/sendingThread.js', import.meta.url);
 
@@ -159,7 +159,7 @@ test.each([{ insideTls: false }, { insideTls: true }])(
     await accepted;
     server.behave('stopReading');
     give(400, 64 * 1024);
-    // As long as the thread takes to have been given them all: only then is the last one waiting.
+    // Waits until the thread has been given all the frames: only then does the last one wait in it.
     await publish(thread, await startServer()).accepted;
     expect(server.published[0]?.frames.length).toBeLessThan(300);
     server.behave('serve');

@@ -28,7 +28,7 @@ const recorder = createRecorder(folder, {
 let notesAreThere = false;
 let number = 0;
 setInterval(() => {
-  // Straight into the pipe, where a kill cannot take it back.
+  // Written straight into the pipe, where a kill cannot take it back.
   if (notesAreThere) writeSync(1, `${number}\n`);
   const sound = Buffer.from(String(number).padEnd(200));
   recorder.frame({ number, sound, from: 'room' });

@@ -41,7 +41,8 @@ async function millisecondsLostByAKill(folder: string): Promise<number> {
   const notes = await readNotes(folder);
   const numbers = (notes?.parts ?? []).flatMap(({ file }) => numbersIn(join(folder, file)));
   expect(numbers).toEqual([...numbers.keys()]);
-  // By what it had made, as a busy computer can hold it for long before the kill.
+  // Judged by the frames it had made, as a busy computer can hold the process up long before the
+  // kill.
   const made = Number(said.trimEnd().split('\n').at(-1)) + 1;
   return millisecondsBeforeFrame(made) - millisecondsBeforeFrame(numbers.length);
 }

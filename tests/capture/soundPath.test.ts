@@ -11,7 +11,7 @@ import { decodedSound, FFMPEG } from '../../testing/sound/decodedSound.ts';
 import { createHandTicks } from '../../testing/handTicks.ts';
 import { until } from '../../testing/until.ts';
 
-/** Shorter than a second, to find frozen programs sooner. */
+/** Ticks come faster than once a second, so that frozen programs are found sooner. */
 const MILLISECONDS_BETWEEN_TICKS = 400;
 
 function begin(startReaderInstead?: Programs['startReader']) {
@@ -84,7 +84,7 @@ test('encoders killed and frozen cost the tone neither a frame nor its phase', a
   });
   const given = new Int16Array(toneSamples(0, samplesRead).buffer);
   const heard = decodedSound(frames);
-  // But for the edges of the sound, where an encoder has nothing to lean on.
+  // The edges of the sound are left out, as an encoder has nothing before or after them to go by.
   const edge = 4 * SAMPLES_IN_A_FRAME;
   const errors = given
     .subarray(edge, -edge)

@@ -24,7 +24,7 @@ import { until } from '../../testing/until.ts';
 
 /** The AudioSpecificConfig of AAC-LC, 48000 Hz, mono. */
 const AAC_48000_MONO = '1188';
-/** It sends half a minute of sound. */
+/** The test broadcast lasts for half a minute. */
 const TESTED_WITHIN = { timeout: 90_000 };
 
 test('a meeting is broadcast through every trouble, and is cut, transcribed and published in the morning', async () => {
@@ -52,7 +52,7 @@ test('a meeting is broadcast through every trouble, and is cut, transcribed and 
     ]),
   );
   const streams = streaming.published.filter(({ streamName }) => streamName === COUNCIL);
-  // The first made way for the test.
+  // The first stream made way for the test broadcast.
   expect(streams.map(({ ended }) => ended)).toEqual(['stopped', 'cut', 'stopped']);
   expect(Buffer.from(streams[1]?.soundConfig ?? []).toString('hex')).toBe(AAC_48000_MONO);
   expect(meeting?.agenda.map(({ offset }) => offset !== null).slice(0, 3)).toEqual([
@@ -123,7 +123,7 @@ async function holdTheMeeting(page: Page, { council, seen }: OndravalInACouncil)
   }
 }
 
-/** In a hurry: the hand goes to where things were. */
+/** Presses in a hurry, where things were a moment ago. */
 async function adjourn(page: Page): Promise<void> {
   const sound = page.locator('label', { hasText: 'Adjournment sound' });
   const { x = 0, y = 0 } = (await sound.boundingBox()) ?? {};

@@ -68,7 +68,7 @@ test('a quit stops the broadcast through its page, and waits until the page is d
   ondraval.act({ do: 'quit' });
   await ondraval.shows('a question', ({ questions }) => questions.length > 0);
   ondraval.act({ press: 'Stop the broadcast and quit' });
-  // Also a page that begins to listen only now hears that a Stop is asked for.
+  // A page that begins to listen only now hears of the Stop too.
   await ondraval.ask(
     (desktop) => new Promise<null>((resolve) => desktop.capture.onStopAsked(() => resolve(null))),
   );

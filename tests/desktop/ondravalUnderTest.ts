@@ -17,7 +17,7 @@ export async function startUnderTest(settings: OndravalSettings): Promise<Ondrav
   return ondraval;
 }
 
-/** By an officer, in a whole council. */
+/** Has an officer get a meeting ready, in a whole council. */
 export async function getAMeetingReady() {
   const ondraval = await startOndravalInACouncil();
   onTestFinished(ondraval.end);
@@ -40,14 +40,14 @@ export async function startOnAir() {
   return { servers, ondraval };
 }
 
-/** Its process id. */
+/** The capture's process id. */
 export function captureIn(ondraval: Ondraval): number {
   const capture = ondraval.seen().processes.find(({ name }) => name === 'Ondraval capture');
   if (!capture?.processId) throw new Error('No capture process runs');
   return capture.processId;
 }
 
-/** By the status that the screens get. */
+/** Waits until the status that the screens get says so. */
 export async function captureIs(
   ondraval: Ondraval,
   wanted: Partial<Pick<CaptureStatus, 'phase' | 'link'>>,

@@ -1,4 +1,4 @@
-/** What is on air, or off it, is what the officer pressed last: with every process and server there is. */
+/** The officer's last press decides what is on air: tried with every process and server there is. */
 import { readdirSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';

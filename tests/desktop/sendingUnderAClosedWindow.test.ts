@@ -14,7 +14,7 @@ test('on Windows a recording goes on being sent though its process is killed, an
   writeARecording(join(ondraval.dataFolder, 'capture'), Date.now() - 60_000, {
     council: COUNCIL,
     meetingId: MEETING_DUE_NOW,
-    // Nothing shows that the meeting went well.
+    // Without evidence that the meeting went well, its recording is sent.
     evidence: null,
   });
   await signIn(await ondraval.page());

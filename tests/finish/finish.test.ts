@@ -37,7 +37,7 @@ async function theUploadIsHalfWay({ uploads }: Servers, finishing: FinishingUnde
   await until('the second request', () => sends().length === 2, A_BUSY_COMPUTER_TAKES_AT_MOST);
 }
 
-/** The one upload's, after it is found to be the joined file. */
+/** Expects one upload with the same bytes as the joined file, and gives its digest. */
 async function sha256OfWhatArrived({ uploads }: Servers, folder: string): Promise<string> {
   const [upload, ...others] = await uploads.uploads();
   expect(others).toEqual([]);

@@ -25,14 +25,14 @@ import { until } from '../../testing/until.ts';
 const PROJECT = join(import.meta.dirname, '..', '..');
 export const FINISH = join(PROJECT, 'programs', 'finish', 'process', 'main.ts');
 
-/** Only what never comes is waited for so long. */
+/** Nothing takes this long unless it never comes. */
 export const A_BUSY_COMPUTER_TAKES_AT_MOST = 60_000;
 
-/** An address spells it otherwise. */
+/** The token is spelt differently in an address. */
 export const TOKEN = 'a+b/c=d%e&f~g';
 export const PERSON = { id: 3, council: 'abc' };
 
-/** An encoded frame of it. What follows within a longer frame means nothing. */
+/** An encoded frame of silence. What follows it in a longer frame means nothing. */
 const SILENCE = [0x01, 0x18, 0x20, 0x07];
 /** Each part's sound lasts for 21 seconds, and 30 lie between their beginnings. */
 const FRAMES_IN_A_PART = 1000;
@@ -53,7 +53,10 @@ export async function startServers() {
 
 export type Servers = Awaited<ReturnType<typeof startServers>>;
 
-/** Of a meeting that was lost for a while and then stopped: it is needed, whatever Wowza has. */
+/**
+ * Writes the recording of a meeting that was lost for a while and then stopped: it is needed,
+ * whatever Wowza has.
+ */
 export function aStoppedRecording(
   runFolder: string,
   {
@@ -79,7 +82,7 @@ export function aStoppedRecording(
 
 export type FinishingUnderTest = Awaited<ReturnType<typeof startFinishing>>;
 
-/** Ready for calls, and not set up. */
+/** Starts a finishing process that is ready for calls, and not set up. */
 export async function startFinishing(runFolder: string, { vorbels, uploads }: Servers) {
   await writeFinishingAddresses(runFolder, {
     vorbelsAddress: vorbels.address,
@@ -108,7 +111,7 @@ export async function startFinishing(runFolder: string, { vorbels, uploads }: Se
     lines,
     output: () => output,
     setUp: () => finishing.setUp(vorbels.address, TOKEN),
-    /** Once a line of the log has it. */
+    /** Waits until a line of the log has this text. */
     says: (what: string): Promise<void> =>
       until(what, () => lines.some((line) => line.includes(what)), A_BUSY_COMPUTER_TAKES_AT_MOST),
     async recordings(): Promise<Recording[]> {

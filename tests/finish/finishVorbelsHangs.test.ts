@@ -22,7 +22,7 @@ test('a vorbels that hangs holds up no join that the screens wait for', async ()
   const finish = { call: 'finish', recording: id, because: 'stopPressed' } as const;
   expect(await finishing.ask(finish)).toEqual({ ok: true });
   await finishing.says(`joined ${id}`);
-  // The run is still at its first question.
+  // The run still waits for the answer to its first question.
   expect(finishing.lines.filter((line) => line.includes('vorbels did not say'))).toEqual([]);
   expect([vorbels.asked.length, uploads.requests]).toEqual([1, []]);
 });

@@ -6,7 +6,7 @@ import { FFMPEG } from '../../testing/sound/decodedSound.ts';
 const [folder = '', runFolder = ''] = process.argv.slice(2);
 const notes = await readNotes(folder);
 if (notes === null) throw new Error(`there is no recording in ${folder}`);
-// Not the system's own figure for the peak, which begins with what the starting process held.
+// Measured here, as the system's figure for the peak includes what the starting process held.
 let peakBytes = 0;
 const look = setInterval(() => {
   peakBytes = Math.max(peakBytes, process.memoryUsage.rss());

@@ -26,7 +26,7 @@ import { until } from '../../testing/until.ts';
 
 const KILLS = 4;
 
-/** Each part a tone, by when it began and how many frames it holds. */
+/** Each part holds a tone: when it began, and how many frames it has. */
 const PARTS = [
   { beganAt: 0, frames: 1000 },
   { beganAt: 60_000, frames: 3000 },
@@ -95,7 +95,7 @@ test('a kill in mid-join changes nothing, and one byte cut from the file is foun
   const captured = () => filesOfTheCapture.map((name) => readFileSync(join(folder, name)));
   const before = captured();
 
-  // What becomes of the programs that the killed processes leave behind has to be over too.
+  // The programs that killed processes leave behind must have ended as well.
   const programs = join(runFolder, 'programs');
   const isNoted = `echo $$ >> ${programs}`;
   const waitsForTheKill = 'while kill -0 $PPID 2>/dev/null; do sleep 0.01; done';

@@ -29,7 +29,7 @@ function focused(page: Page): Promise<string> {
   return page.evaluate('document.activeElement.innerText || document.activeElement.tagName');
 }
 
-/** Its timers are due so many times sooner from now on, and the capture answers as much faster. */
+/** Makes the page's timers run 50 times faster from now on, and the capture answer faster too. */
 async function hurry(page: Page): Promise<void> {
   await page.evaluate(`{
     const { setTimeout } = window;

@@ -15,9 +15,9 @@ const CUT_OFF_FOR = 20_000;
 const AWAY_FOR = 4000;
 /** The next try to connect comes 28 seconds after the loss. */
 const BACK_WITHIN = 30_000;
-/** What the recorder has yet to hand over goes with the page. */
+/** A page that is closed takes along what its recorder has yet to hand over: a chunk at most. */
 const ONE_CHUNK_SECONDS = 1;
-/** On a computer that has more to do. */
+/** Long, for a computer that has more to do. */
 const COMES_WITHIN = 30_000;
 
 function press(page: Page, name: string): Promise<void> {
@@ -33,7 +33,7 @@ async function openOnAir(page: Page): Promise<void> {
   await page.getByText('On air', { exact: true }).waitFor();
 }
 
-/** What each of the page's recorders has given so far, the first first. */
+/** Gives what each of the page's recorders has recorded so far, in their order. */
 async function followTheRecorders(page: Page): Promise<Buffer[][]> {
   const given: Buffer[][] = [];
   await page.exposeFunction('recorderBegan', () => void given.push([]));
@@ -121,7 +121,7 @@ test(
     await until('the fourth recorder', () => chunksOf(4) > 0, COMES_WITHIN);
     expect(broadcast()).toMatchObject({ isLive: true, isPaused: true });
     expect(questions).toEqual(['beforeunload', 'beforeunload', 'beforeunload']);
-    // What is recorded goes on with another microphone.
+    // The recording goes on with another microphone.
     await page.getByText('Fake Audio Input 1').click();
     await press(page, 'Use this microphone');
     await page.getByText('Sound is coming from: Fake Audio Input 1').waitFor();
@@ -136,7 +136,8 @@ test(
     await until('the recording', () => ferncombe.recordings.has(MEETING_DUE_NOW), COMES_WITHIN);
 
     const recorded = [...(broadcast()?.recorders.values() ?? [])].map(({ file, chunks }, at) => {
-      // Byte for byte. Only what was on its way as its page was loaded again can be at one end alone.
+      // Both ends must hold the same bytes. Only what was on its way as the page was loaded again
+      // may differ.
       const pieces = given[at] ?? [];
       expect(Math.abs(pieces.length - chunks)).toBeLessThanOrEqual(at === 2 ? 0 : 2);
       const [gave, kept] = [Buffer.concat(pieces), readFileSync(file)];
@@ -145,7 +146,7 @@ test(
       const heard = whatIsHeardIn(file);
       expect(Math.abs(heard.lostSeconds)).toBeLessThan(ONE_CHUNK_SECONDS / 2);
       expect(Math.abs(heard.seconds - lengthByFfprobe(file))).toBeLessThan(0.1);
-      // A busy computer makes them of uneven length.
+      // A busy computer makes chunks of uneven length.
       expect(Math.abs(heard.seconds - chunks * ONE_CHUNK_SECONDS)).toBeLessThan(2);
       return heard;
     });

@@ -8,13 +8,16 @@ import { press } from '../../testing/pictures/picture.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
 import { until } from '../../testing/until.ts';
 
-/** On a computer that has more to do. */
+/** Long, for a computer that has more to do. */
 const COMES_WITHIN = 30_000;
 const BACK_WITHIN = 30_000;
-/** The relay is tried several times. */
+/** Long enough for several tries to reach the relay. */
 const REFUSED_FOR = 3000;
 
-/** As often as the browser starts another, until the function that this gives is called. */
+/**
+ * Ends the browser's audio service each time that it is started, until the function given here is
+ * called.
+ */
 async function endTheAudioService(page: Page): Promise<() => Promise<void>> {
   const session = await page.context().browser()?.newBrowserCDPSession();
   const ended = new Set<number>();

@@ -29,7 +29,7 @@ test('photos arrive upright, small and on white, and a file that is none is refu
   await add('Ruth Calloway', Buffer.from('no photo'));
   await page.getByText('That file could not be read as a photo.').waitFor();
 
-  // Held sideways: its left half is the upper one.
+  // A photo taken with the camera held sideways: its left half is the upper one.
   const halves = 'color=red:s=2000x3000[left];color=blue:s=2000x3000[right];[left][right]hstack';
   await add('Owen Marsh', turned(drawn(halves, 'mjpeg')));
   await page.getByText('The photo of Owen Marsh is added.').waitFor();
@@ -118,7 +118,7 @@ function drawn(filter: string, format: string): Buffer {
   return execFileSync(FFMPEG, ['-v', 'error', '-f', 'lavfi', '-i', filter, ...picture]);
 }
 
-/** Says in its own record that the camera was held on its side. */
+/** Adds to a photo's data that the camera was held on its side. */
 function turned(jpeg: Buffer): Buffer {
   const record = '45786966000049492a0008000000010012010300010000000600000000000000';
   const length = (record.length / 2 + 2).toString(16).padStart(4, '0');

@@ -1,4 +1,4 @@
-/** Every screen that is described for pictures has nothing against it, and says nothing on the console. */
+/** Every screen that is described for pictures has no faults, and writes nothing to the console. */
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { type Picture, allPictures, createLaneFor } from '../../testing/pictures/picture.ts';
@@ -11,14 +11,14 @@ const A_REFUSAL =
   /^error: (Failed to load resource: the server responded with a status of|WebSocket connection to)/;
 
 const READS_WITHIN = 2000;
-/** What is in view is found at once, unless the computer has more to do. */
+/** What is in view is found at once, but for a computer that has more to do. */
 const SHOWN_WITHIN = 10_000;
-/** A page that is zoomed while it is open has drawn itself again by then. */
+/** After this, a page that is zoomed while it is open has drawn itself again. */
 const ZOOMED_WITHIN = 500;
-/** They are tried side by side, on a computer that may have more to do. */
+/** Long, as the pictures are tried side by side, on a computer that may have more to do. */
 const TRIED_WITHIN = 180_000;
 
-/** As the application opens it, and the same at 200 % zoom. */
+/** The window's size as the application opens it, and the same at 200 % zoom. */
 const WINDOW = { width: 1200, height: 760 };
 const ZOOMED = { width: 600, height: 380 };
 /** The smallest window that the screens are made for. */
@@ -26,11 +26,11 @@ const SMALLEST = { width: 360, height: 480 };
 const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
 const FITS = 'document.scrollingElement.scrollWidth <= document.scrollingElement.clientWidth';
 
-/** Free ones, by the page that they show. */
+/** The lanes that are free, with the page that each shows. */
 const lanes: { shows: string | undefined; lane: Lane }[] = [];
 afterAll(() => Promise.all(lanes.map(({ lane }) => lane.close())));
 
-/** Those that went well are used again: a start costs more than a picture. */
+/** A lane is used again if all went well, as starting one costs more than a picture. */
 async function inALane(picture: Picture, use: (lane: Lane) => Promise<void>): Promise<void> {
   const shows = picture.page;
   const free = lanes.findIndex((one) => one.shows === shows);
@@ -55,7 +55,7 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
     const openIn = async (window: typeof WINDOW) => {
       const page = await screens.open({ ...picture, ...window, isStill: true });
       await picture.goThere?.(page, screens.council);
-      // Whatever it reads first can bring more. A meeting on air never stops reading.
+      // What the page reads first can lead it to read more. A meeting on air never stops reading.
       await page.waitForLoadState('networkidle', { timeout: READS_WITHIN }).catch(() => {});
       return page;
     };
@@ -71,7 +71,8 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
       faults.push('It scrolls sideways'),
     );
     await page.close();
-    // Where the page was scrolled before the zoom, only one that opens so can tell.
+    // A page zoomed while open may have been scrolled. Only one that opens zoomed shows what is in
+    // view.
     if (mayBeFurtherDown) faults.push(...(await outOfView(await openIn(ZOOMED), inView)));
     expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
   } finally {

@@ -47,7 +47,7 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
     delivery: { head: { afterMilliseconds: 300 }, cutAfterBodyBytes: 5 },
   });
   await press('Publish');
-  // In a hurry: the second press of Back must not leave the lists too.
+  // Pressed twice in a hurry: the second press must not leave the lists too.
   await page.getByRole('button', { name: 'Back' }).dblclick();
   await page.getByRole('tab', { name: 'Published (1)', exact: true }).click();
   expect(meeting?.published).toBe(true);
@@ -177,7 +177,7 @@ async function setTheStart(page: Page, item: number, start: string): Promise<voi
   await page.getByRole('button', { name: itsButton }).click();
   await page.getByLabel(`Start of item ${item}`).fill(start);
   await page.keyboard.press('Enter');
-  // The focus comes back to it, once the new agenda is there.
+  // The focus comes back to the button, once the new agenda is there.
   const focused = () => page.evaluate<string>('document.activeElement.textContent');
   await expect.poll(focused).toContain(itsButton);
 }
@@ -190,7 +190,7 @@ function onThe(page: Page) {
     fill,
     shows: (title: string) =>
       page.getByRole('heading', { name: title, exact: true, level: 1 }).waitFor(),
-    /** From a list that is read anew. */
+    /** Opens the meeting from a list that is read anew. */
     async openTheMeeting(title: string, listed: string) {
       await press('Meetings');
       await page.getByLabel('Search meetings by name').fill(title);

@@ -137,7 +137,7 @@ const PLACES = `Object.fromEntries(
     return [[is, [left, top, right, bottom].map(Math.round)]];
   }))`;
 
-/** What lies elsewhere than it did, or where another lay. */
+/** Lists what has moved, and what now lies where something else did. */
 function moved(before: Places, now: Places): string[] {
   return Object.entries(now).flatMap(([name, place]) =>
     Object.entries(before)
@@ -160,7 +160,7 @@ const HEARD: Partial<CaptureStatus> = {
   warnings: [],
 };
 
-/** Whatever a meeting on air can come to, and what is then said. */
+/** All that can happen to a meeting on air, and what the screen then says. */
 const CHANGES: readonly (readonly [Partial<CaptureStatus>, string])[] = [
   [{ muted: true }, 'Muted'],
   [{ adjournmentSound: true }, 'Adjournment sound'],
@@ -174,7 +174,7 @@ const CHANGES: readonly (readonly [Partial<CaptureStatus>, string])[] = [
   [{ backOnAirAt: Date.now(), lostForSeconds: 20 }, 'On air'],
 ];
 
-/** As the window opens, a tablet held upright, a phone, and the window at 200 % zoom. */
+/** The window as it opens, a tablet held upright, a phone, and the window at 200 % zoom. */
 const SIZES = [
   [1200, 760],
   [800, 1100],

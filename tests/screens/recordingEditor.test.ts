@@ -5,11 +5,11 @@ import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
 
-/** Four minutes with a picture, which can be cut every ten seconds. */
+/** A recording of four minutes with a picture, which can be cut every ten seconds. */
 const WITH_A_PICTURE = 'Planning Committee';
 const SOUND_ONLY = 'Town centre forum';
 
-/** For what real files and a real player take. */
+/** Real files and a real player take their time. */
 const WITHIN = { timeout: 30_000 };
 const TEST_TAKES_AT_MOST_MILLISECONDS = 180_000;
 
@@ -28,7 +28,7 @@ async function openTheEditor(
     await opened.clock.install();
     return opened;
   }
-  /** But those of the answers that this test is about. */
+  /** Leaves out the faults that this test brings about by its answers. */
   async function faults(): Promise<string[]> {
     const found = await screens.faultsOf(page);
     return found.filter((fault) => !/^info:|Failed to load resource/.test(fault));
@@ -44,7 +44,10 @@ function onThe(page: Page) {
     fill: (name: string, text: string) =>
       page.getByRole('textbox', { name, exact: true }).fill(text),
     isSaid: (text: string | RegExp) => page.getByText(text).waitFor(WITHIN),
-    /** While the page's clock runs ahead, so that nobody waits for what is asked now and then. */
+    /**
+     * Lets the page's clock run ahead, so that the test need not wait for what is asked now and
+     * then.
+     */
     async isSaidInTime(text: string) {
       const count = async () => {
         await page.clock.runFor(2000);
@@ -55,12 +58,12 @@ function onThe(page: Page) {
     goTo: (seconds: number) =>
       player.evaluate((element: Media, to) => void (element.currentTime = to), seconds),
     position: () => player.evaluate((element: Media) => element.currentTime),
-    /** In whole seconds. */
+    /** The player's length in whole seconds. */
     length: () => player.evaluate((element: Media) => Math.round(element.duration)),
   };
 }
 
-/** Of the version in use. */
+/** The download that is offered for the version in use. */
 async function offeredForDownload(page: Page): Promise<string | null> {
   await page.getByRole('tab', { name: 'Publishing' }).click();
   const address = await page
@@ -181,7 +184,7 @@ test(
     await isSaid('Ends 1:37:10');
     const pause = page.getByRole('checkbox', { name: 'Cut the pause from 0:45:11 to 0:47:26' });
     await pause.check(WITHIN);
-    // That saves no new version: none could be previewed now.
+    // Enter must not save a new version, as then nothing could be previewed.
     await pause.press('Enter');
     await press('Preview');
     await isSaid('Playing the preview. It stops at the end mark.');

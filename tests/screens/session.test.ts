@@ -12,7 +12,7 @@ afterAll(() => screens.close());
 
 const PRIYA = 1;
 const HANNAH = 3;
-/** These two accept no terms of use but those of their own test. */
+/** These two people accept terms of use only in the test that is about them. */
 const [OWEN, RUTH] = [2, 5] as const;
 
 test('signs in with a password, as it is typed, and out again', async () => {
@@ -57,7 +57,7 @@ test('what lasts of a page stands in its place while the rest is still read', as
 
 test('joins with the code of an email, as it is copied, and accepts the terms of use', async () => {
   const page = await screens.open();
-  // Nothing that is said of a field may move what is being pressed.
+  // A message about a field must not move the button that is being pressed.
   await page.getByLabel('Email').fill('tom.ashdown');
   await page.getByRole('button', { name: 'I have a code' }).click();
   await page
@@ -141,7 +141,7 @@ test('a tab whose browser has signed in as somebody else sends nothing more as t
 
   const before = screens.council.vorbels.asked.length;
   await first.getByRole('button', { name: 'About', exact: true }).click();
-  // By keys: a tab that is not in front draws too seldom to be clicked.
+  // Pressed by key, as a tab that is not in front draws too seldom to be clicked.
   await first.getByRole('button', { name: 'Report someone' }).press('Enter');
   await first.getByLabel('Their name').fill('Somebody');
   await first.getByLabel('What is wrong').fill('Something');
@@ -160,7 +160,7 @@ test('a tab whose browser has signed out elsewhere leaves nothing open for whoev
   const second = await screens.open({ besides: first });
   await second.getByRole('button', { name: 'Sign out' }).click();
   await shows(second, 'Sign in');
-  // A headless browser takes every tab for visible all the time.
+  // The event is sent by hand, as a headless browser takes every tab for visible all the time.
   await first.evaluate("document.dispatchEvent(new Event('visibilitychange'))");
   await shows(first, 'Sign in');
 });
@@ -188,7 +188,7 @@ test('Back leads Home from every page, whose heading then has the focus', async 
   await page.goBack();
   await shows(page, 'Signed in as Priya Nair');
 
-  // Faster than the browser goes back.
+  // Pages are changed faster than the browser goes back.
   await page.evaluate(`
     for (const name of ['About', 'Home', 'Council', 'Home', 'Meetings']) {
       [...document.querySelectorAll('.page-rail__entry')]
@@ -281,7 +281,7 @@ async function signIn(
   await page.getByRole('button', { name: 'Sign in', exact: true }).click();
 }
 
-/** Its heading is there, and has the focus. */
+/** Waits until the page's heading is there and has the focus. */
 async function shows(page: Page, title: string): Promise<void> {
   await until(`the screen ${title}`, async () => (await focused(page)) === title);
   expect(await page.title()).toBe(`${title} · Ondraval`);

@@ -17,7 +17,7 @@ beforeAll(async () => {
 }, TEST_TAKES_AT_MOST_MILLISECONDS);
 afterAll(() => screens.close());
 
-/** From the first timer on, its clock is the test's. */
+/** Opens a page whose clock is the test's, from its first timer on. */
 async function open(): Promise<Page> {
   const page = await screens.open({ signedInAs: 1 });
   await page.clock.install();
@@ -28,7 +28,7 @@ async function open(): Promise<Page> {
 const lineAt = (page: Page, time: string) =>
   page.getByRole('textbox', { name: new RegExp(`said at ${time}$`) });
 
-/** But those of answers that say there is none. */
+/** Leaves out the faults of answers that say there is no such thing. */
 async function faultsOf(page: Page): Promise<string[]> {
   const found = await screens.faultsOf(page);
   return found.filter((fault) => !fault.includes('status of 404'));
@@ -85,7 +85,7 @@ test(
     await page.getByRole('button', { name: 'Meetings', exact: true }).click();
     const transcripts = page.getByRole('tab', { name: 'With a transcript' });
     await transcripts.waitFor();
-    // The desk's list is older than the meeting.
+    // The meeting comes only after the desk has read its list.
     if (forum) meetings.set(FORUM, forum);
     await transcripts.click();
     await page.getByRole('button', { name: /^Town centre forum, / }).click();
@@ -94,7 +94,7 @@ test(
     const position = () =>
       page.locator('audio').evaluate((audio: { currentTime: number }) => audio.currentTime);
     await expect.poll(position, WITHIN).toBeGreaterThan(600);
-    // It plays on beside the next line.
+    // The recording plays on while the next line is chosen.
     await lineAt(page, '0:10:12').click();
     const before = await position();
     await expect.poll(position, WITHIN).toBeGreaterThan(before);
@@ -125,7 +125,8 @@ test('lines are corrected one after the other by mouse', async () => {
     await setTimeout(NETWORK_DELAY_MILLISECONDS);
     await route.continue();
   });
-  // Where it stands now, as a hand does: a locator's click would wait until it is taken.
+  // Clicks where the element is now, as a hand does: a locator's click would wait until it can be
+  // taken.
   const click = async (what: Locator) => {
     const { x = 0, y = 0 } = (await what.boundingBox()) ?? {};
     await page.mouse.click(x + 8, y + 8);

@@ -1,8 +1,8 @@
 /**
- * An afternoon of broadcasts, led by a seed: the real capture host and core, with an officer who
- * presses anything at any time, on a computer that sleeps, fills its disk and loses its capture
- * process, and a line, a Wowza and a vorbels that come and go. `broadcast/promises.ts` has what must
- * hold all the while; in the end every recording comes to an end.
+ * Simulates an afternoon of broadcasts, which a seed decides: the real capture host and core, with
+ * an officer who presses anything at any time, on a computer that sleeps, fills its disk and loses
+ * its capture process, and a line, a Wowza and a vorbels that come and go. What must hold all the
+ * while is in `broadcast/promises.ts`. In the end every recording must come to its end.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';

@@ -1,9 +1,9 @@
 /**
- * What becomes of a computer's recordings, by a seed: the real finishing host on a disk of its own,
- * with an officer who decides anything at any time, a capture that takes the line, a process that is
- * killed between any two steps, and a vorbels and a ve-zevoda that drop, stall and lie. Whatever
- * happens, a handful of promises hold; and once everything works again, every recording comes to its
- * end.
+ * Simulates what becomes of a computer's recordings, which a seed decides: the real finishing host
+ * on a disk of its own, with an officer who decides anything at any time, a capture that takes the
+ * line, a process that is killed between any two steps, and a vorbels and a ve-zevoda that drop,
+ * stall and lie. Whatever happens, a handful of promises hold; and once everything works again,
+ * every recording comes to its end.
  */
 import {
   copyFileSync,
@@ -50,7 +50,7 @@ import { createSimulatedProgram } from './finishing/simulatedProgram.ts';
 import { createSimulatedVeZevoda, FILES_ADDRESS } from './finishing/simulatedVeZevoda.ts';
 import { A_STOP, createSimulatedVorbels } from './finishing/simulatedVorbels.ts';
 
-/** Every note waits for the disk, and a life has thousands. */
+/** Notes are written to memory, as a life has thousands and each would wait for the disk. */
 const IN_MEMORY = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -103,9 +103,9 @@ async function leadALife(seed: number, folder: string): Promise<void> {
   const recordedByWowza = new Set<number>();
   let meetings = 0;
   let beingBroadcast: Known | null = null;
-  /** Broadcast this meeting. The process that heard it knows of it. */
+  /** When Broadcast this meeting was pressed. The process that heard it knows of it. */
   let pressed: { readonly at: number; readonly on: SimulatedLine } | null = null;
-  /** A meeting about which every question fares badly, and always so. */
+  /** A meeting for which every question fails, always in the same way. */
   let curse: { readonly key: string; readonly fate: Fate } | null = null;
 
   const vorbels = createSimulatedVorbels(random, (council, onAir) => {
@@ -233,7 +233,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     for (const { file } of notes.parts) {
       utimesSync(join(recording.folder, file), now / SECOND, now / SECOND);
     }
-    // Most are joined before a run comes to them, and each join takes a program.
+    // Most recordings are joined before a run comes to them, as each join starts a program.
     if (random.chance(0.8)) copyFileSync(joinedFile, join(recording.folder, JOINED_FILE_NAME));
     if (isStopped) {
       const liveMilliseconds = now - beganAt;
@@ -283,7 +283,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
 
   // The officer.
 
-  /** Whether an ok was heard. */
+  /** Gives whether the answer was yes, and came. */
   async function ask(call: RecordingCallName, asked: Record<string, unknown>): Promise<boolean> {
     log(`the officer: ${call} ${JSON.stringify(asked)}`);
     const answer = await program.ask(call, asked);
@@ -330,7 +330,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     if (notes !== null) known.push(newlyKnown({ id, folder: itsFolder, notes }, now));
   }
 
-  /** Half the time the recording that the program asks about at this moment. */
+  /** Picks a recording: half the time the one that the program asks about at this moment. */
   function oneOfThem(): Known | null {
     const there = known.filter(({ isRemoved }) => !isRemoved);
     const about = program.line.waiting?.about ?? null;
@@ -406,7 +406,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     await settle();
   }
 
-  /** Until the program has nothing more to ask. */
+  /** Lets the program run until it has nothing more to ask. */
   async function letItRun(): Promise<void> {
     for (let requests = 0; program.line.waiting !== null; requests += 1) {
       if (requests > REQUESTS_OF_A_RUN_AT_MOST) broken('no run goes on for ever');

@@ -1,9 +1,9 @@
 /**
- * An evening at the Broadcast page, led by a seed: the real broadcast controller, with an officer who
- * presses too early, too late and twice, over a capture that is slow, sleeps and is lost, and a vorbels
- * that answers late, in vain or not at all, and knows other devices too. A colleague at Teams' tab
- * broadcasts for the same council. `screens/promises.ts` has what must hold all the while; and once
- * everything works again, so does the page.
+ * Simulates an evening at the Broadcast page, which a seed decides: the real broadcast controller,
+ * with an officer who presses too early, too late and twice, over a capture that is slow, sleeps
+ * and is lost, and a vorbels that answers late, in vain or not at all, and knows other devices too.
+ * A colleague at Teams' tab broadcasts for the same council. What must hold all the while is in
+ * `screens/promises.ts`. Once everything works again, so must the page.
  */
 import { setImmediate } from 'node:timers/promises';
 import { isLiveFor, isStreamingOrPaused } from '../../protocol/controlRow.ts';
@@ -20,7 +20,7 @@ const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const A_MEETING_ELSEWHERE = 9;
 const RUNNING = 'Broadcast Running';
-/** A call that is never answered fails after these. */
+/** A call that is never answered fails after this time. */
 const CAPTURE_ANSWERS_WITHIN = 10 * SECOND;
 const VORBELS_ANSWERS_WITHIN = 20 * SECOND;
 const ENDINGS_AT_MOST = 20;
@@ -123,7 +123,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   });
   const officer = createOfficer(bench, random, device, otherSystem, promises, log, broken);
 
-  /** One council's orders, whoever gives them. */
+  /** Lets vorbels take the orders for one council, whoever gives them. */
   function letVorbelsKnowItsCouncil(): void {
     const { prepareMeeting, unprepareMeeting, startMeeting } = vorbels;
     const { pauseMeetingSaid, resumeMeeting } = vorbels;
@@ -233,7 +233,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   async function everythingComesToAnEnd(): Promise<void> {
     for (let endings = 0; !isOver(); endings += 1) {
       if (endings === ENDINGS_AT_MOST) broken('every broadcast comes to an end');
-      // What the device would not take as over is tried again by the next controller.
+      // If the device would not take a broadcast as over, the next controller tries again.
       if (endings === ENDINGS_AT_MOST / 2) await signInAgain();
       officer.pressWhatEndsIt();
       await pass(20 * SECOND);

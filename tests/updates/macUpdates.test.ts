@@ -15,7 +15,7 @@ import { aCopy, FIRST_LOOK_AFTER, fileIn, startHost, toolIn } from './updatesUnd
 
 const APP = 'Ondraval.app';
 
-/** Does with the feed and the archive what a Mac's own updater does. */
+/** Does what a Mac's own updater does with the feed and the archive. */
 function aBundleUpdater() {
   const listeners = new Set<BundleUpdaterOutcomes>();
   const taken: { offer: object; archive: Buffer }[] = [];
@@ -97,7 +97,7 @@ test('a build that passes every check is offered once to the bundle updater', as
     '/usr/bin/codesign',
     '/usr/sbin/spctl',
   ]);
-  // The one that keeps an error from ending the application.
+  // One listener stays: it keeps an error from ending the application.
   expect(listeners.size).toBe(1);
   expect(lines.at(-1)).toBe('mac update: build 12 installs when Ondraval next quits');
   await until('it to be taken away', () => !existsSync(join(dataFolder, 'mac-update')));

@@ -34,7 +34,7 @@ export async function startHost(options: UpdateHostOptions): Promise<UpdateHost>
 export function aCopy(
   platform: 'win32' | 'darwin',
   manifest: object,
-  /** Inside the copy's folder. */
+  /** The program's path inside the copy's folder. */
   program: string,
   bundleUpdater: BundleUpdater,
 ): CopyUnderTest {
@@ -97,7 +97,7 @@ export function fileIn(folder: string, path: string, text: string, mode = 0o644)
   return file;
 }
 
-/** A shell script in the place of one of the system's own tools. */
+/** Writes a shell script in the place of one of the system's own tools. */
 export function toolIn(folder: string, path: string, ...lines: string[]): string {
   return fileIn(folder, path, ['#!/bin/sh', ...lines, ''].join('\n'), 0o755);
 }

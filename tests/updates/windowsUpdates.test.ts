@@ -30,7 +30,7 @@ async function aCopyWithANewerBuild() {
   toolIn(
     folder,
     'System32/WindowsPowerShell/v1.0/powershell.exe',
-    // Windows runs a file for its ending; here it has to be marked.
+    // Windows knows a program by its ending; here the file must be marked as one.
     'chmod +x "$ONDRAVAL_FILE_TO_READ"',
     'echo status=Valid',
     `echo 'subject=CN=${publisher}, O=${publisher}, C=${publisherCountry}'`,

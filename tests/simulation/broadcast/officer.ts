@@ -8,11 +8,11 @@ import type { SimulatedCapture, Surroundings } from './simulatedCapture.ts';
 
 export type Officer = {
   pressWhatIsOffered(): void;
-  /** A window that lags behind, or two of them, can ask for anything. */
+  /** Presses anything, as a window that lags behind, or a second one, can ask for it. */
   pressAnythingAtAll(): void;
   stop(): void;
   resume(recording: string): Promise<void>;
-  /** Throws nothing: a call left without its answer is a promise broken. */
+  /** Reports each call that was left without its answer as a broken promise. */
   lookForCallsNotAnswered(): void;
 };
 

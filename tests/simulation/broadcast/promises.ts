@@ -11,10 +11,10 @@ import type { SimulatedCapture, Surroundings } from './simulatedCapture.ts';
 export type Promises = {
   lineWritten(line: string): void;
   told(status: CaptureStatus): void;
-  /** What is recorded for some seconds from now may not be whole, or not be recorded. */
+  /** Called when, for some seconds from now, sound may be recorded with gaps or not at all. */
   soundIsTroubled(): void;
   diskIsTroubled(): void;
-  /** Of every recording that the officer was told is stopped. */
+  /** Called for every recording that the officer was told is stopped. */
   stopAnswered(recording: string, by: SimulatedCapture, writesAskedBefore: number): void;
   isStopped(recording: string): boolean;
   captureLost(capture: SimulatedCapture): void;
@@ -23,7 +23,7 @@ export type Promises = {
 /** An answer is fresh for 8 s, and judged at the next tick. */
 const ON_AIR_RESTS_ON_AN_ANSWER_WITHIN_MILLISECONDS = 10_000;
 const A_TICK_MILLISECONDS = 1000;
-/** Programs are started again, inputs listed and a new part tried within these. */
+/** Within this time programs are started again, inputs listed, and a new part tried. */
 const SOUND_IS_TROUBLED_FOR_MILLISECONDS = 40_000;
 const RECORDED_AT_LEAST_EVERY_MILLISECONDS = 12_000;
 
@@ -42,7 +42,7 @@ export function createPromises(surroundings: Surroundings): Promises {
   function checkThatListenersHearIt(): void {
     const { askedAt, cameAt } = vorbels.lastSaidOnAir();
     const runsSince = computer.runsSince();
-    // Until its next tick a process knows nothing of a time in which it did not run.
+    // A process that did not run for a while knows nothing of it until its next tick.
     if (isSince(runsSince, A_TICK_MILLISECONDS)) return;
     const isFresh =
       isSince(cameAt, ON_AIR_RESTS_ON_AN_ANSWER_WITHIN_MILLISECONDS) &&
@@ -96,7 +96,7 @@ export function createPromises(surroundings: Surroundings): Promises {
 
   return {
     lineWritten(line) {
-      // No status says it: the phase stays, and the words with it, for the seconds that it takes.
+      // No status says that a broadcast is ending: its phase stays for the seconds that this takes.
       if (line.startsWith('ending the broadcast')) isEnding = true;
       if (/FRAMES ARE NOT ALL|DO NOT AGREE/.test(line)) broken('every frame is accounted for');
       if (line.includes('cathedral')) broken('no log line holds the password');
@@ -131,7 +131,7 @@ export function createPromises(surroundings: Surroundings): Promises {
       soundTroubledAt = time.now();
       const { settled } = capture.writesOfNotes();
       for (const [recording, { by, writesAskedBefore }] of stops) {
-        // Lost on its way to the disk, as any press can be.
+        // The Stop was lost on its way to the disk, as any press can be.
         if (by === capture && settled <= writesAskedBefore) stops.delete(recording);
       }
     },

@@ -18,12 +18,12 @@ export type SimulatedCapture = {
   readonly host: CaptureHost;
   readonly programs: ScriptedPrograms;
   isAlive: boolean;
-  /** The last one told. */
+  /** The last status told. */
   status: CaptureStatus;
   readonly writesOfNotes: ReturnType<SimulatedDisk['filesFor']>['writesOfNotes'];
 };
 
-/** All that the capture lives among. */
+/** Everything around the capture. */
 export type Surroundings = {
   readonly time: SimulatedTime;
   readonly random: Random;
@@ -53,7 +53,7 @@ export function startACapture(
   let ticks = 0;
   const after = (milliseconds: number, run: () => void) =>
     time.after(milliseconds, () => life.isAlive && run());
-  /** In its time, or never for a process that has died. */
+  /** Answers after a while, or never for a process that has died. */
   const soon = <Answer>(answer: () => Answer, most = 1500): Promise<Answer> =>
     new Promise((resolve) => after(random.between(0, most), () => resolve(answer())));
   const monotonicMilliseconds = () => time.now() - startedAt;
@@ -111,11 +111,11 @@ export function startACapture(
   });
 
   function tick(): void {
-    // As the platform's interval does, which never makes up for the ticks of a sleep.
+    // Set anew each time, as the platform's interval never makes up for the ticks of a sleep.
     after(TICK_MILLISECONDS, tick);
     for (const listener of tickListeners) listener();
     ticks += 1;
-    // 46.875 frames a second.
+    // A second has 46.875 frames.
     programs.readFrames(ticks % 8 === 0 ? 46 : 47);
   }
   after(TICK_MILLISECONDS, tick);

@@ -22,13 +22,13 @@ export type SimulatedComputer = Pick<
   readonly microphonesPluggedIn: Set<string>;
   sinceBootMilliseconds(): number;
   powerEventsNoted(): number;
-  /** When everything last began to run again after a time in which nothing did. */
+  /** When everything began to run again after the last time that nothing did. */
   runsSince(): number;
   setTheClock(byMilliseconds: number): void;
-  /** Nothing runs meanwhile; a sleep is one that the system notes. */
+  /** Lets time pass in which nothing runs. A sleep is one that the system notes. */
   standStill(milliseconds: number, isASleep: boolean): void;
   startAgain(milliseconds: number): void;
-  /** Into the file of power events, as the main process does before it tells anybody. */
+  /** Writes to the file of power events, as the main process does before it tells anybody. */
   note(what: PowerEvent): PowerEventLine;
 };
 

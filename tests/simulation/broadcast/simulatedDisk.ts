@@ -16,13 +16,15 @@ import type { SimulatedTime } from './simulatedTime.ts';
 export type SimulatedDisk = {
   isFull: boolean;
   isSlow: boolean;
-  /** Since the world began, of sound alone. */
+  /** How many bytes of sound were written since the simulation began. */
   soundBytesWritten(): number;
-  /** What one process sees of it: nothing that the process still waits for is done once it is dead. */
+  /**
+   * The disk as one process sees it: once the process is dead, nothing that it waited for is done.
+   */
   filesFor(process: { isAlive: boolean }): {
     notes: NotesFileSystem;
     recorder: RecorderFileSystem;
-    /** The numbers of the last one asked for and of the last one done, or failed. */
+    /** How many writes of notes were asked for, and how many have been done or have failed. */
     writesOfNotes(): { readonly asked: number; readonly settled: number };
   };
 };
@@ -41,7 +43,7 @@ export function createSimulatedDisk(
     isSlow: false,
     soundBytesWritten: () => soundBytes,
     filesFor(process) {
-      /** Never comes back to a process that has died meanwhile. */
+      /** Waits until the disk gets to it. For a process that dies meanwhile, that never comes. */
       const getToIt = () =>
         new Promise<void>((resolve) => {
           const most = disk.isSlow ? SLOW_FOR_AT_MOST_MILLISECONDS : 20;

@@ -1,15 +1,15 @@
 /**
- * The time of a simulated world. What is due runs in order, each thing alone, and the next only
- * once everything that it set off has come to rest: so one seed always leads the same life.
+ * The clock of a simulation. What is due runs in order, one thing at a time, and the next only once
+ * all that the last one set off has come to rest. So one seed always leads to the same life.
  */
 import { setImmediate } from 'node:timers/promises';
 
 export type SimulatedTime = {
-  /** Milliseconds since the world began. */
+  /** Milliseconds since the simulation began. */
   now(): number;
   after(milliseconds: number, run: () => void): () => void;
   pass(milliseconds: number): Promise<void>;
-  /** Nothing runs meanwhile; what was due runs at the next pass. */
+  /** Lets time pass in which nothing runs. What was due meanwhile runs at the next pass. */
   skip(milliseconds: number): void;
 };
 
@@ -55,7 +55,7 @@ export function createSimulatedTime(): SimulatedTime {
 async function rest(): Promise<void> {
   for (let quiet = 0; quiet < QUIET_TURNS_AT_REST; quiet += 1) {
     await setImmediate();
-    // Work on real files is done by other threads, and ends when it likes.
+    // Work on real files is done by other threads, and ends at any time.
     if (process.getActiveResourcesInfo().some((what) => FILES_AT_WORK.test(what))) quiet = -1;
   }
 }

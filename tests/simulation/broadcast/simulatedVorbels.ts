@@ -1,4 +1,4 @@
-/** vorbels, as its two public answers show it, and how well it answers. */
+/** A simulated vorbels: its two public answers, and how well it gives them. */
 import {
   STATE_INTERRUPTED,
   STATE_LIVE,
@@ -17,7 +17,7 @@ import type { SimulatedWowza } from './simulatedWowza.ts';
 export type SimulatedVorbels = {
   answers: 'well' | 'slowly' | 'not';
   meeting: { id: number; action: 'idle' | 'streaming' | 'paused'; startedAtMs: number };
-  /** The last answer handed over that says that listeners hear the meeting. */
+  /** When the last answer was asked for, and came, that says that listeners hear the meeting. */
   lastSaidOnAir(): { readonly askedAt: number; readonly cameAt: number };
   watchFor(process: { isAlive: boolean }, listener: VorbelsWatchListener): VorbelsWatch;
 };

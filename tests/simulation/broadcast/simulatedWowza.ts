@@ -1,4 +1,4 @@
-/** The streaming server and the line to it, both of which fail the broadcast as they are told to. */
+/** The streaming server and the line to it. Both fail the broadcast when told to. */
 import type { PublishEnding, RefusalKind } from '../../../programs/capture/rtmp/publishing.ts';
 import {
   NOTHING_COUNTED,
@@ -7,17 +7,17 @@ import {
 import type { Random } from '../../../testing/random.ts';
 import type { SimulatedTime } from './simulatedTime.ts';
 
-/** "quiet" seems up at this end, and nothing arrives at the other. */
+/** "quiet": the line seems up at this end, and nothing arrives at the other. */
 export type Line = 'up' | 'down' | 'quiet';
 
 export type SimulatedWowza = {
   setTheLine(line: Line): void;
   refuses: RefusalKind | null;
-  /** Of the room or of silence, within the last seconds. */
+  /** True when sound has come within the last seconds, of the room or of silence. */
   soundArrives(): boolean;
   lastAcceptedAt(): number;
   framesSent(): number;
-  /** By this capture, which has not asked it to end. */
+  /** True when this capture is connected and has not asked for the connection's end. */
   isConnected(): boolean;
   dropTheConnection(): void;
   makePublisherFor(process: { isAlive: boolean }): MakePublisher;
@@ -83,7 +83,8 @@ export function createSimulatedWowza(
         } else if (wowza.refuses !== null) {
           connection.end({ how: 'refused', refusal: wowza.refuses, wowzaSaid: 'not you' });
         } else {
-          // One that was asked to stop and never said that it had is let go after six seconds.
+          // A connection that never says that it has ended is let go after six seconds, so there
+          // can be none left.
           if (isConnected()) {
             broken('Wowza never has two connections of this capture at once');
           }

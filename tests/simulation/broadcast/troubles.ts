@@ -6,7 +6,7 @@ import type { SimulatedCapture, Surroundings } from './simulatedCapture.ts';
 
 export type Troubles = {
   somethingGoesWrong(): void | Promise<void>;
-  /** For good, or until the next. */
+  /** Mends everything, until the next trouble. */
   everythingWorksAgain(): void;
 };
 
@@ -43,7 +43,7 @@ export function createTroubles(
     if (milliseconds > 10 * SECOND) troubleTheLine('down', 20);
   }
 
-  /** Another program refused it, say, and nobody tells of a waking. */
+  /** Another program may have refused the sleep, and then nobody tells of a waking. */
   function onlySayThatItSleeps(): void {
     log('the computer says that it sleeps, and stays awake');
     tell('suspend');

@@ -1,4 +1,4 @@
-/** The recordings of a simulated computer: as the officer, the disk and ve-zevoda have them. */
+/** The recordings of a simulated computer: what the officer, the disk and ve-zevoda know of each. */
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { recordFromJson } from '../../../tools/records.ts';
@@ -11,7 +11,7 @@ export type Known = {
   readonly id: string;
   readonly folder: string;
   readonly notes: NotesOfARecording;
-  /** By the calendar clock, as all times here. */
+  /** When it began, by the calendar clock, as all times here. */
   readonly beganAt: number;
   endedAt: number;
   /** A Stop, or the officer's word that the meeting is over, was answered. */
@@ -23,7 +23,7 @@ export type Known = {
   isRemoved: boolean;
 };
 
-/** As ve-zevoda has it. */
+/** An upload as ve-zevoda has it. */
 export type Upload = {
   readonly address: string;
   readonly person: number;
@@ -39,7 +39,7 @@ export type Upload = {
   isSaidToHaveGone: boolean;
 };
 
-/** How a meeting is named here. */
+/** The name of a meeting in this simulation. */
 export const meetingKey = (council: string, meeting: number) => `${council}/${meeting}`;
 
 export function newlyKnown(made: Pick<Known, 'id' | 'folder' | 'notes'>, now: number): Known {

@@ -5,11 +5,11 @@ import { asItStands, meetingKey, type Known, type Upload } from './knownRecordin
 import type { OnAir, ShownRecording } from './simulatedVorbels.ts';
 
 export type Promises = {
-  /** A request is made. */
+  /** Called when a request is made. */
   asksWhile(lineIsTheMeetings: boolean): void;
-  /** Before vorbels takes a stop. */
+  /** Called before vorbels takes a stop. */
   stopOf(onAir: OnAir): void;
-  /** Bytes are on their way to ve-zevoda. */
+  /** Called when bytes are on their way to ve-zevoda. */
   bytesFor(upload: Upload, recording: string): void;
   arrivedWhole(upload: Upload): void;
   /** Gives the first promise that is broken by now, or null. */
@@ -47,7 +47,7 @@ export function createPromises(parts: PromisesParts): Promises {
     );
   }
 
-  /** Unless the program was told that it has gone, truly or not. */
+  /** False when the program was told that the upload has gone, truly or not. */
   function isSentAlready(id: string, upload: Upload): boolean {
     return [...uploads.values()].some(
       (another) =>

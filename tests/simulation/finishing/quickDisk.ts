@@ -1,6 +1,7 @@
 /**
- * Small files read and moved within the turn that asks. A life does so thousands of times, and each
- * would wait for a thread of the platform's; nor may what happens turn on which thread is done first.
+ * Reads and moves small files at once, without waiting. A life does so thousands of times, and each
+ * would wait for a thread of the platform's; what happens must not depend on which thread is done
+ * first.
  */
 import * as disk from 'node:fs';
 import promised from 'node:fs/promises';
@@ -17,7 +18,7 @@ const SYNCHRONOUS = {
   rmdir: disk.rmdirSync,
 };
 
-/** For whatever this process does, until `work` is done. */
+/** Makes the disk quick for the whole process until `work` is done. */
 export async function withAQuickDisk(work: () => Promise<void>): Promise<void> {
   const before = { ...promised };
   for (const [name, now] of Object.entries(SYNCHRONOUS)) {

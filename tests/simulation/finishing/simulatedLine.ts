@@ -1,26 +1,27 @@
 /**
- * The line between the finishing and its two servers. Every request waits on it until the simulation
- * says how it fares: the program then does nothing else, so that one seed always leads to one life.
+ * The line between the finishing and its two servers. Every request waits there until the
+ * simulation decides what becomes of it. The program does nothing else meanwhile, so that one seed
+ * always leads to the same life.
  */
 
 export type Fate =
   | 'answered'
-  /** Though none of the bytes that came with it are taken. */
+  /** The request is answered, though none of the bytes that came with it are taken. */
   | 'answeredInVain'
-  /** Answered, and not by the rules: a status or a body that nobody asked for. */
+  /** The answer breaks the rules: a status or a body that nobody asked for. */
   | 'answeredBadly'
   | 'lostOnItsWay'
-  /** The server did as it was asked, and nobody heard of it. */
+  /** The server did as it was asked, but the answer never came. */
   | 'answerLost'
   | 'silence'
-  /** By the program itself. */
+  /** The program itself cut the request. */
   | 'cut';
 
 export type Request = {
   readonly what: string;
-  /** The meeting, where it is about one. */
+  /** The meeting that the request is about, if any. */
   readonly about: string | null;
-  /** Settles the request: once. */
+  /** Decides what becomes of the request, once. */
   readonly fares: (fate: Fate) => void;
 };
 

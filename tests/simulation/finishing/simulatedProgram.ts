@@ -21,18 +21,18 @@ export type SimulatedProgram = {
   ask(call: RecordingCallName, asked: Record<string, unknown>): Promise<FinishingAnswer | null>;
   hold(held: HeldByTheCapture): void;
   signIn(token: string | null): void;
-  /** Until the process waits for an answer, or has nothing to do. */
+  /** Waits until the process waits for an answer, or has nothing to do. */
   settle(): Promise<void>;
-  /** After so many times that it logs or looks at the clock. */
+  /** Kills the process once it has logged, or looked at the clock, this many times. */
   killAfter(steps: number): void;
   startAgain(): void;
-  /** With nothing that the main process remembered. */
+  /** Starts the whole application again: the main process has forgotten what it knew. */
   startTheAppAgain(): void;
   timePassed(milliseconds: number): void;
 };
 
 export type SimulatedProgramParts = Pick<FinishHostParts, 'runFolder' | 'ffmpegPath' | 'log'> & {
-  /** For the disk as a kill leaves it. */
+  /** Where the disk is kept as a kill leaves it. */
   readonly folderOfTheKilled: string;
   readonly vorbelsAddress: string;
   readonly now: () => number;

@@ -1,4 +1,7 @@
-/** ve-zevoda: uploads that belong to who began them, and are passed on to vorbels once they are whole. */
+/**
+ * A simulated ve-zevoda. Uploads belong to the person who began them, and are passed on to vorbels
+ * once they are whole.
+ */
 import { statSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import type { TusWire, UploadedFile } from '../../../programs/finish/sending/uploadWire.ts';
@@ -24,14 +27,14 @@ type Asked = {
   readonly about: string | null;
   readonly upload: Upload | null;
   readonly serve: () => TusAnswer;
-  /** Of the bytes that came with it, where some did. */
+  /** Takes only some of the bytes that came with the request. */
   readonly takePart?: () => void;
 };
 
 export const FILES_ADDRESS = 'http://127.0.0.1:2/files/';
 
 const NOT_SAID = -1;
-/** Lies after which a recording can still come to its end. */
+/** False answers after which a recording can still come to its end. */
 const BAD_STATUSES = [0, 302, 400, 401, 403, 404, 409, 423, 460, 500, 503] as const;
 
 export function createSimulatedVeZevoda(
@@ -89,12 +92,12 @@ export function createSimulatedVeZevoda(
       if (upload !== null && [404, 460].includes(status)) upload.isSaidToHaveGone = true;
       return answer(status);
     }
-    // Never that it has all of it: a recording is then rightly taken for sent.
+    // It never claims to have all of the upload: the recording would rightly be taken for sent.
     const offset = random.oneOf([0, 1, (upload?.length ?? 2) - 1, (upload?.length ?? 2) + 1]);
     return answer(random.oneOf([200, 204]), offset);
   }
 
-  /** Or the status that says why there is none. */
+  /** Gives the person's upload, or the status that says why there is none. */
   function uploadOfThePerson(address: string, token: string): Upload | number {
     const who = vorbels.sessions.get(token);
     if (who === undefined) return 401;

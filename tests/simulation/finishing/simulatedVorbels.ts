@@ -1,4 +1,7 @@
-/** vorbels: two councils, what each has on the air, the recordings of their meetings, who is signed in. */
+/**
+ * A simulated vorbels: two councils, what each has on air, the recordings of their meetings, and
+ * who is signed in.
+ */
 import {
   parseRecordingAnswer,
   parseSignedInAnswer,
@@ -31,10 +34,10 @@ export type ShownRecording = {
 
 export type SimulatedVorbels = {
   readonly onAir: (council: string) => OnAir;
-  /** By council and meeting. */
+  /** The recordings by council and meeting. */
   readonly recordings: Map<string, ShownRecording>;
   readonly sessions: Map<string, { person: number; council: string }>;
-  /** As a meeting's recording was when the program last asked about it. */
+  /** Each meeting's recording as it was when the program last asked about it. */
   readonly toldOf: Map<string, ShownRecording | null>;
   clientOf(line: SimulatedLine): FinishingVorbelsClient;
 };

@@ -19,9 +19,9 @@ import type { Promises } from './promises.ts';
 
 export type Colleague = {
   broadcast(): TeamsBroadcast;
-  /** `failing`: makes the calls fare as all others do. */
+  /** `failing` lets these calls go wrong as often as all others do. */
   begin(failing: (calls: TeamsBroadcastCalls) => TeamsBroadcastCalls): void;
-  /** What the colleague takes on air is a broadcast from elsewhere to everybody else. */
+  /** Called for the colleague's own calls: to everybody else they are a broadcast from elsewhere. */
   asked: Promises['asked'];
   pressSomething(): void;
 };

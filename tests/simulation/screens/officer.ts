@@ -14,7 +14,7 @@ export type Officer = {
   pressWhatEndsIt(): void;
   broadcast(): void;
   goLive(): void;
-  /** Only if it is asked. */
+  /** Answers that the meeting goes on, if that is asked. */
   sayThatItGoesOn(): void;
   stop(): void;
 };
@@ -48,7 +48,7 @@ export function createOfficer(
     broadcastFromHere: () => actions().carryOn(),
     leaveIt: () => actions().leaveIt(),
     changeSoundFrom() {
-      // Its buttons are off meanwhile.
+      // The page's buttons are off while it is busy.
       if (isBusy()) return;
       void changeSoundFrom(page(), elsewhere().phase === 'idle' ? 'anotherSystem' : 'thisDevice');
     },
@@ -120,7 +120,7 @@ export function createOfficer(
     const isShown = () => JSON.stringify([state(), elsewhere()]);
     const shown = isShown();
     press(pressed);
-    // A capture that is being stopped, or silent, isn't what the page shows.
+    // The page does not show a capture that is being stopped, or silent, as it is.
     const isAsShown = before.capture.phase === device.status().phase && !device.isStopping();
     if (!wasBusy && isAsShown && isShown() === shown) {
       broken('a press on what is offered is never without effect');

@@ -1,4 +1,6 @@
-/** The broadcast whose sound comes from another system, beside this device's and following it. */
+/**
+ * Plays the screens of a broadcast whose sound comes from another system, beside this device's own.
+ */
 import {
   createAnotherSystemBroadcast,
   type AnotherSystemBroadcast,
@@ -20,7 +22,7 @@ export const STREAM: StreamHealth = {
 
 export type OtherSystem = {
   broadcast(): AnotherSystemBroadcast;
-  /** Beside the controller that the bench has now. */
+  /** Begins beside the controller that the bench has now. */
   begin(): void;
 };
 

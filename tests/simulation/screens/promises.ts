@@ -29,7 +29,7 @@ const A_STEP_TAKES_AT_MOST = 180 * SECOND;
 const AN_ANSWER_TAKES_AT_MOST = 20 * SECOND;
 /** Read every few seconds, and at times in vain. */
 const A_BROADCAST_IS_SEEN_WITHIN = 60 * SECOND;
-/** In these there is nothing to hear, or the sound has ended already. */
+/** During these steps a Stop has nothing to end, or the sound has ended already. */
 const STEPS_THAT_A_STOP_LEAVES_ALONE = [
   'preparing',
   'cancelling',
@@ -56,10 +56,10 @@ export function createPromises(
   let startedElsewhereAt = -AN_ANSWER_TAKES_AT_MOST;
   let seen: StoppedSummaryFacts | null = null;
 
-  /** Each since when somebody looks at a page that could show what is on air, and doesn't. */
+  /** For each person, since when their page could show what is on air and doesn't. */
   const unseenSince = new Map<string, number>();
 
-  /** Whoever broadcasts, both can see it, and with it its Stop. */
+  /** Whoever broadcasts, both people must see it, and its Stop. */
   function checkWhatIsSeen(): void {
     const { row, controller } = bench;
     const officers = controller.state();
@@ -69,7 +69,7 @@ export function createPromises(
       officer:
         !['chooseMeeting', 'prepared', 'preparedElsewhere'].includes(screen) ||
         officers.busy !== null ||
-        // This device may yet join in, or cancel.
+        // Here this device may still join in, or cancel.
         (screen === 'prepared' && isLiveFor(row, officers.capture.meetingId)) ||
         (screen === 'chooseMeeting' && officers.row !== null && isStreamingOrPaused(officers.row)),
       colleague:
@@ -107,7 +107,7 @@ export function createPromises(
 
   return {
     asked(name, given) {
-      // As the page was told: the capture itself refuses what it knows better.
+      // Judged by what the page was told: the capture itself refuses what it knows better.
       const { busy, capture } = bench.controller.state();
       const { phase, answerWanted, recording } = capture;
       if ((name === 'connect' || name === 'startMeeting') && answerWanted !== null) {
@@ -156,7 +156,7 @@ export function createPromises(
       answered = question?.recording ?? lostMeeting?.id ?? null;
     },
     captureSaysThatItStopped(say) {
-      // It may still be said of an earlier loss.
+      // The page may still say it of an earlier loss.
       const wasSaid = isSaidToBeUnasked();
       say();
       if (isSaidToBeUnasked() && !wasSaid) broken('a Stop is never said to be unasked for');

@@ -16,15 +16,18 @@ import type { Random } from '../../../testing/random.ts';
 
 export type SimulatedDevice = {
   status(): DeviceCaptureStatus;
-  /** It has taken a Stop; its phase is what it was until it has ended. */
+  /** True once the capture has taken a Stop. Its phase stays as it was until it has ended. */
   isStopping(): boolean;
   isLost(): void;
   sleeps(): void;
-  /** As can be asked for before the sign-in, while vorbels does not answer. */
+  /**
+   * Records the room alone, as the officer can ask before the sign-in while vorbels does not
+   * answer.
+   */
   recordsOnly(): void;
-  /** Silence, while it goes on working. */
+  /** Makes the capture silent, while it goes on working. */
   isHeld(isSo: boolean): void;
-  /** Does nothing and says nothing, and then all that it was asked meanwhile. */
+  /** Makes it do nothing and say nothing, and then do all that it was asked meanwhile. */
   standsStill(isSo: boolean): void;
 };
 
@@ -33,7 +36,7 @@ export type DeviceSurroundings = {
   random: Random;
   now(): number;
   log(line: string): void;
-  /** Never, once everything works. */
+  /** Decides by chance; always false once everything works. */
   goesWrong(probability: number): boolean;
   faring: Faring;
   saysThatItStopped(say: () => void): void;
@@ -56,7 +59,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let isStopped = false;
   let isSilent = false;
   let wasSilentAtTheStop = false;
-  /** What an earlier capture process was about to do is never done. */
+  /** Counts the capture processes: what an earlier one was about to do is never done. */
   let process = 0;
   let goesOn = Promise.withResolvers<void>();
   goesOn.resolve();
@@ -108,7 +111,8 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     isEnding = true;
     soon(random.oneOf([0, 1, 5]), () => {
       letGoOfTheRecording();
-      // While it was silent, or recorded from before the sign-in, the page may have meant another.
+      // A Stop that came while the capture was silent, or recorded from before the sign-in, may
+      // have been meant for another broadcast.
       const isAnOfficers =
         ended === 'stopped' && !wasSilentAtTheStop && status.phase !== 'recordingOnly';
       const say = () => tell({ ...status, phase: 'idle', ended, onAir: null, paused: false });
@@ -141,7 +145,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   const operations: Partial<DeviceCapture> = {
     prepare: faring('prepare', ({ council, meetingId, meetingTitle }) => {
       refuseUnless(isIn('idle'), 'Already broadcasting.');
-      // And never gets there.
+      // The call is answered, and the capture never gets ready.
       if (goesWrong(0.05)) return;
       soon(2, () => {
         looksForTheStartUntil = 0;
