@@ -20,6 +20,7 @@ import {
   startOndravalInACouncil,
 } from '../../testing/application/ondravalInACouncil.ts';
 import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
+import { whenSettled } from '../../testing/screens/whenSettled.ts';
 import { until } from '../../testing/until.ts';
 
 /** The AudioSpecificConfig of AAC-LC, 48000 Hz, mono. */
@@ -131,7 +132,8 @@ async function adjourn(page: Page): Promise<void> {
   await lampSays(page, 'Adjournment sound');
   await page.getByRole('button', { name: 'Pause', exact: true }).dblclick();
   await lampSays(page, 'Paused. Nothing from the room is being sent.');
-  await page.waitForTimeout(500);
+  await page.getByText('Pausing…').waitFor({ state: 'hidden' });
+  await whenSettled(page);
   await page.mouse.click(x + 8, y + 8);
   await press(page, 'Resume');
   await lampSays(page, 'Adjournment sound');
