@@ -24,10 +24,10 @@ import {
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { processorTime } from './measuring/processorTime.ts';
 
-/** A meeting lasts hours, and the compiler takes minutes to see to what runs this seldom. */
+/** Long, as code that runs this seldom takes minutes to be compiled, and a meeting lasts hours. */
 const SECONDS_TO_WARM_UP = 240;
 const SECONDS_MEASURED = 60;
-/** The machine has other work too, which hits one or the other. */
+/** Several of each run at once, as the machine's other work slows now one and now another. */
 const OF_EACH_AT_ONCE = 4;
 
 const PROJECT = join(import.meta.dirname, '..');

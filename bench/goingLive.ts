@@ -1,6 +1,6 @@
 /**
- * From the officer's press of Go live, in the window, to the room's first sound at the streaming server,
- * beside an ffmpeg that is started then to publish the same tone.
+ * The time from the officer's press of Go live, in the window, to the room's first sound at the
+ * streaming server, beside an ffmpeg that is started then to publish the same tone.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { StreamingServer } from '../practice/streaming/streaming.ts';
@@ -12,7 +12,7 @@ import { startOndravalInACouncil } from '../testing/application/ondravalInACounc
 import { until } from '../testing/until.ts';
 
 const TIMES = 5;
-/** A frame of silence takes a handful. */
+/** A frame larger than this holds sound: silence takes a handful of bytes. */
 const MORE_THAN_SILENCE_BYTES = 50;
 
 export async function run(): Promise<void> {
@@ -36,7 +36,7 @@ async function goLiveInTheWindow(): Promise<number> {
     await getTheMeetingReady(page);
     await press(page, 'Go live');
     const itself = page.getByRole('button', { name: 'Go live now', exact: true });
-    // Not counted: a question takes no press in its first moment.
+    // This wait is not counted: a question takes no press in its first moment.
     await itself.click({ trial: true });
     return await untilSoundCame(council.streaming, () => itself.click());
   } finally {
@@ -44,7 +44,7 @@ async function goLiveInTheWindow(): Promise<number> {
   }
 }
 
-/** On a publish of its own, or on one that had only silence until now. */
+/** Waits for the first sound, on a new publish or on one that had only silence until now. */
 async function untilSoundCame(
   { published }: StreamingServer,
   begin: () => Promise<void> | void,

@@ -35,7 +35,7 @@ export async function run(): Promise<void> {
     }
     const joins: Joining[] = [];
     const copies: number[] = [];
-    // In turn, so that the machine's other work weighs on both alike.
+    // The two take turns, so that the machine's other work slows both alike.
     for (let run = 0; run < RUNS; run += 1) {
       joins.push(joinIn(folder));
       copies.push(copy(inOneFile, join(folder, 'whole.mp4')));
@@ -70,7 +70,7 @@ function tenMinutesOfSound(folder: string): Buffer {
   return readFileSync(path);
 }
 
-/** A part an hour, each begun as the one before ended. */
+/** Writes one part for each hour, each begun as the one before ended. */
 function layParts(folder: string, tenMinutes: Buffer, hours: number): void {
   const notes = newNotes();
   for (let hour = 0; hour < hours; hour += 1) {
@@ -84,7 +84,7 @@ function layParts(folder: string, tenMinutes: Buffer, hours: number): void {
 
 type Joining = { milliseconds: number; peakBytes: number };
 
-/** In a process of its own, whose memory nothing else has used. */
+/** Joins in a process of its own, whose memory nothing else has used. */
 function joinIn(folder: string): Joining {
   rmSync(join(folder, JOINED_FILE_NAME), { force: true });
   const program = join(import.meta.dirname, '..', 'tests', 'finish', 'joinARecording.ts');

@@ -16,7 +16,7 @@ const LINES = 8000;
 const SECONDS_A_LINE = 12;
 const TYPED = 'planning committee of the borough council';
 const TIMES = 3;
-/** One frame. */
+/** The time of one frame on the screen. */
 const MILLISECONDS_ALLOWED = 16;
 const ONE_DAY_MILLISECONDS = 86_400_000;
 
@@ -54,7 +54,7 @@ export async function run(): Promise<void> {
   }
 }
 
-/** All that it leads to, on the page's own thread, at best. */
+/** The least time that a key takes on the page's own thread, with all that it leads to. */
 async function costOfAKey(page: Page): Promise<number> {
   const session = await (page.context().browser() as Browser).newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');

@@ -40,7 +40,7 @@ export async function run(): Promise<void> {
   }
 }
 
-/** Each second is drawn. */
+/** Lets minutes pass on the page's clock. Each second is drawn. */
 async function letPass(page: Page, from: number, minutes: number): Promise<void> {
   for (let second = from * 60; second < (from + minutes) * 60; second += 1) {
     await page.evaluate(`

@@ -20,7 +20,7 @@ import { processorTime, processorTimeOfTheMainThread } from './measuring/process
 
 const SECONDS_TO_WARM_UP = 15;
 const SECONDS_MEASURED = 60;
-/** The machine has other work too, which hits one or the other. */
+/** Several of each run at once, as the machine's other work slows now one and now another. */
 const OF_EACH_AT_ONCE = 4;
 
 const FFMPEG = process.env['ONDRAVAL_FFMPEG'] || 'ffmpeg';

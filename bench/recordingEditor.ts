@@ -24,7 +24,7 @@ const RECORDING = `/${COUNCIL}/${COUNCIL}_${FORUM}.mp4`;
 const PEAKS = `/${COUNCIL}/${COUNCIL}_${FORUM}.peaks`;
 
 const SLOWEST_FRAME_ALLOWED_MILLISECONDS = 100;
-/** Of one core. */
+/** The most that may be used of one processor core. */
 const SHARE_ALLOWED = 0.1;
 const MEGABYTES_ALLOWED = 5;
 
@@ -62,7 +62,7 @@ export async function run(): Promise<void> {
   }
 }
 
-/** The practice council's own, again and again. Gives its waveform. */
+/** Makes a long recording of the practice council's own, repeated, and gives its waveform. */
 async function layTheLongRecording({ council }: Screens, long: string): Promise<Buffer> {
   const { files } = council.store;
   const kept = files.get(RECORDING);

@@ -24,10 +24,10 @@ const BYTES_IN_A_FRAME = Math.round((BYTES_A_SECOND * SAMPLES_IN_A_FRAME) / SAMP
 const CHUNK_SIZE = 4096;
 const HOURS_MEASURED = 5;
 const TIMES_FASTER_WANTED = 10_000;
-/** Less than a byte for each frame: nothing of any frame is kept. */
+/** Memory may grow by less than a byte for each frame, so nothing of any frame is kept. */
 const MOST_GROWTH_BYTES = HOURS_MEASURED * FRAMES_IN_AN_HOUR;
 
-/** What a publisher sends and is sent before its sound: all the AMF0 of a broadcast. */
+/** The commands before the sound, in both directions: all the AMF0 of a broadcast. */
 const COMMANDS = [
   [
     'connect',
@@ -108,7 +108,10 @@ export async function run(): Promise<void> {
   if (missed.length > 0) throw new Error(`too slow, or growing: ${missed.join(', ')}`);
 }
 
-/** The quickest of several hours' worth, after one to warm up: the machine has other work too. */
+/**
+ * Takes the quickest of several rounds of an hour's work, after one to warm up: the machine has
+ * other work too.
+ */
 function measure(what: string, turn: (number: number) => number) {
   const bytesASecondForAnHour = () => {
     let bytes = 0;

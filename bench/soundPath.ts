@@ -12,7 +12,7 @@ import { FFMPEG } from '../testing/sound/decodedSound.ts';
 import { bytesInMemory } from './measuring/bytesInMemory.ts';
 
 const SECONDS_MEASURED = 60;
-/** The compiler's work and the first frames belong to no later minute. */
+/** The compiler's work and the first frames are not typical of a meeting. */
 const SECONDS_TO_WARM_UP = 30;
 
 export async function run(): Promise<void> {
@@ -53,7 +53,8 @@ export async function run(): Promise<void> {
 
   ages = [];
   const firstHalf = await processorTaken(SECONDS_MEASURED / 2);
-  // Not from the start: a collection throws compiled code away, which then comes back.
+  // Memory is compared from half-way on: clearing it throws compiled code away, which then comes
+  // back.
   const memoryHalfWay = bytesInMemory();
   const secondHalf = await processorTaken(SECONDS_MEASURED / 2);
   const memoryGrown = bytesInMemory() - memoryHalfWay;
@@ -61,7 +62,8 @@ export async function run(): Promise<void> {
   await path.stop();
   ticks.stop();
 
-  // What a busy or virtual machine charges for waking alone: the path wakes for samples and frames.
+  // A busy or virtual machine spends time on waking alone. That is measured here, as the path wakes
+  // for samples and frames.
   const waking = setInterval(() => {}, 10);
   const wakingAlone = await processorTaken(SECONDS_MEASURED / 6);
   clearInterval(waking);
@@ -79,7 +81,7 @@ export async function run(): Promise<void> {
   });
 }
 
-/** In hundredths of one core. */
+/** The processor time used, in hundredths of one core. */
 async function processorTaken(seconds: number): Promise<number> {
   const began = performance.now();
   const before = process.cpuUsage();

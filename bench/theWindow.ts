@@ -10,7 +10,7 @@ const SCREENS = join(import.meta.dirname, '..', 'out', 'screens');
 const KILOBYTES_ALLOWED = 200;
 
 const WHAT_IT_LOADED = `performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)`;
-/** By the computer's clock. */
+/** When the first picture was drawn, by the computer's clock. */
 const FIRST_PICTURE_AT = `new Promise((resolve) => {
   new PerformanceObserver((list) => {
     const [first] = list.getEntriesByName('first-contentful-paint');

@@ -17,7 +17,7 @@ const MIB = 1024 * 1024;
 const FILE_MIB = 256;
 const ROUNDS = 9;
 const SENDERS = { Ondraval: 'byOndraval.ts', 'tus-js-client': 'byTusJsClient.ts' };
-/** Memory, where there is such a folder: the real server's disk is not this computer's. */
+/** The server keeps files in memory where it can: its disk is not what is measured. */
 const SERVERS_DISK = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
 
 export async function run(): Promise<void> {
@@ -63,7 +63,7 @@ async function messageOf(program: ChildProcess): Promise<unknown[]> {
   return message;
 }
 
-/** The best round: whatever else the computer does only makes one worse. */
+/** The best round counts, as whatever else the computer does only makes one worse. */
 function least(rounds: WhatItTook[], figure: keyof WhatItTook): number {
   return Math.min(...rounds.map((round) => round[figure]));
 }

@@ -1,7 +1,8 @@
 /**
- * Builds the whole application with addresses that lead nowhere. Each run with a practice council of
- * its own starts a copy that has the council's in their place. The council's recordings are made here too:
- * that takes every processor for a while, which nothing that runs by the clock would bear.
+ * Builds the whole application with addresses that lead nowhere. Each run with a practice council
+ * of its own starts a copy that has the council's in their place. The council's recordings are made
+ * here too, as that takes every processor for a while: a test that runs by the clock would fail
+ * beside it.
  */
 import { join } from 'node:path';
 import { build } from 'vite';

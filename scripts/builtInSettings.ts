@@ -1,17 +1,20 @@
-/** What a build is given: its version, and the settings in the JSON file that ONDRAVAL_SETTINGS names. */
+/**
+ * What is built into the programs: the version, and the settings in the JSON file that
+ * ONDRAVAL_SETTINGS names.
+ */
 import { readFileSync } from 'node:fs';
 import packageFile from '../package.json' with { type: 'json' };
 import { isARecord } from '../tools/records.ts';
 import { SETTINGS, type Settings } from '../protocol/settings.ts';
 
-/** For Vite's `define`. */
+/** The values in the form that Vite's `define` takes. */
 export function builtInSettings(): Record<string, string> {
   const { version, buildNumber } = packageFile;
   const BUILT_IN_VERSION = JSON.stringify({ version, buildNumber });
   return { BUILT_IN_VERSION, BUILT_IN_SETTINGS: JSON.stringify(settingsGiven()) };
 }
 
-/** The same as the programs then have. */
+/** The settings that the built programs will have. */
 export function settingsOfTheBuild(): Settings {
   return { ...SETTINGS, ...settingsGiven() };
 }
@@ -21,7 +24,7 @@ function settingsGiven(): Partial<Settings> {
   if (!file) return {};
   const settings: unknown = JSON.parse(readFileSync(file, 'utf8'));
   if (!isARecord(settings)) throw new Error(`${file} does not hold a record of settings`);
-  // A misspelt one would leave the release's own in force.
+  // A misspelt name would silently leave the release's own value in force.
   for (const [name, value] of Object.entries(settings)) {
     if (!(name in SETTINGS) || typeof value !== 'string') {
       throw new Error(`${file}: ${name} is no setting, or not text`);

@@ -1,6 +1,7 @@
 /**
- * Puts into the screens the list of the open-source packages that they hold, with their licences. It
- * is made from the modules that are really in the build, so it can't be forgotten.
+ * Puts the list of the open-source packages that the screens hold, with their licences, into the
+ * screens. It is made from the modules that are really in the build, so no package can be
+ * forgotten.
  */
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -12,7 +13,10 @@ const A_LICENCE = /^(licen[cs]e|copying)(\.|-|$)/i;
 const IN_A_PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//;
 const IN_THE_OUTERMOST = /^.*?\/node_modules\/(?:@[^/]+\/)?[^/]+\//;
 
-/** The window that the screens are shown in, and the program that reads and encodes the sound. */
+/**
+ * These ship around the screens: Electron, which shows them, and ffmpeg, which reads and encodes
+ * the sound.
+ */
 const SHIPS_AROUND_THE_SCREENS = ['node_modules/electron', 'packaging/ffmpeg'];
 
 export function openSourceLicences(project: string): Plugin {
@@ -34,7 +38,10 @@ export function openSourceLicences(project: string): Plugin {
   };
 }
 
-/** Some packages hold copies of others, without their licences: those of the installed ones stand in. */
+/**
+ * Some packages hold copies of others without their licences: the installed packages' licences are
+ * used.
+ */
 function packageOf(module: string, project: string): string | undefined {
   const [itself, name = ''] = IN_A_PACKAGE.exec(module) ?? [];
   const [around] = IN_THE_OUTERMOST.exec(module) ?? [];

@@ -17,7 +17,7 @@ const PROJECT = join(import.meta.dirname, '..');
 const TAKEN_INTO = join(PROJECT, 'run', 'pictures');
 const SIZES = [
   ['', 1280, 800],
-  // As the application's window opens.
+  // The application's window as it opens.
   ['-window', 1200, 760],
   ['-tablet', 800, 1100],
   ['-phone', 390, 844],
@@ -30,7 +30,7 @@ const pictures = (await allPictures()).filter(
 );
 mkdirSync(TAKEN_INTO, { recursive: true });
 
-/** By the page that each shows. */
+/** One lane for each page that pictures are taken of. */
 const lanes = new Map<string | undefined, Lane>();
 for (const [name, picture] of pictures) {
   const lane = lanes.get(picture.page) ?? (await createLaneFor(picture));

@@ -1,4 +1,4 @@
-/** The application by itself, as it was built, with the arguments given. */
+/** Starts the application as it was last built, with the arguments given. */
 import { join } from 'node:path';
 import { startTheApplication } from './startTheApplication.ts';
 

@@ -11,7 +11,7 @@ const PROJECT = join(dirname(fileURLToPath(import.meta.url)), '..');
 const LOCK_FILE = join(PROJECT, 'package-lock.json');
 /** A copy of the lock file that the packages were last installed from. */
 const INSTALLED_FROM = join(PROJECT, 'node_modules', '.installed-from-lock');
-/** The screens were drawn for one like it. Without it they have another, and less room. */
+/** The font that the screens were drawn for. Without it, another one takes more room. */
 const FACE = '/usr/share/fonts/opentype/inter';
 const FACES_PACKAGE = 'fonts-inter';
 
@@ -51,13 +51,14 @@ function installTheProgramsThatAreMissing() {
 function programsNeeded() {
   return [
     { name: 'ffmpeg', setting: 'ONDRAVAL_FFMPEG', debianPackage: 'ffmpeg' },
-    // Tests and practice servers make their certificates with it.
+    // openssl makes the certificates of tests and practice servers.
     { name: 'openssl', setting: null, debianPackage: 'openssl' },
     ...(process.platform === 'linux'
       ? [
-          // It shows the application's window where Electron can't be had.
+          // Chromium shows the application's window where Electron can't be had.
           { name: 'chromium', setting: null, debianPackage: 'chromium' },
-          // The same without a window, for tests and pictures: each page costs it a third.
+          // For tests and pictures, Chromium without a window: a page costs a third of what it
+          // costs with one.
           {
             name: 'chromium-headless-shell',
             setting: 'ONDRAVAL_CHROMIUM',
@@ -80,7 +81,7 @@ function isOnThePath(name) {
   });
 }
 
-/** What installers remark on the way matters to nobody unless they fail. */
+/** What installers write is shown only if they fail. */
 function run(program, programArguments, settings = {}) {
   const { status, error, stderr } = spawnSync(program, programArguments, {
     cwd: PROJECT,

@@ -1,5 +1,6 @@
 /**
- * Runs this project's commands at the same time, and tells what each said once it is over:
+ * Runs several of this project's npm scripts at the same time, and shows each one's output once it
+ * is over:
  *
  *     node scripts/sideBySide.ts check build
  */

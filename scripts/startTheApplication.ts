@@ -10,17 +10,20 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { WITH_ITS_FACE } from '../testing/screens/fonts.ts';
 
-/** They begin with their time. */
+/** A logged line begins with its time. */
 const A_LOGGED_LINE = /^\d{4}-\d\d-\d\dT/;
 
-/** On Linux. */
+/** True on a Linux that can show a window. */
 export const HAS_A_DISPLAY = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 export function startTheApplication(
   folder: string,
   itsArguments: readonly string[],
   environment: Readonly<Record<string, string>> = {},
-  /** Keeps what it logs off the terminal, where what a person needs would soon be out of sight. */
+  /**
+   * A file for the application's log. In the terminal, it would soon push what a person needs out
+   * of sight.
+   */
   logFile: string | null = null,
 ): ChildProcess {
   const electron = canShowElectron() ? electronsProgram() : null;
@@ -46,12 +49,12 @@ function keepTheLogApart(output: Readable, logFile: string): void {
   });
 }
 
-/** On Linux it wants a display, and refuses to run for root. */
+/** On Linux, Electron needs a display, and refuses to run for root. */
 function canShowElectron(): boolean {
   return process.platform !== 'linux' || (HAS_A_DISPLAY && process.getuid?.() !== 0);
 }
 
-/** Its package downloads it the first time. */
+/** Finds Electron's program, which its package downloads the first time. */
 function electronsProgram(): string | null {
   try {
     return createRequire(import.meta.url)('electron') as string;

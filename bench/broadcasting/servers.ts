@@ -1,4 +1,7 @@
-/** The practice servers of a broadcast. Tells the meeting to broadcast, and when asked how many frames came. */
+/**
+ * The practice servers of a broadcast. Tells which meeting to broadcast and, when asked, how many
+ * frames came.
+ */
 import { startBroadcastServers } from '../../testing/servers/broadcastServers.ts';
 
 const credential = { user: 'bench', password: 'let-me-in' };

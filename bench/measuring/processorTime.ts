@@ -1,14 +1,17 @@
-/** What Linux has charged programs and their main threads for, in milliseconds. */
+/**
+ * The processor time that programs and their main threads have used, in milliseconds, as Linux
+ * counts it.
+ */
 import { readFileSync } from 'node:fs';
 
-/** Linux counts in these, whatever the machine. */
+/** Linux counts processor time in ticks of this length on every machine. */
 const MILLISECONDS_IN_A_TICK = 10;
 
 export const processorTime = (processId: number) => timeIn(`/proc/${processId}/stat`);
 export const processorTimeOfTheMainThread = (processId: number) =>
   timeIn(`/proc/${processId}/task/${processId}/stat`);
 
-/** The program's own and the system's for it: fields 14 and 15. */
+/** Adds the program's own time and the system's for it: fields 14 and 15. */
 function timeIn(path: string): number {
   const fields = readFileSync(path, 'utf8')
     .replace(/^.*\) /s, '')

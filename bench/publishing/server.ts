@@ -1,4 +1,6 @@
-/** The practice streaming server. Tells its port, and when asked how many frames each publish had. */
+/**
+ * The practice streaming server. Tells its port and, when asked, how many frames each publish had.
+ */
 import { startStreamingServer } from '../../practice/streaming/streamingServer.ts';
 
 const server = await startStreamingServer();

@@ -1,4 +1,4 @@
-/** Sends the same file with tus-js-client, as its guide for Node.js has it. */
+/** Sends the same file with tus-js-client, as its guide for Node.js shows. */
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { Upload } from 'tus-js-client';

@@ -3,11 +3,11 @@ import { readFileSync } from 'node:fs';
 export type WhatItTook = {
   milliseconds: number;
   processorMilliseconds: number;
-  /** The most at any time, beyond what the program itself took. */
+  /** The most memory used at any time, beyond what the program itself took. */
   memoryMiB: number;
 };
 
-/** To the process that started this one, which then ends. */
+/** Does the work and tells what it took to the process that started this one, which then ends. */
 export async function tellWhatItTook(work: () => Promise<void>): Promise<void> {
   const began = performance.now();
   const before = process.cpuUsage();
@@ -22,7 +22,7 @@ export async function tellWhatItTook(work: () => Promise<void>): Promise<void> {
   process.disconnect();
 }
 
-/** Not the `maxRSS` that Node.js tells: that counts the program that started this one as well. */
+/** Read from Linux, as Node.js's `maxRSS` also counts the program that started this one. */
 function mostMemoryMiB(): number {
   const kib = /^VmHWM:\s*(\d+)/m.exec(readFileSync('/proc/self/status', 'utf8'))?.[1];
   return Number(kib) / 1024;

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { makeOnce } from './makeOnce.ts';
 
-test('those who ask at once get one file, whose maker before them was killed', async () => {
+test('several who ask at once get one file, though an earlier maker of it was killed', async () => {
   const folder = temporaryFolder();
   const path = join(folder, 'kept');
   writeFileSync(`${path}.maker`, '');
@@ -29,7 +29,7 @@ test('a file that could not be made is made by the next who asks', async () => {
   expect(readFileSync(path, 'utf8')).toBe('whole');
 });
 
-test('where nothing can be written, nothing is waited for', async () => {
+test('where nothing can be written, nobody waits for a file', async () => {
   // Not even root can make a file in this folder.
   await expect(makeOnce('/dev/fd/kept', async () => {})).rejects.toThrow('/dev/fd/kept.maker');
 });

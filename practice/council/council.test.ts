@@ -72,7 +72,7 @@ test('signs in by password, by the code of a reset, and by Microsoft once a coun
   });
 });
 
-test('takes a meeting through its broadcast, and says what it was asked wrongly', async () => {
+test('takes a meeting through its broadcast, and refuses wrong requests in words', async () => {
   const { ask, signIn } = await start();
   const order = (what: string, eventid = MEETING_DUE_NOW) =>
     ask('POST', `/ctrl/${what}`, { account: COUNCIL, eventid });

@@ -62,7 +62,7 @@ test.each(['rtmp', 'rtmps'])('takes what a signed-in ffmpeg publishes over %s', 
   expect((await buffer(player.stdout)).length / 2).toBe(times.length * 1024);
 });
 
-test('turns a wrong password down, and who gives none', async () => {
+test('turns a wrong password down, and a publisher without one', async () => {
   const server = await start({ credential: CREDENTIAL });
   const at = `127.0.0.1:${server.port}/live/meeting`;
   expect(await ffmpegPublishes(`rtmp://council:wrong@${at}`, 1)).toContain('reason=authfailed');

@@ -10,7 +10,7 @@ import type { Environment, System } from './systems.ts';
 import { feedFor } from './updateFeed.ts';
 
 const PROJECT = join(import.meta.dirname, '..', '..');
-/** For each system a folder with its program, which the release puts there. */
+/** The release puts an ffmpeg here, in a folder for each system. */
 export const FFMPEG_FOLDER = join(PROJECT, 'packaging', 'ffmpeg');
 const PACKAGES = join(PROJECT, 'run', 'packages');
 
@@ -19,11 +19,11 @@ export function ffmpegToPack(system: System, folder = FFMPEG_FOLDER): string {
 }
 
 export type LayoutOptions = {
-  /** The same that the programs were built with. */
+  /** The settings that the programs were built with. */
   settings: Settings;
   /** Electron's own program, unpacked; null downloads it. */
   electronFolder: string | null;
-  /** Then what can't be signed is not made. */
+  /** True for a release: what can't be signed is then not made. */
   isRelease: boolean;
   /** Holds the keys that a release is signed with. */
   environment: Environment;
@@ -40,37 +40,39 @@ export function layoutFor(system: System, options: LayoutOptions): Configuration
     appId: settings.desktopAppId,
     productName,
     copyright: settings.copyrightLine,
-    // Windows shows it as the last part of the version, by which an update is known.
+    // Windows shows the build's number as the last part of the version. It tells an update from the
+    // copy installed.
     buildNumber: String(buildNumber),
     // Each release has a name of its own on the download host.
     artifactName: `${productName}-${version}-${buildNumber}.\${ext}`,
     electronVersion: electron.version,
     ...(electronFolder !== null && { electronDist: electronFolder }),
     directories: { output: join(output, system), buildResources: join(PROJECT, 'packaging') },
-    // The programs hold all packages that they use.
+    // The built programs hold all packages that they use.
     npmRebuild: false,
-    // The capture and the finishing run outside the main process, and the sending in a thread of the
-    // capture's: each starts from a plain file, as nothing then hangs on what can read an archive.
+    // No archive: the capture, the finishing and the sending thread each start from a plain file,
+    // and so depend on nothing that must first read an archive.
     asar: false,
     electronFuses: {
-      // Any program could else run its own code as Ondraval, with its microphone and its sign-in. The
-      // application starts its processes in Electron's own way, which needs none of these.
+      // Else any program could run its own code as Ondraval, with its microphone and its sign-in.
+      // The application starts its processes in Electron's own way, which needs none of these.
       runAsNode: false,
       enableNodeOptionsEnvironmentVariable: false,
       enableNodeCliInspectArguments: false,
-      // A Mac runs nothing that was changed since it was signed, and a trial has no certificate.
+      // A Mac runs no program that was changed since it was signed. A trial has no certificate, so
+      // it is signed anew without one.
       resetAdHocDarwinSignature: system === 'mac' && !isRelease && process.platform === 'darwin',
     },
     files: ['out/**', '!out/mainOverChromium.js', '!**/*.map'],
     extraMetadata: {
-      // Windows names it among the installed applications.
+      // Windows shows the publisher among the installed applications.
       author: { name: settings.publisher },
       ...(system === 'windows'
         ? { windowsUpdates: { feed, build: buildNumber } }
         : { macUpdates: { feed } }),
     },
     extraResources: [{ from: join(PROJECT, 'sounds'), to: 'sounds' }],
-    // A trial can do without.
+    // A trial may be made without ffmpeg.
     extraFiles: existsSync(ffmpeg) ? [{ from: ffmpeg, to: besideTheApplication(system) }] : [],
     publish: null,
     forceCodeSigning: isRelease,
@@ -78,12 +80,13 @@ export function layoutFor(system: System, options: LayoutOptions): Configuration
       target: { target: 'nsis', arch: 'x64' },
       ...(isRelease && { azureSignOptions: artifactSigning(settings, environment) }),
     },
-    // It installs for one person, who needs no more rights for that.
+    // The installer is for one person, and needs no more rights for that.
     nsis: { packElevateHelper: false },
     mac: {
-      // One for every Mac, as there is one feed; installed copies update from the ZIP.
+      // One copy serves every Mac, as there is one update feed. Installed copies update from the
+      // ZIP.
       target: ['dmg', 'zip'].map((target) => ({ target, arch: 'universal' })),
-      // By the build alone an installed copy knows what is newer.
+      // Installed copies tell by this number alone what is newer.
       bundleVersion: String(buildNumber),
       // Updates signed by another team, or with another kind of certificate, are refused.
       type: 'distribution',
@@ -99,7 +102,7 @@ export function layoutFor(system: System, options: LayoutOptions): Configuration
   };
 }
 
-/** Installed copies take no update that was signed otherwise. */
+/** How Windows programs are signed. Installed copies take no update that was signed otherwise. */
 function artifactSigning(
   { publisher }: Settings,
   environment: Environment,
@@ -112,7 +115,10 @@ function artifactSigning(
   };
 }
 
-/** From the folder that electron-builder takes extra files for: a Mac's is the bundle's "Contents". */
+/**
+ * A path from the folder that electron-builder puts extra files in: on a Mac, the bundle's
+ * "Contents".
+ */
 function besideTheApplication(system: System): string {
   const platform = system === 'mac' ? 'darwin' : 'win32';
   return relative('/', packedFfmpegPath(platform, system === 'mac' ? '/Resources' : '/resources'));

@@ -1,4 +1,4 @@
-/** What a release still has to be given, or is made wrongly with. */
+/** Finds what a release still lacks, or has wrong. */
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import type { Settings } from '../../protocol/settings.ts';
 import { feedAddressAllowed } from '../../programs/main/updates/updateRelease.ts';
@@ -11,21 +11,21 @@ export type ReleaseParts = {
   readonly settings: Settings;
   readonly systems: readonly System[];
   readonly environment: Environment;
-  /** Of the computer that makes it, in the runtime's own word. */
+  /** The system of the computer that makes the release, in Node.js's word. */
   readonly platform: string;
   readonly ffmpegFolder?: string | undefined;
 };
 
-/** Domains and ids that nobody can own. */
+/** Matches domains and ids that nobody can own. */
 const PLACEHOLDER = /(^|\.)example(\.|\/|$)|^[0-]+$|^X+$|(\.0){5}$/;
 
-/** What a Mac's program for several processors begins with: this, how many, and for each its kind. */
+/** A Mac's program for several kinds of processor begins with this, then how many, then each kind. */
 const SEVERAL_PROCESSORS = 0xcafebabe;
 const ENTRY_BYTES = 20;
 const INTEL = 0x01000007;
 const APPLE_SILICON = 0x0100000c;
 
-/** Finished sentences. */
+/** Gives finished sentences. */
 export function missingFromTheRelease(parts: ReleaseParts): string[] {
   const unfilled = Object.entries(parts.settings)
     .filter(([, value]) => PLACEHOLDER.test(value))

@@ -4,11 +4,11 @@ import type { UpdateEnding } from '../../programs/main/updates/updateRelease.ts'
 export type System = 'windows' | 'mac';
 
 export type ReleaseFacts = {
-  /** Only the system itself can sign for it. In the runtime's own word. */
+  /** The system that a release is made on, as only that can sign for it. In Node.js's word. */
   readonly madeOn: string;
-  /** What it is signed with comes from the environment, and stands nowhere else. */
+  /** The environment variables with the signing keys, which are kept nowhere else. */
   readonly signingKeys: readonly string[];
-  /** Of the file that installed copies update from. */
+  /** The ending of the file that installed copies update from. */
   readonly ending: UpdateEnding;
 };
 
@@ -32,7 +32,7 @@ export const SYSTEMS: Readonly<Record<System, ReleaseFacts>> = {
     signingKeys: [
       'CSC_LINK',
       'CSC_KEY_PASSWORD',
-      // Without them a copy is made all the same, which every Mac blocks.
+      // Without these three a copy is still made, and then blocked by every Mac.
       'APPLE_API_KEY',
       'APPLE_API_KEY_ID',
       'APPLE_API_ISSUER',

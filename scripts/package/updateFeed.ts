@@ -11,7 +11,7 @@ export function feedFor(system: System, { downloadUrl }: Settings): string {
   return `${downloadUrl}/${system}/update.json`;
 }
 
-/** Beside the installer or the archive among the files made, as they stand on the download host. */
+/** Writes update.json beside the files made, laid out as on the download host. */
 export async function writeUpdateFeed(
   system: System,
   settings: Settings,

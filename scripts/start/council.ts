@@ -1,4 +1,7 @@
-/** What a person at the terminal must know of the practice council, and a browser for it. */
+/**
+ * Tells the person at the terminal how to reach the practice council, and serves its screens to
+ * browsers.
+ */
 import { join } from 'node:path';
 import { screensForTheCouncil } from '../../practice/council/builtCopy.ts';
 import { serveTheScreens } from '../../testing/screens/screensServer.ts';
@@ -6,7 +9,7 @@ import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { ADMIN } from '../../practice/council/example.ts';
 import { tellOfEmails } from '../../practice/council/emails.ts';
 
-/** Gives what ends it all. */
+/** Gives the function that ends it all. */
 export async function showTheCouncil(
   council: PracticeCouncil,
   folder: string,

@@ -1,7 +1,7 @@
 /**
- * A whole broadcast of the test tone by the whole application, in a window that nobody sees: an officer
- * is played there, and the terminal tells what the window would. Ctrl-C stops the broadcast, and once
- * it is recorded everywhere everything ends.
+ * A whole broadcast of the test tone by the whole application, in a window that nobody sees: a
+ * script plays the officer there, and the terminal tells what the window would. Ctrl-C stops the
+ * broadcast, and once it is recorded everywhere everything ends.
  */
 import { globSync } from 'node:fs';
 import { join } from 'node:path';
@@ -32,7 +32,7 @@ const LOOKED_AT_EVERY_MILLISECONDS = 500;
 export async function broadcastInTheTerminal(folder: string): Promise<void> {
   const stopAsked = Promise.withResolvers<void>();
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    // A second one ends it at once.
+    // A second Ctrl-C ends it at once.
     process.once(signal, () => stopAsked.resolve());
   }
   const ondraval = await startOndravalInACouncil({ folder, browsersBelieveIt: false });
@@ -49,7 +49,7 @@ export async function broadcastInTheTerminal(folder: string): Promise<void> {
   }
 }
 
-/** False when it was no longer wanted before it was on air. */
+/** Gives false when the broadcast was stopped before it was on air. */
 async function broadcastUntil(
   stopAsked: Promise<void>,
   ondraval: OndravalInACouncil,
@@ -76,7 +76,7 @@ async function broadcastUntil(
   return true;
 }
 
-/** It runs in the page. */
+/** This function runs in the page. */
 async function asItIsNow({ capture }: OndravalDesktop) {
   const level = await new Promise<CaptureLevel>((resolve) => {
     const stopListening = capture.onLevel((heard) => {

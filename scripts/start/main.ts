@@ -1,7 +1,7 @@
 /**
- * Ondraval with a practice council behind it, on this computer alone, until Ctrl-C: in a window, or
- * where none can be shown, as a whole broadcast told in the terminal. Its files stay in
- * run/practice until the next start, or in the new folder that a first argument names.
+ * Runs Ondraval with a practice council until Ctrl-C, all on this computer: in a window, or, where
+ * none can be shown, as a whole broadcast followed in the terminal. Its files stay in run/practice
+ * until the next start, or in the new folder that a first argument names.
  */
 import { rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';

@@ -1,4 +1,4 @@
-/** What the officer would be told of a broadcast, on one line of a terminal. */
+/** Puts what the officer would be told of a broadcast on one line of a terminal. */
 import {
   SILENCE_DECIBELS,
   type CaptureLevel,

@@ -149,7 +149,7 @@ test('a server that stops reading costs frames, not memory, and the stop still c
 });
 
 test.each([{ insideTls: false }, { insideTls: true }])(
-  'what waited for a server that reads again goes by itself, inside TLS: $insideTls',
+  'frames that waited are sent once the server reads again, inside TLS: $insideTls',
   async ({ insideTls }) => {
     const certificate = certificateFor();
     const server = await startServer(insideTls ? { certificate } : {});

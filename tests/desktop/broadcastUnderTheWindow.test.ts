@@ -11,7 +11,7 @@ async function crashThePage(ondraval: Ondraval): Promise<void> {
   await crashed;
 }
 
-test('a broadcast outlives its page, its window and a quit that is thought better of', async () => {
+test('a broadcast outlives its page, its window and a quit that is cancelled', async () => {
   const { ondraval } = await startOnAir();
   expect(ondraval.seen()).toMatchObject({
     tray: {

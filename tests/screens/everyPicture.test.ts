@@ -100,8 +100,8 @@ type Shown = {
 };
 
 /**
- * Whole, and covered by nothing: a panel that scrolls can hide it as well as the window's edge. It is
- * sent to the page as text, so it uses nothing from outside.
+ * True when all of the element is in view and nothing covers it: a panel that scrolls can hide it
+ * as well as the window's edge. It is sent to the page as text, so it uses nothing from outside.
  */
 function isWhole(element: Shown): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();

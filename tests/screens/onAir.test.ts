@@ -33,7 +33,7 @@ async function called(page: Page, ...names: string[]): Promise<unknown[][]> {
   return (await callsOfTheStandIn(page)).filter(([name]) => names.includes(String(name)));
 }
 
-test('a stop that is thought better of gives the focus back, wherever it was asked', async () => {
+test('a stop that is cancelled gives the focus back, wherever it was asked', async () => {
   const page = await openOnAir();
   await press(page, 'Stop the broadcast');
   await press(page, 'Carry on broadcasting');

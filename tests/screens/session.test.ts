@@ -29,7 +29,7 @@ test('signs in with a password, as it is typed, and out again', async () => {
   expect(await page.evaluate('localStorage.getItem("session-token")')).toBeNull();
 });
 
-test('what lasts of a page stands in its place while the rest is still read', async () => {
+test('what a page shows at first keeps its place while the rest is still loading', async () => {
   const page = await screens.open({ signedInAs: PRIYA });
   const meetings = await holdBack(page, '**/info/event/all/*');
   const settings = await holdBack(page, '**/SettingsScreen-*.js');

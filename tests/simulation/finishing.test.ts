@@ -2,6 +2,6 @@ import { expect, test } from 'vitest';
 import { simulateFor } from '../../testing/simulating.ts';
 import { simulate } from './finishing.ts';
 
-test('random lives hold every promise', async () => {
+test('every promise holds through some random lives of recordings', async () => {
   expect(await simulateFor('finishing', simulate, 4000)).toBeGreaterThan(0);
 });

@@ -151,13 +151,13 @@ test.each<[string, Bench, string[]]>([
     { wowzaIsAStranger: true },
     ['ingest failed direct authorityNotTrusted', 'publish notTried'],
   ],
-])('tells Wowza apart when %s', async (_, bench, expected) => {
+])('tells of the steps to Wowza when %s', async (_, bench, expected) => {
   const { run, log } = await start(bench);
   expect((await run()).slice(2)).toEqual(expected);
   expect(log.join()).not.toContain('council');
 });
 
-test('tells what failed of the two questions', async () => {
+test('a wrong answer to either question fails its step', async () => {
   const { vorbels, uploads, run } = await start({ asked: { publishAddress: null } });
   const outcomes = async () => (await run()).slice(0, 2).join(', ');
   vorbels.script('GET /info/ctrl/:council', { answer: { status: 302 } });

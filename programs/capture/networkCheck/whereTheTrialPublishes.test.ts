@@ -14,7 +14,7 @@ test.each([
   ['1.2.3.004:5/a/b', '1.2.3.004', 5, '1.2.3.004:5/a/abc-networktest'],
   ['1.2.3.4a.b./a/b', '1.2.3.4a.b.', 443, '1.2.3.4a.b./a/abc-networktest'],
   ['7/a/\u{1F3DB}', '7', 443, '7/a/abc-networktest'],
-])('from rtmps://%s', (given, host, port, address) => {
+])('a meeting at rtmps://%s has its test beside it', (given, host, port, address) => {
   expect(whereTheTrialPublishes(`rtmps://${given}`, 'abc', NETWORK_CHECK_STREAM_ENDING)).toEqual({
     host,
     port,
@@ -51,11 +51,11 @@ test.each([
   'rtmps://h/a\u2003/b',
   'rtmps://h/a/b\u0085',
   'rtmps://h/a/abc-networktest',
-])('not from "%s"', (given) => {
+])('a meeting at "%s" has no test', (given) => {
   expect(whereTheTrialPublishes(given, 'abc', NETWORK_CHECK_STREAM_ENDING)).toBeNull();
 });
 
-test('only for a council by its short name, and each test to its own stream', () => {
+test('a test is only for a council by its short name, and each kind has a stream of its own', () => {
   const address = 'rtmps://h/a/abc-networktest';
   expect(whereTheTrialPublishes(address, 'ABC', TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
   expect(whereTheTrialPublishes(address, null, TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
@@ -65,7 +65,7 @@ test('only for a council by its short name, and each test to its own stream', ()
   );
 });
 
-test('a long address that fails late fails fast', () => {
+test('a long address with its fault at the end is refused fast', () => {
   const began = performance.now();
   whereTheTrialPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', NETWORK_CHECK_STREAM_ENDING);
   whereTheTrialPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', NETWORK_CHECK_STREAM_ENDING);

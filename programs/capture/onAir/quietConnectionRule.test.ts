@@ -35,13 +35,13 @@ test.each<[string, VorbelsStreamAnswer, number]>([
   ['no rate', { ...zero('b'), bytesInRate: null }, 30_000],
   ['a meeting that is not running', { ...zero('b'), state: 'paused' }, 30_000],
   ['a young connection', zero('b'), 20_000],
-])('a second zero must be another one, not %s', (_, answer, age) => {
+])('no new connection is asked for when what follows a zero is %s', (_, answer, age) => {
   const rule = new QuietConnectionRule();
   expect(rule.takeAnAnswer(zero('a'), 30_000)).toBe(false);
   expect(rule.takeAnAnswer(answer, age)).toBe(false);
 });
 
-test('what came between two zeros, or a new connection, makes the second the first', () => {
+test('another answer between two zeros, or a new connection, begins the count again', () => {
   const rule = new QuietConnectionRule();
   rule.takeAnAnswer(zero('a'), 30_000);
   rule.takeAnAnswer(zero(null), 30_000);

@@ -28,7 +28,7 @@ test.each([
   else expect(stream(answer)).toBeNull();
 });
 
-test('no answer is more than this process can read, however deep it is', () => {
+test('an answer nested too deep to read is no answer', () => {
   const deep = '['.repeat(30_000) + ']'.repeat(30_000);
   const body = `{"success":1,"state":${deep}}`;
   expect(parseStreamAnswer({ status: 200, body })).toBeNull();

@@ -164,7 +164,7 @@ test('hands nothing over once it is shut down', async () => {
   expect(vorbels.asked).toHaveLength(3);
 });
 
-test('an address that is none is no answer, on a later turn', async () => {
+test('an address that cannot be used gives no answer, once the caller has gone on', async () => {
   const heard: unknown[] = [];
   const listener = {
     onStreamAsked() {},

@@ -416,7 +416,7 @@ test.each<[string, string, boolean]>([
   );
 });
 
-test('sound goes when the socket is clear, at the time of its number, and the oldest gives way', () => {
+test('sound is written when the socket is clear, timed by its number, and the oldest is left out', () => {
   const harness = startSession();
   const { session, lines, setSocketIsClear } = harness;
   session.send(frame(1));

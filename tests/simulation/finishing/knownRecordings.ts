@@ -16,7 +16,7 @@ export type Known = {
   endedAt: number;
   /** A Stop, or the officer's word that the meeting is over, was answered. */
   isEnded: boolean;
-  /** From the press on until it is settled: a process can note it, and die before it answers. */
+  /** True from the press on until it is settled: a process can note it, and die before it answers. */
   isBeingSetAside: boolean;
   /** The officer was told that it is off the list. */
   isSetAside: boolean;

@@ -42,7 +42,7 @@ test('what the capture saw of a meeting that it held whole is kept as evidence',
   expect(bench.said('on air left for notReaching at 21 s live')).toBe(true);
 });
 
-test('a meeting that the disk did not take whole has its evidence in however many parts it is', async () => {
+test('a meeting that the disk did not take whole has its evidence, however many parts it is in', async () => {
   let diskIsFull = false;
   const bench = createHostBench({
     recordingFileSystem: {

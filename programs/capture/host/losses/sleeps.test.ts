@@ -163,7 +163,7 @@ test('a computer about to go down is only noted, as another program can refuse i
     });
 });
 
-test('what comes while a broadcast ends is asked of that meeting carried on, and not of the next', async () => {
+test('a power event while a broadcast ends is asked about only if that meeting is carried on', async () => {
   const bench = createHostBench();
   await bench.goLive();
   void bench.host.stopEverything('the app is quitting');

@@ -58,7 +58,7 @@ test.each<[string, string, CredentialGiven, string]>([
   expect(stepAfter(words, given)).toEqual({ step: 'refuse', refusal });
 });
 
-test('a value is read only where it stands as one', () => {
+test('a value is read only behind its own name', () => {
   expect(meaningOfRefusal('xsalt=no ?reason=needauth&salt=a=b?c&d salt=late')).toMatchObject({
     serverChallenge: { salt: 'a=b?c', challenge: null, opaque: null },
   });

@@ -118,7 +118,7 @@ function whatIsSaidBy(pieces: Uint8Array[]) {
   ]);
 }
 
-test('the same bytes say the same, wherever they are split', () => {
+test('the same bytes give the same messages, wherever they are split', () => {
   // Stream 5 became whole first.
   const inOrder = [SAID[1], SAID[0], ...SAID.slice(2)];
   expect(whatIsSaidBy([CONVERSATION])).toEqual(inOrder);

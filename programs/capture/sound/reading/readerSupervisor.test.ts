@@ -50,7 +50,7 @@ function supervise({ startsFail = false, someoneDecides = true, first = MICROPHO
   };
 }
 
-test('a failed reader waits for word, which counts only once the wait is over', async () => {
+test('a failed reader starts again only when it is told to once the wait is over', async () => {
   const { supervisor, last, told, readers, failures } = supervise();
   supervisor.start();
   await last().exit(FAILED);
