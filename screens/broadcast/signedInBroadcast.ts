@@ -3,13 +3,12 @@
  * comes from another system, and the test before either. The last two follow the first.
  */
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
-import { readStreamHealth } from '../vorbels/broadcasts/broadcastReads.ts';
-import { checkTrialBroadcast } from '../vorbels/broadcasts/trialBroadcastCheck.ts';
+import type { VorbelsSession } from '../vorbels/client/vorbelsSession.ts';
 import {
   type AnotherSystemBroadcast,
   createAnotherSystemBroadcast,
 } from './anotherSystem/anotherSystemBroadcast.ts';
-import { broadcastCalls } from './controller/broadcastCalls.ts';
+import { broadcastCallsFor } from './controller/broadcastCalls.ts';
 import {
   type BroadcastController,
   createBroadcastController,
@@ -25,7 +24,8 @@ export type SignedInBroadcast = {
   end(): void;
 };
 
-export type SignedInBroadcastParts = Omit<BroadcastControllerParts, 'vorbels'> & {
+export type SignedInBroadcastParts = Omit<BroadcastControllerParts, 'council' | 'vorbels'> & {
+  session: VorbelsSession;
   /** This device's own: a browser can't send a test. */
   nativeCapture: DeviceCapture | null;
 };
@@ -34,15 +34,16 @@ export function createSignedInBroadcast(
   parts: SignedInBroadcastParts,
   given: GivenByTheShell,
 ): SignedInBroadcast {
-  const { council, timers, monotonicNow } = parts;
+  const { session, timers, monotonicNow } = parts;
+  const { council } = session;
+  const vorbels = broadcastCallsFor(session);
   let hasEnded = false;
   const checkSession = () => {
     if (!hasEnded) given.checkSession(null);
   };
-  const thisDevice = createBroadcastController({ ...parts, vorbels: broadcastCalls }, given);
+  const thisDevice = createBroadcastController({ ...parts, council, vorbels }, given);
   const anotherSystem = createAnotherSystemBroadcast({
-    council,
-    vorbels: { ...broadcastCalls, readStreamHealth },
+    vorbels,
     thisDevice: thisDevice.actions.anotherSystem,
     readSoundFrom,
     keepSoundFrom,
@@ -53,8 +54,7 @@ export function createSignedInBroadcast(
   const test = createTrialBroadcast({
     council,
     capture: parts.nativeCapture,
-    currentSessionToken: broadcastCalls.currentSessionToken,
-    checkTrialBroadcast,
+    checkTrialBroadcast: vorbels.checkTrialBroadcast,
     checkSession,
     timers,
   });

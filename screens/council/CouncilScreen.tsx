@@ -3,6 +3,7 @@ import { Button, CouldNotRead, Screen, Status, useReading } from '../kit/index.t
 import { type Account, councilTitle } from '../vorbels/account/sessionDetails.ts';
 import { councilLogoAddress } from '../vorbels/addresses.ts';
 import { councilLinks, readCouncilLinks } from '../vorbels/councilFacts.ts';
+import { useVorbelsSession } from '../vorbels/useVorbelsSession.ts';
 import { messageOf } from '../vorbels/client/vorbelsError.ts';
 import { OutboundLinks } from './OutboundLinks.tsx';
 import { SendARecordingFile } from './SendARecordingFile.tsx';
@@ -15,7 +16,8 @@ export type CouncilScreenProps = {
 };
 
 export function CouncilScreen({ council, onBack, onImported }: CouncilScreenProps): ReactElement {
-  const { reading, readAgain } = useReading(() => readCouncilLinks(council.uid), council.uid);
+  const session = useVorbelsSession();
+  const { reading, readAgain } = useReading(() => readCouncilLinks(session));
   const [hasLogo, setHasLogo] = useState(true);
   const links = useRef<HTMLElement>(null);
 

@@ -4,6 +4,7 @@ import { safeWebAddress } from './addresses.ts';
 import { type VorbelsAnswer, callVorbels } from './client/callVorbels.ts';
 import { onOffOrNull } from './client/values.ts';
 import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from './client/vorbelsError.ts';
+import type { VorbelsSession } from './client/vorbelsSession.ts';
 
 /** Each can be opened, or is null. */
 export type CouncilLinks = {
@@ -24,8 +25,8 @@ const COMMITTEE_SYSTEMS = new Map<unknown, CouncilFeatures['committeeSystem']>([
 
 const FIRST_LINK = /<a\s[^>]*?href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/i;
 
-export async function readCouncilLinks(council: string): Promise<CouncilLinks> {
-  const account = await readTheAccount(council);
+export async function readCouncilLinks(session: VorbelsSession): Promise<CouncilLinks> {
+  const account = await readTheAccount(session);
   return {
     website: safeWebAddress(linkIn(textIn(account, 'link') ?? '')),
     meetings: safeWebAddress(account['provider_url']),
@@ -43,8 +44,8 @@ export function councilLinks(links: CouncilLinks): { name: string; address: stri
   return named.flatMap(({ name, address }) => (address === null ? [] : [{ name, address }]));
 }
 
-export async function readCouncilFeatures(council: string): Promise<CouncilFeatures> {
-  const account = await readTheAccount(council);
+export async function readCouncilFeatures(session: VorbelsSession): Promise<CouncilFeatures> {
+  const account = await readTheAccount(session);
   return {
     committeeSystem: COMMITTEE_SYSTEMS.get(account['provider']) ?? null,
     transcriptionOffered: onOffOrNull(account['transcriptionenabled']),
@@ -65,8 +66,8 @@ export async function isKnownCouncil(council: string): Promise<boolean | null> {
   }
 }
 
-async function readTheAccount(council: string): Promise<VorbelsAnswer> {
-  const answer = await askForTheAccount(council);
+async function readTheAccount(session: VorbelsSession): Promise<VorbelsAnswer> {
+  const answer = await askForTheAccount(session.council);
   const { account } = answer;
   if (!isARecord(account)) throw new VorbelsError(200, SOMETHING_UNEXPECTED_TEXT, answer);
   return account;

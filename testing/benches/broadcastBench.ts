@@ -14,11 +14,10 @@ import {
   newBroadcastMemory,
   type BroadcastMemory,
 } from '../../screens/broadcast/controller/broadcastMemory.ts';
-import type {
-  BroadcastCalls,
-  GivenByTheShell,
-} from '../../screens/broadcast/controller/controllerParts.ts';
+import type { GivenByTheShell } from '../../screens/broadcast/controller/controllerParts.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../screens/capture/deviceCapture.ts';
+import type { BroadcastCalls } from '../../screens/broadcast/controller/controllerParts.ts';
+import type { StreamHealth } from '../../screens/vorbels/broadcasts/streamHealth.ts';
 import type { ControlRow } from '../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../screens/vorbels/meetings/windowMeeting.ts';
 import { createHandTimers, type HandTimers } from '../handTimers.ts';
@@ -40,6 +39,17 @@ const OFFLINE: ControlRow = {
   public: true,
   startedAtMs: null,
 };
+const STREAM: StreamHealth = {
+  state: 'live',
+  since: null,
+  checkedAt: null,
+  bytesInRate: 8000,
+  pushConnected: true,
+  pictureArriving: null,
+  roomConnected: null,
+  pausedInTeams: null,
+};
+
 export const NOW = Date.parse('2026-11-02T18:30:00Z');
 
 export type BroadcastBench = {
@@ -162,11 +172,11 @@ export async function startBroadcastBench(
   };
 
   const vorbels: BroadcastCalls = {
-    currentSessionToken: () => Promise.resolve('token'),
+    sessionToken: () => Promise.resolve('token'),
     vorbelsBaseAddress: () => 'https://vorbels.example',
     uploadServiceAddress: () => 'https://uploads.example',
-    publishAddressFor: (council) => `rtmps://ingest.example:443/${council}/live`,
-    readCtrlState: () => Promise.resolve(bench.row),
+    publishAddressFor: () => `rtmps://ingest.example:443/${COUNCIL}/live`,
+    readControlRow: () => Promise.resolve(bench.row),
     readMeetingsWindow: () => Promise.resolve([PLANNING]),
     readTodaysMeetings: () => Promise.resolve([PLANNING]),
     readWhereToPublish: () => Promise.resolve({ address: null, user: 'u', password: 'p' }),
@@ -177,35 +187,36 @@ export async function startBroadcastBench(
         arriving: false,
       }),
     isKnownCouncil: () => Promise.resolve(false),
-    prepareMeeting: (_, __, meetingId) =>
+    prepareMeeting: (meetingId) =>
       asked(`POST prepare ${meetingId}`, () => void (bench.row = { ...OFFLINE, meetingId })),
     unprepareMeeting: () => asked('POST unprepare', () => void (bench.row = OFFLINE)),
-    async startMeeting(_, __, meetingId) {
+    async startMeeting(meetingId) {
       await asked(
         `POST start ${meetingId}`,
         () => void (bench.row = { ...bench.row, action: 'streaming', meetingId }),
       );
       return { reachesListeners: true };
     },
-    async pauseMeetingSaid() {
+    async pauseMeeting() {
       await asked('POST pause', () => void (bench.row = { ...bench.row, action: 'paused' }));
-      return 'paused';
+      return { said: 'paused', relay: null };
     },
     async resumeMeeting() {
       await asked('POST resume', () => void (bench.row = { ...bench.row, action: 'streaming' }));
-      return { said: 'resumed', reachesListeners: true };
+      return { said: 'resumed', reachesListeners: true, relay: null };
     },
-    stopMeeting: (_, __, meetingId) =>
-      asked(`POST stop ${meetingId}`, () => void (bench.row = OFFLINE)),
-    changePublicBroadcast: async (_, __, on) => {
+    stopMeeting: (meetingId) => asked(`POST stop ${meetingId}`, () => void (bench.row = OFFLINE)),
+    changePublicBroadcast: async (on) => {
       await asked(`POST public ${on}`, () => void (bench.row = { ...bench.row, public: on }));
       return true;
     },
-    changeTranscription: (_, __, ___, on) => {
+    changeTranscription: (_, on) => {
       said.push(`POST transcription ${on}`);
       return Promise.resolve(on);
     },
     sendSilenceAlert: () => asked('POST alert'),
+    checkTrialBroadcast: () => Promise.reject(new Error('Nothing here sends a test.')),
+    readStreamHealth: async () => STREAM,
   };
 
   const given: GivenByTheShell = {

@@ -90,7 +90,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     return (name, work) =>
       async (...given) => {
         if (!/^(read|current|recordings|isKnown)/.test(name)) {
-          log(`  ${who}: ${name} ${JSON.stringify(given.filter((one) => one !== 'token'))}`);
+          log(`  ${who}: ${name} ${JSON.stringify(given)}`);
         }
         const { isDone, isAnswered } = asked(name, given);
         const slowly = isWellNow ? 50 : random.oneOf([0, 50, 500, 4 * SECOND]);
@@ -126,7 +126,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   /** Lets vorbels take the orders for one council, whoever gives them. */
   function letVorbelsKnowItsCouncil(): void {
     const { prepareMeeting, unprepareMeeting, startMeeting } = vorbels;
-    const { pauseMeetingSaid, resumeMeeting } = vorbels;
+    const { pauseMeeting, resumeMeeting } = vorbels;
     vorbels.prepareMeeting = async (...given) => {
       if (isStreamingOrPaused(bench.row))
         throw new VorbelsError(409, RUNNING, { message: RUNNING });
@@ -137,11 +137,15 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     };
     vorbels.startMeeting = async (...given) =>
       isStreamingOrPaused(bench.row) ? { reachesListeners: true } : startMeeting(...given);
-    vorbels.pauseMeetingSaid = async (...given) =>
-      isLiveFor(bench.row, given[2]) ? pauseMeetingSaid(...given) : 'notRunning';
+    vorbels.pauseMeeting = async (...given) =>
+      isLiveFor(bench.row, given[0]) ? pauseMeeting(...given) : { said: 'notRunning', relay: null };
     vorbels.resumeMeeting = async (...given) => {
-      if (isLiveFor(bench.row, given[2])) return resumeMeeting(...given);
-      return { said: 'startedAgain', ...(await startMeeting(...given, { video: false })) };
+      if (isLiveFor(bench.row, given[0])) return resumeMeeting(...given);
+      return {
+        said: 'startedAgain',
+        relay: null,
+        ...(await startMeeting(...given, { video: false })),
+      };
     };
   }
 

@@ -36,7 +36,7 @@ async function openTheAgenda() {
   const vorbels = {
     currentSessionToken: vi.fn(async (): Promise<string | null> => 'token'),
     readAgendaItems: vi.fn(async () => [item(1), item(2)]),
-    readCtrlState: vi.fn(async () => LIVE),
+    readControlRow: vi.fn(async () => LIVE),
     tagAgendaItemNow: vi.fn(async (): Promise<'tagged' | 'itemUnknown'> => 'tagged'),
   };
   const parts = { council: 'northwick', meetingId: 7, vorbels, checkSession, timers };
@@ -72,7 +72,7 @@ test.each<[string | null, number, (calls: Calls) => void]>([
   [
     AGENDA_WORDS.noLongerLive,
     0,
-    ({ readCtrlState }) => readCtrlState.mockResolvedValue({ ...LIVE, action: 'paused' }),
+    ({ readControlRow }) => readControlRow.mockResolvedValue({ ...LIVE, action: 'paused' }),
   ],
   [
     AGENDA_WORDS.itemNotKnown,

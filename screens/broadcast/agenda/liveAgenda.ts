@@ -34,7 +34,7 @@ export type LiveAgendaParts = {
   vorbels: {
     currentSessionToken(): Promise<string | null>;
     readAgendaItems(council: string, meetingId: number): Promise<AgendaItem[]>;
-    readCtrlState(council: string): Promise<ControlRow>;
+    readControlRow(): Promise<ControlRow>;
     tagAgendaItemNow(
       token: string,
       council: string,
@@ -103,7 +103,7 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
       // Started again, it would begin later than it did.
       if (unanswered === null) return null;
     }
-    const row = await vorbels.readCtrlState(council);
+    const row = await vorbels.readControlRow();
     if (row.action !== 'streaming' || !isLiveFor(row, meetingId)) return AGENDA_WORDS.noLongerLive;
     const { read: listed } = agenda.state();
     const startedBefore = listed.is === 'read' ? startOf(listed.items, item) : null;

@@ -1,7 +1,8 @@
 import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readAgendaItems, type AgendaItem } from '../../vorbels/meetings/agenda.ts';
-import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
+import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { tagAgendaItemNow } from '../../vorbels/meetings/meetingChanges.ts';
 import { AGENDA_NOT_READ_YET, createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';
@@ -28,6 +29,7 @@ const NOT_READ_YET = createStore(AGENDA_NOT_READ_YET);
 
 export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
   const { council, meetingId, broadcastStart, token } = of;
+  const session = useVorbelsSession();
   const controller = useController(
     () =>
       createLiveAgenda({
@@ -36,7 +38,7 @@ export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
         vorbels: {
           currentSessionToken: token ? async () => token : currentSessionToken,
           readAgendaItems,
-          readCtrlState,
+          readControlRow: () => readControlRow(session),
           tagAgendaItemNow,
         },
         checkSession: of.onCheckSession,

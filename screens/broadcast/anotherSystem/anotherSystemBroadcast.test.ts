@@ -57,19 +57,17 @@ async function startAnother(soundFrom: SoundFrom, row: Partial<ControlRow> = {})
   const vorbels = {
     row: { ...OFFLINE, ...row },
     stream: STREAM as StreamHealth | null,
-    currentSessionToken: () => Promise.resolve('token'),
     publishAddressFor: () => 'rtmps://host:443/northwick/room',
-    readCtrlState: () => Promise.resolve(vorbels.row),
+    readControlRow: () => Promise.resolve(vorbels.row),
     readWhereToPublish: () => Promise.resolve({ address: null, user: null, password: null }),
     readStreamHealth: () => Promise.resolve(vorbels.stream),
     prepareMeeting: () => asked('prepare'),
     unprepareMeeting: () => asked('unprepare'),
-    startMeeting: (_: string, __: string, ___: number, { video }: { video: boolean }) =>
+    startMeeting: (_: number, { video }: { video?: boolean } = {}) =>
       asked(`start ${video}`).then(() => ({ reachesListeners: true })),
     stopMeeting: () => asked('stop'),
   };
   const broadcast = createAnotherSystemBroadcast({
-    council: 'northwick',
     vorbels,
     thisDevice: {
       switchesFor: () => {},
@@ -77,7 +75,7 @@ async function startAnother(soundFrom: SoundFrom, row: Partial<ControlRow> = {})
       broadcastFromThisDevice: () => {},
       showTheStopFromAnotherSystem: ({ stopTaken }) => void said.push(`stopped ${stopTaken}`),
       holds: (isSo) => void said.push(`holds ${isSo}`),
-      readTheRow: () => vorbels.readCtrlState(),
+      readTheRow: () => vorbels.readControlRow(),
     },
     readSoundFrom: () => Promise.resolve(soundFrom),
     keepSoundFrom: () => Promise.resolve(),
@@ -164,11 +162,11 @@ test('what vorbels had before a meeting was got ready again does not undo it', a
   vorbels.row = OFFLINE;
   await pass(5000);
   expect(broadcast.state().noLongerPrepared).toBe(true);
-  const { readCtrlState } = vorbels;
+  const { readControlRow } = vorbels;
   const older = Promise.withResolvers<ControlRow>();
-  vorbels.readCtrlState = () => older.promise;
+  vorbels.readControlRow = () => older.promise;
   await pass(5000);
-  vorbels.readCtrlState = readCtrlState;
+  vorbels.readControlRow = readControlRow;
   broadcast.actions.prepareAgain();
   await pass(0);
   older.resolve(OFFLINE);
@@ -191,9 +189,9 @@ test('a vorbels that is slower than it is asked is heard all the same', async ()
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
   const slow = Promise.withResolvers<ControlRow>();
-  vorbels.readCtrlState = () => slow.promise;
+  vorbels.readControlRow = () => slow.promise;
   await pass(5000);
-  vorbels.readCtrlState = () => new Promise(() => {});
+  vorbels.readControlRow = () => new Promise(() => {});
   await pass(5000);
   slow.resolve(OFFLINE);
   await pass(0);

@@ -4,12 +4,7 @@
  */
 import type { Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import {
-  pausedInTeamsAndSilent,
-  streamIsLive,
-  type StreamHealth,
-} from '../../vorbels/broadcasts/streamHealth.ts';
-import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { pausedInTeamsAndSilent, streamIsLive } from '../../vorbels/broadcasts/streamHealth.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { AnotherSystemActions as ThisDevicesBroadcast } from '../controller/broadcastController.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
@@ -25,17 +20,16 @@ import {
 export type SoundFrom = 'thisDevice' | 'anotherSystem';
 
 export type AnotherSystemParts = {
-  council: string;
   vorbels: Pick<
     BroadcastCalls,
-    | 'currentSessionToken'
     | 'publishAddressFor'
     | 'readWhereToPublish'
     | 'prepareMeeting'
     | 'unprepareMeeting'
     | 'startMeeting'
     | 'stopMeeting'
-  > & { readStreamHealth(council: string): Promise<StreamHealth | null> };
+    | 'readStreamHealth'
+  >;
   thisDevice: ThisDevicesBroadcast;
   /** This device remembers where the sound last came from. */
   readSoundFrom(): Promise<SoundFrom>;
@@ -69,7 +63,7 @@ export type AnotherSystemBroadcast = Readable<AnotherSystemBroadcastState> & {
 };
 
 export function createAnotherSystemBroadcast(parts: AnotherSystemParts): AnotherSystemBroadcast {
-  const { council, vorbels, thisDevice } = parts;
+  const { vorbels, thisDevice } = parts;
   /** Null until the kept choice was read. */
   let soundFrom: SoundFrom | null = null;
   let thisDeviceNow: ThisDeviceNow = { meetings: { read: 'loading' }, captureIdle: null };
@@ -78,14 +72,9 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     ...parts,
     isFromTeams: false,
     readTheRow: thisDevice.readTheRow,
-    async token() {
-      const kept = await vorbels.currentSessionToken();
-      if (kept === null) throw new VorbelsError(401, 'Signed out');
-      return kept;
-    },
-    async readThePublishDetails(token) {
-      const { address, user, password } = await vorbels.readWhereToPublish(token, council);
-      return splitPublishAddress(vorbels.publishAddressFor(council, address), user, password);
+    async readThePublishDetails() {
+      const { address, user, password } = await vorbels.readWhereToPublish();
+      return splitPublishAddress(vorbels.publishAddressFor(address), user, password);
     },
     meetings: () => thisDeviceNow.meetings,
     mayBeUnderWay() {

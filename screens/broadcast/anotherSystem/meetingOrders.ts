@@ -24,14 +24,13 @@ import {
 } from '../words/steps.ts';
 
 export type MeetingOrdersParts = {
-  council: string;
   vorbels: Pick<
     BroadcastCalls,
     'prepareMeeting' | 'unprepareMeeting' | 'startMeeting' | 'stopMeeting'
   >;
   readTheRow(): Promise<ControlRow>;
-  /** Fails as a session that is over. */
-  token(): Promise<string>;
+  /** Fails as a session that is over, once the person has left. */
+  checkThatItMayBegin(): void;
 };
 
 export type MeetingOrders = {
@@ -42,13 +41,13 @@ export type MeetingOrders = {
   unprepare(meetingId: number): Promise<void>;
   start(
     meetingId: number,
-    options: Parameters<BroadcastCalls['startMeeting']>[3],
+    options: Parameters<BroadcastCalls['startMeeting']>[1],
   ): Promise<{ reachesListeners: boolean }>;
   stop(meetingId: number): Promise<void>;
 };
 
 export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
-  const { council, vorbels, readTheRow, token } = parts;
+  const { vorbels, readTheRow, checkThatItMayBegin } = parts;
   return {
     isOnePrepared(row) {
       if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
@@ -56,7 +55,8 @@ export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
     },
     async prepare(meetingId) {
       try {
-        await vorbels.prepareMeeting(await token(), council, meetingId);
+        checkThatItMayBegin();
+        await vorbels.prepareMeeting(meetingId);
       } catch (failure) {
         if (!isNotAnswering(failure)) throw failure;
         const now = await readTheRow().catch(() => null);
@@ -68,7 +68,7 @@ export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
       const row = await readTheRow();
       if (isLiveFor(row, meetingId)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
       if (preparedMeetingId(row) !== meetingId) return;
-      await vorbels.unprepareMeeting(await token(), council);
+      await vorbels.unprepareMeeting();
     },
     async start(meetingId, options) {
       const row = await readTheRow();
@@ -76,7 +76,8 @@ export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
         throw new OfficerRefusal(MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER);
       }
       try {
-        return await vorbels.startMeeting(await token(), council, meetingId, options);
+        checkThatItMayBegin();
+        return await vorbels.startMeeting(meetingId, options);
       } catch (failure) {
         throw isNoAnswer(failure) ? new OfficerRefusal(MESSAGE_NOT_REACHED_TO_START) : failure;
       }
@@ -84,7 +85,7 @@ export function createMeetingOrders(parts: MeetingOrdersParts): MeetingOrders {
     async stop(meetingId) {
       try {
         if (!isLiveFor(await readTheRow(), meetingId)) return;
-        await vorbels.stopMeeting(await token(), council, meetingId);
+        await vorbels.stopMeeting(meetingId);
       } catch (failure) {
         throw isSessionLost(failure) ? failure : new OfficerRefusal(MESSAGE_STOP_NOT_CONFIRMED);
       }

@@ -20,6 +20,7 @@ import {
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
+import type { BroadcastCalls } from '../controller/controllerParts.ts';
 import type { MeetingsRead } from '../controller/controllerState.ts';
 import { isNoAnswer, messageOf } from '../controller/failures.ts';
 import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
@@ -29,9 +30,9 @@ import { createMeetingOrders, type MeetingOrdersParts } from './meetingOrders.ts
 import type { PublishDetails } from './publishDetails.ts';
 import { readAgainAndAgain } from './readAgainAndAgain.ts';
 
-export type StreamedMeetingParts<State> = MeetingOrdersParts & {
-  vorbels: { readStreamHealth(council: string): Promise<StreamHealth | null> };
-  readThePublishDetails(token: string): Promise<PublishDetails>;
+export type StreamedMeetingParts<State> = Omit<MeetingOrdersParts, 'checkThatItMayBegin'> & {
+  vorbels: Pick<BroadcastCalls, 'readStreamHealth'>;
+  readThePublishDetails(): Promise<PublishDetails>;
   isFromTeams: boolean;
   /** Today's, for their titles. */
   meetings(): MeetingsRead;
@@ -159,7 +160,7 @@ const NOTHING_YET = {
 export function createStreamedMeeting<State>(
   parts: StreamedMeetingParts<State>,
 ): StreamedMeeting<State> {
-  const { council, vorbels, readTheRow, timers, monotonicNow } = parts;
+  const { vorbels, readTheRow, timers, monotonicNow } = parts;
   const known: Known = {
     ...NOTHING_YET,
     ended: false,
@@ -169,7 +170,7 @@ export function createStreamedMeeting<State>(
     wentLiveAt: 0,
   };
   const listeners = new Set<() => void>();
-  const orders = createMeetingOrders({ ...parts, token });
+  const orders = createMeetingOrders({ ...parts, checkThatItMayBegin });
   const watches = createWatches([...watchesOf(), ...parts.watches]);
   let shown: State | null = null;
 
@@ -219,12 +220,9 @@ export function createStreamedMeeting<State>(
     return listed(meetingId)?.title || null;
   }
 
-  async function token(): Promise<string> {
-    const now = await parts.token();
-    // What ends a meeting goes on; nothing is begun for somebody who has left.
-    const isBeginning = known.step === 'preparing' || known.step === 'starting';
-    if (known.ended && isBeginning) throw new VorbelsError(SESSION_OVER, 'Signed out');
-    return now;
+  /** What ends a meeting goes on; nothing is begun for somebody who has left. */
+  function checkThatItMayBegin(): void {
+    if (known.ended) throw new VorbelsError(SESSION_OVER, 'Signed out');
   }
 
   async function runStep(step: StreamedMeetingStep, body: () => Promise<void>): Promise<void> {
@@ -296,7 +294,7 @@ export function createStreamedMeeting<State>(
     // Each by itself, or where vorbels is slow a newer answer of one would undo every one of the other.
     const stopListening = readAgainAndAgain(timers, isStillInHand, async (counts) => {
       if (known.publishDetails === null) void findThePublishDetails(isStillInHand);
-      const health = await vorbels.readStreamHealth(council).then(
+      const health = await vorbels.readStreamHealth().then(
         (answer) => ({ answer, reaches: true }),
         (failure: unknown) => ({ answer: null, reaches: !isNoAnswer(failure) }),
       );
@@ -357,7 +355,7 @@ export function createStreamedMeeting<State>(
   /** Of a meeting that was taken up. They are looked for until they are found. */
   async function findThePublishDetails(isStillWanted: () => boolean): Promise<void> {
     try {
-      const details = await parts.readThePublishDetails(await token());
+      const details = await parts.readThePublishDetails();
       if (!isStillWanted()) return;
       known.publishDetails = details;
       known.noDetailsBecause = null;
@@ -383,7 +381,7 @@ export function createStreamedMeeting<State>(
         known.askingAbout = meeting;
         return;
       }
-      const details = await parts.readThePublishDetails(await token());
+      const details = await parts.readThePublishDetails();
       await orders.prepare(meeting.id);
       known.publishDetails = details;
       known.noDetailsBecause = null;

@@ -1,21 +1,55 @@
-/** vorbels as the broadcast controllers ask it in the application. */
+/** vorbels as a broadcast asks it, whichever way its sound goes. */
 import { publishAddressFor, uploadServiceAddress } from '../../vorbels/addresses.ts';
-import * as orders from '../../vorbels/broadcasts/broadcastOrders.ts';
-import * as reads from '../../vorbels/broadcasts/broadcastReads.ts';
+import {
+  changePublicBroadcast,
+  changeTranscription,
+  pauseMeeting,
+  prepareMeeting,
+  resumeMeeting,
+  sendSilenceAlert,
+  startMeeting,
+  stopMeeting,
+  unprepareMeeting,
+} from '../../vorbels/broadcasts/broadcastOrders.ts';
+import {
+  readAfterStop,
+  readControlRow,
+  readStreamHealth,
+  readWhereToPublish,
+} from '../../vorbels/broadcasts/broadcastReads.ts';
+import { checkTrialBroadcast } from '../../vorbels/broadcasts/trialBroadcastCheck.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { vorbelsFor, type VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 import { isKnownCouncil } from '../../vorbels/councilFacts.ts';
-import { readMeetingsWindow, readTodaysMeetings } from '../../vorbels/meetings/meetings.ts';
 import type { BroadcastCalls } from './controllerParts.ts';
+import { readMeetingsWindow, readTodaysMeetings } from '../../vorbels/meetings/meetings.ts';
 
-export const broadcastCalls: BroadcastCalls = {
-  ...orders,
-  ...reads,
-  currentSessionToken,
-  isKnownCouncil,
-  publishAddressFor,
+const CALLS = {
+  changePublicBroadcast,
+  changeTranscription,
+  checkTrialBroadcast,
+  pauseMeeting,
+  prepareMeeting,
+  readAfterStop,
+  readControlRow,
   readMeetingsWindow,
+  readStreamHealth,
   readTodaysMeetings,
-  uploadServiceAddress,
-  vorbelsBaseAddress,
+  readWhereToPublish,
+  resumeMeeting,
+  sendSilenceAlert,
+  startMeeting,
+  stopMeeting,
+  unprepareMeeting,
 };
+
+export function broadcastCallsFor(session: VorbelsSession): BroadcastCalls {
+  return {
+    ...vorbelsFor(session, CALLS),
+    sessionToken: session.token,
+    vorbelsBaseAddress,
+    uploadServiceAddress,
+    publishAddressFor: (given) => publishAddressFor(session.council, given),
+    isKnownCouncil,
+  };
+}

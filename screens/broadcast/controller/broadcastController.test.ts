@@ -185,7 +185,7 @@ test('a page that comes back starts nothing: another device may have taken the m
 test('a recording without Ondraval, stopped beside another step, still tells that the stop is over', async () => {
   const status = { phase: 'recordingOnly', council: COUNCIL, recording: 'r1' } as const;
   const bench = await startBroadcastBench({ status });
-  bench.vorbels.readCtrlState = () => new Promise(() => {});
+  bench.vorbels.readControlRow = () => new Promise(() => {});
   bench.controller.actions.stopElsewhere();
   bench.controller.actions.stop();
   await bench.settled();
@@ -213,7 +213,7 @@ test.each([
 test("a meeting whose getting ready was not answered is read, and never another device's", async () => {
   const bench = await startBroadcastBench();
   const { controller, vorbels } = bench;
-  const { prepareMeeting, readCtrlState } = vorbels;
+  const { prepareMeeting, readControlRow } = vorbels;
   const isShown = () => [controller.state().capture.phase, controller.state().askingAbout];
   vorbels.prepareMeeting = (...given) => prepareMeeting(...given).then(noAnswer);
   controller.actions.broadcast(PLANNING);
@@ -224,13 +224,13 @@ test("a meeting whose getting ready was not answered is read, and never another 
 
   vorbels.prepareMeeting = async (...given) => {
     await prepareMeeting(...given);
-    vorbels.readCtrlState = noAnswer;
+    vorbels.readControlRow = noAnswer;
     return noAnswer();
   };
   controller.actions.broadcast(PLANNING);
   await bench.settled();
   expect(controller.state().problem).toMatch(/may still show the meeting as getting ready/);
-  Object.assign(vorbels, { prepareMeeting, readCtrlState });
+  Object.assign(vorbels, { prepareMeeting, readControlRow });
   controller.actions.broadcast(PLANNING);
   await bench.settled();
   expect(isShown()).toEqual(['prepared', null]);
@@ -286,12 +286,12 @@ test('a meeting that was carried on meanwhile is not stopped for one that can no
 test('a Cancel that vorbels could not hear is told to it later', async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null, onAir: null } as const;
   const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
-  const { readCtrlState } = bench.vorbels;
-  bench.vorbels.readCtrlState = noAnswer;
+  const { readControlRow } = bench.vorbels;
+  bench.vorbels.readControlRow = noAnswer;
   bench.controller.actions.cancel();
   await bench.settled();
   expect(bench.controller.state().problem).toMatch(/This device tells it again/);
-  bench.vorbels.readCtrlState = readCtrlState;
+  bench.vorbels.readControlRow = readControlRow;
   await bench.pass(10_000);
   expect(bench.said).toContain('POST unprepare');
   expect(bench.controller.state().problem).toBeNull();
@@ -379,12 +379,12 @@ test.each([
 ])('while vorbels does not answer, the room is recorded, then carried on %s', async (_, wait) => {
   const recordings = [unfinishedRecording()];
   const bench = await startBroadcastBench({ recordings, row: LIVE });
-  const { readCtrlState } = bench.vorbels;
-  bench.vorbels.readCtrlState = noAnswer;
+  const { readControlRow } = bench.vorbels;
+  bench.vorbels.readControlRow = noAnswer;
   bench.said.length = 0;
   await bench.status({ phase: 'resuming' });
   expect(bench.controller.state().problem).toMatch(/has not been carried on yet/);
-  bench.vorbels.readCtrlState = readCtrlState;
+  bench.vorbels.readControlRow = readControlRow;
   if (wait === 0) bench.controller.actions.carryOnLost();
   await bench.pass(wait);
   await bench.settled();
@@ -422,7 +422,7 @@ test.each([
   const lost = unfinishedRecording({ lastRecordedAt: NOW - 660_000 });
   const bench = await startBroadcastBench({ recordings: [lost], row: LIVE });
   bench.capture.resume = (recording) => {
-    if (!answers) bench.vorbels.readCtrlState = noAnswer;
+    if (!answers) bench.vorbels.readControlRow = noAnswer;
     return bench.status({
       ...ON_AIR,
       phase: 'resuming',
@@ -483,9 +483,9 @@ test('a question about a recording that was stopped here can be answered', async
 test('an answer waits for what is looked up in the background, and a question for its answer', async () => {
   const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
   const bench = await startBroadcastBench({ row: LIVE });
-  const { readCtrlState } = bench.vorbels;
+  const { readControlRow } = bench.vorbels;
   const answer = Promise.withResolvers<void>();
-  bench.vorbels.readCtrlState = (council) => answer.promise.then(() => readCtrlState(council));
+  bench.vorbels.readControlRow = () => answer.promise.then(readControlRow);
   await bench.status(status);
   await bench.status({ answerWanted: ANSWER_WANTED });
   answer.resolve();
@@ -493,7 +493,7 @@ test('an answer waits for what is looked up in the background, and a question fo
   expect(bench.said).toEqual([]);
 
   const look = Promise.withResolvers<void>();
-  bench.vorbels.readCtrlState = (council) => look.promise.then(() => readCtrlState(council));
+  bench.vorbels.readControlRow = () => look.promise.then(readControlRow);
   await bench.status({ recording: 'r2' });
   bench.controller.actions.carryOnAfterTheQuestion();
   expect(bench.controller.state().busy).toBe('carryingOn');
@@ -505,9 +505,9 @@ test('an answer waits for what is looked up in the background, and a question fo
 test('an answer that had to wait is not given to another question', async () => {
   const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
   const bench = await startBroadcastBench({ row: LIVE });
-  const { readCtrlState } = bench.vorbels;
+  const { readControlRow } = bench.vorbels;
   const look = Promise.withResolvers<void>();
-  bench.vorbels.readCtrlState = (council) => look.promise.then(() => readCtrlState(council));
+  bench.vorbels.readControlRow = () => look.promise.then(readControlRow);
   await bench.status({ ...status, answerWanted: ANSWER_WANTED });
   bench.controller.actions.carryOnAfterTheQuestion();
   await bench.status({ recording: 'r2' });
@@ -550,12 +550,12 @@ test('a question about a meeting that vorbels has ended is not asked any longer'
 
 test('a pause that vorbels was not told of is told again; a Resume meanwhile ends that', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
-  const { readCtrlState } = bench.vorbels;
-  bench.vorbels.readCtrlState = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
+  const { readControlRow } = bench.vorbels;
+  bench.vorbels.readControlRow = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
   bench.controller.actions.pause();
   await bench.settled();
   expect(bench.controller.state().pauseLine).toMatch(/has not been told of the pause yet/);
-  bench.vorbels.readCtrlState = readCtrlState;
+  bench.vorbels.readControlRow = readControlRow;
   await bench.pass(5000);
   expect(bench.said).toEqual(['capture pause', 'POST pause']);
   expect(bench.controller.state().pauseLine).toBeNull();
@@ -565,7 +565,11 @@ test('a pause that vorbels was not told of is told again; a Resume meanwhile end
     expect.soft(bench.controller.state().pauseLine).toBeNull();
     throw new Error('It would not.');
   };
-  bench.vorbels.resumeMeeting = async () => ({ said: 'startedAgain', reachesListeners: true });
+  bench.vorbels.resumeMeeting = async () => ({
+    said: 'startedAgain',
+    reachesListeners: true,
+    relay: null,
+  });
   bench.controller.actions.endThePause();
   await bench.settled();
   expect(bench.controller.state().pauseLine).toBe('It would not.');
@@ -596,17 +600,17 @@ test.each([
   'after a Resume that failed, vorbels knows of a pause that it was %s of',
   async (_, isCutOffBefore, meanwhile) => {
     const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
-    const { readCtrlState } = bench.vorbels;
-    if (isCutOffBefore) bench.vorbels.readCtrlState = cutOff;
+    const { readControlRow } = bench.vorbels;
+    if (isCutOffBefore) bench.vorbels.readControlRow = cutOff;
     bench.controller.actions.pause();
     await bench.settled();
-    bench.vorbels.readCtrlState = cutOff;
+    bench.vorbels.readControlRow = cutOff;
     bench.controller.actions.endThePause();
     await bench.settled();
     expect(bench.controller.state().pauseLine).toMatch(/^Still paused/);
     await bench.pass(5000);
     expect(bench.controller.state().pauseLine).toMatch(meanwhile);
-    bench.vorbels.readCtrlState = readCtrlState;
+    bench.vorbels.readControlRow = readControlRow;
     await bench.pass(5000);
     expect(bench.said).toEqual(['capture pause', 'POST pause']);
   },
@@ -619,7 +623,7 @@ test.each([
   const status = { ...ON_AIR, paused: true };
   const bench = await startBroadcastBench({ status, row: { ...LIVE, action: 'paused' } });
   bench.capture.endThePause = () => Promise.reject(new Error('No answer.'));
-  bench.vorbels.resumeMeeting = async () => ({ said, reachesListeners: true });
+  bench.vorbels.resumeMeeting = async () => ({ said, reachesListeners: true, relay: null });
   bench.controller.actions.endThePause();
   await bench.settled();
   expect(bench.controller.state().pauseLine).toBe('No answer.');
@@ -629,7 +633,7 @@ test.each([
 
 test('a pause that vorbels refuses as signed out has the session checked once', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
-  bench.vorbels.pauseMeetingSaid = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+  bench.vorbels.pauseMeeting = () => Promise.reject(new VorbelsError(401, 'Signed out'));
   bench.controller.actions.pause();
   await bench.settled();
   await bench.signInAgain();
@@ -642,9 +646,9 @@ test('a pause that vorbels refuses as signed out has the session checked once', 
 test('a Resume pressed after a Stop takes nothing back', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { controller, vorbels } = bench;
-  const { pauseMeetingSaid } = vorbels;
+  const { pauseMeeting } = vorbels;
   const answer = Promise.withResolvers<void>();
-  vorbels.pauseMeetingSaid = (...given) => answer.promise.then(() => pauseMeetingSaid(...given));
+  vorbels.pauseMeeting = (...given) => answer.promise.then(() => pauseMeeting(...given));
   vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
   controller.actions.pause();
   await bench.settled();
@@ -658,16 +662,16 @@ test('a Resume pressed after a Stop takes nothing back', async () => {
 
 test('an older reading never undoes a change of the switch', async () => {
   const bench = await startBroadcastBench();
-  const { readCtrlState } = bench.vorbels;
+  const { readControlRow } = bench.vorbels;
   const old = bench.row;
   const answer = Promise.withResolvers<void>();
-  bench.vorbels.readCtrlState = async () => {
+  bench.vorbels.readControlRow = async () => {
     await answer.promise;
     return old;
   };
   bench.controller.actions.refresh();
   await bench.settled();
-  bench.vorbels.readCtrlState = readCtrlState;
+  bench.vorbels.readControlRow = readControlRow;
   bench.controller.actions.setPublicBroadcast(false);
   await bench.settled();
   answer.resolve();
@@ -678,13 +682,13 @@ test('an older reading never undoes a change of the switch', async () => {
 test('a switch whose answer was lost is asked about until it is known, on air too', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { vorbels, controller } = bench;
-  const { readCtrlState } = vorbels;
+  const { readControlRow } = vorbels;
   vorbels.changePublicBroadcast = noAnswer;
-  vorbels.readCtrlState = noAnswer;
+  vorbels.readControlRow = noAnswer;
   controller.actions.setPublicBroadcast(false);
   await bench.settled();
   expect(controller.state().publicBroadcast).toMatchObject({ on: null, answerLost: true });
-  vorbels.readCtrlState = readCtrlState;
+  vorbels.readControlRow = readControlRow;
   await bench.pass(5000);
   expect(controller.state().publicBroadcast).toMatchObject({ on: true, answerLost: false });
 });
@@ -780,7 +784,7 @@ test("another broadcast is shown while it lasts, and this device's own never as 
   await bench.settled();
   const { stopMeeting } = vorbels;
   vorbels.stopMeeting = async (...given) => {
-    vorbels.readCtrlState = () => new Promise(() => {});
+    vorbels.readControlRow = () => new Promise(() => {});
     await stopMeeting(...given);
   };
   controller.actions.stop();

@@ -50,7 +50,7 @@ import {
   prepareTheMeeting,
   sendTheUnprepareOwed,
 } from './steps/preparing.ts';
-import { readTheRow, readTheRowQuietly, tokenOrSignedOut } from './atVorbels/row.ts';
+import { readTheRow, readTheRowQuietly } from './atVorbels/row.ts';
 import {
   lookAtTheMeetingsAgain,
   refreshTheMeetings,
@@ -203,7 +203,7 @@ export function createBroadcastController(
   }
 
   async function rejoin(): Promise<void> {
-    await parts.capture?.rejoin?.(await tokenOrSignedOut(controller), parts.council);
+    await parts.capture?.rejoin?.(await parts.vorbels.sessionToken(), parts.council);
   }
 
   function decideAfresh(): void {

@@ -4,8 +4,10 @@ import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import type { Timers } from '../../../tools/timers.ts';
-import type { AfterStop } from '../../vorbels/broadcasts/afterStop.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
+import type { AfterStop } from '../../vorbels/broadcasts/afterStop.ts';
+import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
+import type { TrialCheck } from '../../vorbels/broadcasts/trialCheck.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { BroadcastMemory } from './broadcastMemory.ts';
@@ -34,51 +36,41 @@ export type GivenByTheShell = {
   person: WhoDecided | null;
 };
 
-/** Each fails with a VorbelsError. */
+/** vorbels for one session. Each call fails with a VorbelsError. */
 export type BroadcastCalls = {
-  /** Null when nobody is signed in, or somebody else is. */
-  currentSessionToken(): Promise<string | null>;
+  /** For a capture that asks vorbels itself. */
+  sessionToken(): Promise<string>;
   vorbelsBaseAddress(): string;
   uploadServiceAddress(): string;
-  /** Of the address that vorbels gave, or else the council's usual one. */
-  publishAddressFor(council: string, given: string | null): string;
+  /** The address that vorbels gave, or else the council's usual one. */
+  publishAddressFor(given: string | null): string;
 
-  readCtrlState(council: string): Promise<ControlRow>;
-  readMeetingsWindow(council: string): Promise<WindowMeeting[]>;
-  readTodaysMeetings(council: string): Promise<WindowMeeting[]>;
-  readWhereToPublish(token: string, council: string): Promise<WhereToPublish>;
-  readAfterStop(council: string): Promise<AfterStop | null>;
+  readControlRow(): Promise<ControlRow>;
+  readMeetingsWindow(): Promise<WindowMeeting[]>;
+  readTodaysMeetings(): Promise<WindowMeeting[]>;
+  readWhereToPublish(): Promise<WhereToPublish>;
+  readStreamHealth(): Promise<StreamHealth | null>;
+  readAfterStop(): Promise<AfterStop | null>;
   /** Null when it could not be told. */
   isKnownCouncil(council: string): Promise<boolean | null>;
 
-  prepareMeeting(token: string, council: string, meetingId: number): Promise<void>;
-  unprepareMeeting(token: string, council: string): Promise<void>;
+  prepareMeeting(meetingId: number): Promise<void>;
+  unprepareMeeting(): Promise<void>;
   startMeeting(
-    token: string,
-    council: string,
     meetingId: number,
     options: { video: boolean; teams?: boolean },
   ): Promise<{ reachesListeners: boolean }>;
-  pauseMeetingSaid(
-    token: string,
-    council: string,
+  pauseMeeting(
     meetingId: number,
-  ): Promise<'paused' | 'notRunning'>;
-  resumeMeeting(
-    token: string,
-    council: string,
-    meetingId: number,
-  ): Promise<{
+  ): Promise<{ said: 'paused' | 'notRunning'; relay: TeamsRelay | null }>;
+  resumeMeeting(meetingId: number): Promise<{
     said: 'resumed' | 'startedAgain' | 'alreadyRunning';
     reachesListeners: boolean;
+    relay: TeamsRelay | null;
   }>;
-  stopMeeting(token: string, council: string, meetingId: number): Promise<void>;
-  changePublicBroadcast(token: string, council: string, on: boolean): Promise<boolean | null>;
-  changeTranscription(
-    token: string,
-    council: string,
-    meetingId: number,
-    on: boolean,
-  ): Promise<boolean | null>;
-  sendSilenceAlert(token: string, council: string, meetingId: number): Promise<void>;
+  stopMeeting(meetingId: number): Promise<void>;
+  changePublicBroadcast(on: boolean): Promise<boolean | null>;
+  changeTranscription(meetingId: number, on: boolean): Promise<boolean | null>;
+  sendSilenceAlert(meetingId: number): Promise<void>;
+  checkTrialBroadcast(): Promise<TrialCheck>;
 };

@@ -10,7 +10,7 @@ import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { Controller } from './controller.ts';
 import type { HeldNetworkCheck } from './known/known.ts';
 import { messageOf, refusedInWords } from './failures.ts';
-import { readTheRow, tokenOrSignedOut } from './atVorbels/row.ts';
+import { readTheRow } from './atVorbels/row.ts';
 
 export async function checkTheNetwork(controller: Controller): Promise<void> {
   const { known, parts, changed } = controller;
@@ -32,7 +32,7 @@ export async function checkTheNetwork(controller: Controller): Promise<void> {
       vorbelsAddress: vorbels.vorbelsBaseAddress(),
       uploadAddress: vorbels.uploadServiceAddress(),
       council,
-      publishAddress: where && vorbels.publishAddressFor(council, where.address),
+      publishAddress: where && vorbels.publishAddressFor(where.address),
       publishUser: where?.user ?? null,
       publishPassword: where?.password ?? null,
     });
@@ -62,9 +62,8 @@ function whyNoPublishAddress(row: ControlRow | null): NoAddressBecause | null {
 }
 
 async function readTheCredential(controller: Controller): Promise<WhereToPublish | null> {
-  const { vorbels, council } = controller.parts;
   try {
-    return await vorbels.readWhereToPublish(await tokenOrSignedOut(controller), council);
+    return await controller.parts.vorbels.readWhereToPublish();
   } catch (failure) {
     if (isSessionLost(failure)) throw failure;
     return null;

@@ -2,7 +2,8 @@ import { type ReactElement, useId } from 'react';
 import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readStreamHealth } from '../../vorbels/broadcasts/broadcastReads.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 import { readLivePicture } from '../../vorbels/broadcasts/monitor.ts';
 import {
   LABEL_PICTURE,
@@ -15,19 +16,15 @@ import './listeners.css';
 
 const NOT_READ_YET = createStore(NO_PICTURE);
 
-export function LivePicture({ council }: { council: string }): ReactElement | null {
+export function LivePicture(): ReactElement | null {
+  const session = useVorbelsSession();
   const heading = useId();
-  const controller = useController(
-    () =>
-      createLivePicture({
-        council,
-        currentSessionToken,
-        readLivePicture,
-        readStreamHealth,
-        timers: realTimers,
-        monotonicNow: () => performance.now(),
-      }),
-    council,
+  const controller = useController(() =>
+    createLivePicture({
+      ...vorbelsFor(session, { readLivePicture, readStreamHealth }),
+      timers: realTimers,
+      monotonicNow: () => performance.now(),
+    }),
   );
   const picture = useStore(controller ?? NOT_READ_YET);
   if (picture.shows === 'nothing') return null;

@@ -64,8 +64,6 @@ test('a signal without a picture shows none, and a picture grows old', async () 
   let now = 0;
   let found: 'signalArriving' | 'frame' = 'signalArriving';
   const picture = createLivePicture({
-    council: 'northwick',
-    currentSessionToken: async () => 'token',
     readLivePicture: async () => ({ shows: found, address: 'https://pictures.example/1' }),
     readStreamHealth: async () => null,
     timers,

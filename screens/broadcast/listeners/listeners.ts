@@ -7,9 +7,7 @@ import { type ListenersThen, mergeListenerHistory } from './listenerHistory.ts';
 export type ListenersState = ListenersNow & { history: readonly ListenersThen[] };
 
 export type ListenersParts = {
-  council: string;
-  currentSessionToken(): Promise<string | null>;
-  readListeners(token: string, council: string): Promise<ListenersNow>;
+  readListeners(): Promise<ListenersNow>;
   timers: Timers;
 };
 
@@ -18,13 +16,12 @@ const READ_EVERY_MILLISECONDS = 60_000;
 export const NO_LISTENERS_YET: ListenersState = { ...LISTENERS_NOT_KNOWN, history: [] };
 
 export function createListeners(parts: ListenersParts): Readable<ListenersState> & { end(): void } {
-  const { council, timers } = parts;
+  const { timers } = parts;
   const listeners = createStore(NO_LISTENERS_YET);
   let hasEnded = false;
 
   async function read(): Promise<void> {
-    const token = await parts.currentSessionToken().catch(() => null);
-    const now = token === null ? LISTENERS_NOT_KNOWN : await parts.readListeners(token, council);
+    const now = await parts.readListeners();
     if (hasEnded) return;
     const history = mergeListenerHistory(listeners.state().history, now.trend);
     listeners.set({ ...now, history });

@@ -7,10 +7,8 @@ import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 export type LivePictureState = LivePictureNow & { ageSeconds: number };
 
 export type LivePictureParts = {
-  council: string;
-  currentSessionToken(): Promise<string | null>;
-  readLivePicture(token: string, council: string): Promise<LivePictureNow>;
-  readStreamHealth(council: string): Promise<StreamHealth | null>;
+  readLivePicture(): Promise<LivePictureNow>;
+  readStreamHealth(): Promise<StreamHealth | null>;
   timers: Timers;
   monotonicNow(): number;
 };
@@ -23,23 +21,21 @@ export const NO_PICTURE: LivePictureState = { shows: 'nothing', ageSeconds: 0 };
 export function createLivePicture(
   parts: LivePictureParts,
 ): Readable<LivePictureState> & { end(): void } {
-  const { council, timers, monotonicNow } = parts;
+  const { timers, monotonicNow } = parts;
   const picture = createStore(NO_PICTURE);
   let readAt = 0;
   let hasEnded = false;
 
-  async function look(token: string): Promise<LivePictureNow> {
-    const found = await parts.readLivePicture(token, council);
+  async function look(): Promise<LivePictureNow> {
+    const found = await parts.readLivePicture();
     if (found.shows !== 'signalArriving') return found;
     // vorbels says so of a stream without a picture too.
-    const stream = await parts.readStreamHealth(council).catch(() => null);
+    const stream = await parts.readStreamHealth().catch(() => null);
     return stream?.pictureArriving === true ? found : { shows: 'nothing' };
   }
 
   async function read(): Promise<void> {
-    const token = await parts.currentSessionToken().catch(() => null);
-    if (token === null) return;
-    const found = await look(token);
+    const found = await look();
     if (hasEnded) return;
     readAt = monotonicNow();
     picture.set({ ...found, ageSeconds: 0 });

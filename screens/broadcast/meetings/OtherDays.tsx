@@ -8,6 +8,7 @@ import {
   useReading,
 } from '../../kit/index.ts';
 import { readMeetingsWindow } from '../../vorbels/meetings/meetings.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 import { dayInLondon } from '../../words/days.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
@@ -17,7 +18,6 @@ import { longDayWords, meetingWhen, notTodayQuestion, otherDays } from './meetin
 const WORDS = TODAYS_MEETINGS_WORDS;
 
 export type OtherDaysProps = {
-  council: string;
   isDisabled: boolean;
   onBroadcast: (meeting: WindowMeeting) => void;
 };
@@ -32,9 +32,10 @@ export function OtherDays(props: OtherDaysProps): ReactElement {
 }
 
 /** They are read whenever this is opened. */
-function MeetingsOfOtherDays({ council, ...offered }: OtherDaysProps): ReactElement {
+function MeetingsOfOtherDays(offered: OtherDaysProps): ReactElement {
+  const session = useVorbelsSession();
   const { reading, readAgain } = useReading(async () => {
-    const meetings = await readMeetingsWindow(council);
+    const meetings = await readMeetingsWindow(session);
     return { meetings, today: dayInLondon(Date.now()) };
   });
   if (reading.read === 'loading') return <Status>{WORDS.readingOtherDays}</Status>;
@@ -58,7 +59,7 @@ function MeetingsOfOtherDays({ council, ...offered }: OtherDaysProps): ReactElem
   );
 }
 
-type DaysProps = Omit<OtherDaysProps, 'council'> & {
+type DaysProps = OtherDaysProps & {
   heading: string;
   meetings: readonly WindowMeeting[];
   today: string;

@@ -110,7 +110,7 @@ function MeetingsList(props: MeetingsListProps): ReactElement {
       )}
       {answer.is === 'noCommitteeSystem' && <Status>{WORDS.nothingToRefresh}</Status>}
       {answer.is === 'problem' && <FormMessage message={answer.message} />}
-      <OtherDays council={council} isDisabled={isDisabled} onBroadcast={onBroadcast} />
+      <OtherDays isDisabled={isDisabled} onBroadcast={onBroadcast} />
       {props.after}
     </>
   );

@@ -28,7 +28,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
   const { council, broadcast, stop, isStopQuestionOpen, onCheckSession } = props;
   const { meetingId, meetingTitle, onAir, problem, startedAtVorbelsMs } = broadcast;
   const isNarrow = useNarrowScreen();
-  const listeners = useListeners(council);
+  const listeners = useListeners();
   const agenda = useLiveAgenda({
     council,
     meetingId,
@@ -61,7 +61,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
             <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
             <div className="incoming">
               <IncomingStreamPanel stream={broadcast.stream} />
-              <LivePicture council={council} />
+              <LivePicture />
             </div>
             {broadcast.pausedInTeamsMarked && <Status>{ON_AIR_WORDS.pausedInTeams}</Status>}
           </>

@@ -108,7 +108,7 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
             asAPanel={!isNarrow}
             meterFirst={isNarrow}
             onChooseInput={actions.chooseInput}
-            after={<LivePicture council={council} />}
+            after={<LivePicture />}
           />
         }
         agenda={

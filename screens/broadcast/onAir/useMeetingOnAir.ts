@@ -33,7 +33,7 @@ export function useMeetingOnAir(
   return {
     isNarrow: useNarrowScreen(),
     broadcastStart,
-    listeners: useListeners(council, broadcastStart),
+    listeners: useListeners(broadcastStart),
     agenda,
     isAgendaSettling: useSettling(`${statusKey} ${liveAgendaKey(agenda)}`),
     youTube: useYouTubeLive(council, meetingId, onCheckSession, {

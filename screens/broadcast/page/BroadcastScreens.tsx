@@ -45,7 +45,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
   const elsewhere = useStore(anotherSystem);
   const { capture, after, busy, problem } = state;
   const { committeeSystem, transcriptionOffered } = useCouncilFeatures(
-    council.uid,
     state.canCapture,
     `${state.meetings.read} ${capture.phase}`,
   );

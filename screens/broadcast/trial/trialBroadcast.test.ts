@@ -28,7 +28,6 @@ function startATest(check: () => Promise<TrialCheck> = () => Promise.resolve(ALL
   const broadcast = createTrialBroadcast({
     council: 'northwick',
     capture,
-    currentSessionToken: () => Promise.resolve('token'),
     checkTrialBroadcast() {
       asked.push('check');
       return check();

@@ -20,8 +20,7 @@ export type TrialBroadcastParts = {
   council: string;
   /** This device's own: a browser can't send a test. */
   capture: DeviceCapture | null;
-  currentSessionToken(): Promise<string | null>;
-  checkTrialBroadcast(token: string, council: string): Promise<TrialCheck>;
+  checkTrialBroadcast(): Promise<TrialCheck>;
   checkSession(): void;
   timers: Timers;
 };
@@ -73,9 +72,7 @@ export function createTrialBroadcast(parts: TrialBroadcastParts): TrialBroadcast
     shown.set({ stage: 'checking' });
     let found: TrialBroadcastShown;
     try {
-      const token = await parts.currentSessionToken();
-      if (token === null) throw new VorbelsError(401, 'Signed out');
-      found = readTrialCheckAnswer(await parts.checkTrialBroadcast(token, council));
+      found = readTrialCheckAnswer(await parts.checkTrialBroadcast());
     } catch (failure) {
       if (ofAttempt === attempt && isSessionLost(failure)) parts.checkSession();
       found = trialCheckRefusal(failure);

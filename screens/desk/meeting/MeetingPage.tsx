@@ -12,7 +12,8 @@ import {
   useWorkUnsaved,
 } from '../../kit/index.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
-import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
+import { signedInAt } from '../../vorbels/client/currentSessionToken.ts';
+import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { isLiveFor } from '../../../protocol/controlRow.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
@@ -214,7 +215,7 @@ function usePlaying() {
 /** As vorbels says at first, and after each change. Unless it says so, the meeting is not on air. */
 function useIsOnAir(council: string, meetingId: number, changesDone: number): boolean | null {
   const { reading, readAgain } = useReading(async () =>
-    isLiveFor(await readCtrlState(council), meetingId),
+    isLiveFor(await readControlRow(signedInAt(council)), meetingId),
   );
   useEffect(() => {
     if (changesDone > 0) readAgain();

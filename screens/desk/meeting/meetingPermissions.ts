@@ -1,5 +1,6 @@
 /** What may be changed of a meeting here, and what is looked up again before it is. */
-import { readCtrlState } from '../../vorbels/broadcasts/broadcastReads.ts';
+import { signedInAt } from '../../vorbels/client/currentSessionToken.ts';
+import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { isLiveFor } from '../../../protocol/controlRow.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
@@ -30,7 +31,7 @@ export function hasARecording({ hasRecording, pointsAtRecording }: Meeting): boo
 }
 
 export async function refuseChangesWhileOnAir(council: string, meetingId: number): Promise<void> {
-  if (isLiveFor(await readCtrlState(council), meetingId)) refuse(MESSAGE_ON_AIR);
+  if (isLiveFor(await readControlRow(signedInAt(council)), meetingId)) refuse(MESSAGE_ON_AIR);
 }
 
 /** By what vorbels says now: the page may have been open for long. */
@@ -39,7 +40,7 @@ export async function checkTheMeetingMayBeDeleted(
   council: string,
   meetingId: number,
 ): Promise<void> {
-  const control = await readCtrlState(council);
+  const control = await readControlRow(signedInAt(council));
   if ([control.meetingId, control.lastMeetingId].includes(meetingId)) {
     refuse('This meeting is the one prepared, on air or broadcast last, so it is not deleted.');
   }

@@ -24,6 +24,8 @@ import { onDemand } from '../../kit/onDemand.tsx';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { HomeScreen } from '../home/HomeScreen.tsx';
 import type { SessionActions } from '../state/appSession.ts';
+import { signedInAt } from '../../vorbels/client/currentSessionToken.ts';
+import { VorbelsSessionContext } from '../../vorbels/useVorbelsSession.ts';
 import { type SessionDetails, councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { useLeaving } from './useLeaving.tsx';
 import { HOME, createPageHistory } from './pageHistory.ts';
@@ -64,10 +66,11 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
     stopAsked,
     person: { person: details.person.id, name: details.person.name },
   };
+  const [vorbels] = useState(() => signedInAt(details.account.uid));
   const broadcast = useController(() =>
     createSignedInBroadcast(
       {
-        council: details.account.uid,
+        session: vorbels,
         capture: captureForThisDevice(),
         nativeCapture: nativeCapture(),
         deviceKind: deviceKind(),
@@ -83,7 +86,13 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
   useEffect(() => broadcast?.thisDevice.take(given));
   // It may be wanted at once, and in a chamber whose network is gone.
   useEffect(() => BroadcastPage.loadWhenIdle(), []);
-  return broadcast && <SignedInPages {...props} broadcast={broadcast} />;
+  return (
+    broadcast && (
+      <VorbelsSessionContext value={vorbels}>
+        <SignedInPages {...props} broadcast={broadcast} />
+      </VorbelsSessionContext>
+    )
+  );
 }
 
 function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcast }): ReactElement {

@@ -1,11 +1,12 @@
-import type { ReactElement } from 'react';
-import { broadcastCalls } from '../../broadcast/controller/broadcastCalls.ts';
+import { type ReactElement, useState } from 'react';
+import { broadcastCallsFor } from '../../broadcast/controller/broadcastCalls.ts';
 import { realTimers } from '../../../tools/timers.ts';
 import { useController, useHoldTheUpdate, useStore } from '../../kit/index.ts';
 import { type Account, councilTitle } from '../../vorbels/account/sessionDetails.ts';
-import { pauseMeeting, resumeMeeting } from '../../vorbels/broadcasts/broadcastOrders.ts';
-import { readStreamHealth, readTeamsStreaming } from '../../vorbels/broadcasts/broadcastReads.ts';
+import { readTeamsStreaming } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { readCouncilFeatures } from '../../vorbels/councilFacts.ts';
+import { vorbelsFor, type VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
+import { VorbelsSessionContext } from '../../vorbels/useVorbelsSession.ts';
 import { TEAMS_TAB_WORDS } from '../teamsWords.ts';
 import { createTeamsBroadcast, type TeamsBroadcast } from './teamsBroadcast.ts';
 import { createTeamsChoices } from './teamsChoices.ts';
@@ -27,17 +28,16 @@ const choices = createTeamsChoices(() => window.localStorage);
 
 export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactElement | null {
   const { account, token, hasLostAPress, onSessionLost } = props;
+  const [session] = useState<VorbelsSession>(() => ({
+    council: account.uid,
+    token: async () => token,
+  }));
   const broadcast = useController(() =>
     createTeamsBroadcast({
       council: account.uid,
-      token,
       vorbels: {
-        ...broadcastCalls,
-        readCouncilFeatures,
-        readStreamHealth,
-        readTeamsStreaming,
-        pauseMeeting,
-        resumeMeeting,
+        ...broadcastCallsFor(session),
+        ...vorbelsFor(session, { readCouncilFeatures, readTeamsStreaming }),
       },
       choices,
       sessionLost: onSessionLost,
@@ -47,7 +47,13 @@ export function TeamsBroadcastPages(props: TeamsBroadcastPagesProps): ReactEleme
       monotonicNow: () => performance.now(),
     }),
   );
-  return broadcast && <PageOfThePhase {...props} broadcast={broadcast} />;
+  return (
+    broadcast && (
+      <VorbelsSessionContext value={session}>
+        <PageOfThePhase {...props} broadcast={broadcast} />
+      </VorbelsSessionContext>
+    )
+  );
 }
 
 type PageOfThePhaseProps = TeamsBroadcastPagesProps & { broadcast: TeamsBroadcast };

@@ -37,7 +37,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
     onCheckSession: () => onSessionLost(true),
     token,
   });
-  const listeners = useListeners(council.uid, startedAtVorbelsMs, token);
+  const listeners = useListeners(startedAtVorbelsMs);
   const isNarrow = useNarrowScreen();
   const whatArrives = (
     <>

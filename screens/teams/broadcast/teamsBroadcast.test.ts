@@ -62,7 +62,7 @@ async function openTheTab(row: ControlRow | null = OFFLINE, storage = keptInTheP
     row,
     stream: STREAM,
     relay: 'done',
-    async readCtrlState() {
+    async readControlRow() {
       if (vorbels.row === null) throw NO_ANSWER;
       return vorbels.row;
     },
@@ -73,7 +73,7 @@ async function openTheTab(row: ControlRow | null = OFFLINE, storage = keptInTheP
     readTeamsStreaming: async () => ({ url: 'rtmps://host/live', key: 'key' }),
     prepareMeeting: () => asked('prepare').then(() => void (vorbels.row = PREPARED)),
     unprepareMeeting: () => asked('unprepare').then(() => void (vorbels.row = OFFLINE)),
-    async startMeeting(...[, , , options]) {
+    async startMeeting(...[, options]) {
       await asked(`start ${JSON.stringify(options)}`);
       vorbels.row = LIVE;
       return { reachesListeners: true };
@@ -87,12 +87,11 @@ async function openTheTab(row: ControlRow | null = OFFLINE, storage = keptInTheP
       vorbels.row = LIVE;
       return { said: 'startedAgain', reachesListeners: false, relay: vorbels.relay };
     },
-    changeTranscription: async (...[, , , on]) => on,
+    changeTranscription: async (...[, on]) => on,
     changePublicBroadcast: async () => false,
   };
   const broadcast = createTeamsBroadcast({
     council: 'northwick',
-    token: 'token',
     vorbels,
     choices: createTeamsChoices(() => storage),
     sessionLost: (asked) => void said.push(`session lost${asked ? ' to a press' : ''}`),
@@ -242,11 +241,11 @@ test('a tab that stays open over night lists the meetings of the new day', async
 
 test('an old answer that comes late does not undo a pause made elsewhere', async () => {
   const { state, vorbels, pass } = await openTheTab(LIVE);
-  const { readCtrlState } = vorbels;
+  const { readControlRow } = vorbels;
   const late = Promise.withResolvers<ControlRow>();
-  vorbels.readCtrlState = () => late.promise;
+  vorbels.readControlRow = () => late.promise;
   await pass(5000);
-  vorbels.readCtrlState = readCtrlState;
+  vorbels.readControlRow = readControlRow;
   vorbels.row = { ...LIVE, action: 'paused' };
   await pass(5000);
   late.resolve(LIVE);
@@ -265,7 +264,7 @@ test('the tab looks for a broadcast until vorbels answers', async () => {
 test('a press that comes while the tab looks does not keep it from finding the broadcast', async () => {
   const { actions, state, vorbels, pass } = await openTheTab(null);
   const slow = Promise.withResolvers<ControlRow>();
-  vorbels.readCtrlState = () => slow.promise;
+  vorbels.readControlRow = () => slow.promise;
   await pass(5000);
   actions.broadcast(PLANNING);
   slow.resolve(LIVE);

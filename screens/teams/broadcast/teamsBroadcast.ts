@@ -45,12 +45,10 @@ import {
 import { every, type Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
-import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
 import type { MeetingChoices, TeamsChoices } from './teamsChoices.ts';
 
 export type TeamsBroadcastParts = {
   council: string;
-  token: string;
   vorbels: TeamsBroadcastCalls;
   choices: TeamsChoices;
   /** A new one is asked for, and this broadcast then begins anew. `asked`: by a press that came to nothing. */
@@ -64,7 +62,7 @@ export type TeamsBroadcastParts = {
 
 export type TeamsBroadcastCalls = Pick<
   BroadcastCalls,
-  | 'readCtrlState'
+  | 'readControlRow'
   | 'readTodaysMeetings'
   | 'readMeetingsWindow'
   | 'prepareMeeting'
@@ -73,16 +71,12 @@ export type TeamsBroadcastCalls = Pick<
   | 'stopMeeting'
   | 'changeTranscription'
   | 'changePublicBroadcast'
+  | 'pauseMeeting'
+  | 'readStreamHealth'
+  | 'resumeMeeting'
 > & {
-  readCouncilFeatures(council: string): Promise<{ transcriptionOffered: boolean | null }>;
-  readStreamHealth(council: string): Promise<StreamHealth | null>;
-  readTeamsStreaming(token: string, council: string): Promise<{ url: string; key: string }>;
-  pauseMeeting(
-    ...about: Parameters<BroadcastCalls['pauseMeetingSaid']>
-  ): Promise<{ said: 'paused' | 'notRunning'; relay: TeamsRelay | null }>;
-  resumeMeeting(
-    ...about: Parameters<BroadcastCalls['resumeMeeting']>
-  ): Promise<Awaited<ReturnType<BroadcastCalls['resumeMeeting']>> & { relay: TeamsRelay | null }>;
+  readCouncilFeatures(): Promise<{ transcriptionOffered: boolean | null }>;
+  readTeamsStreaming(): Promise<{ url: string; key: string }>;
 };
 
 export type TeamsBroadcastState = Omit<StreamedMeetingState, 'phase'> & {
@@ -127,7 +121,7 @@ type Known = Pick<
 };
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
-  const { council, token, vorbels, choices, timers } = parts;
+  const { council, vorbels, choices, timers } = parts;
   const known: Known = {
     ended: false,
     stoppedMeeting: null,
@@ -143,9 +137,8 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     ...parts,
     isFromTeams: true,
     readTheRow,
-    token: async () => token,
     async readThePublishDetails() {
-      const { url, key } = await vorbels.readTeamsStreaming(token, council);
+      const { url, key } = await vorbels.readTeamsStreaming();
       return { server: url, streamName: key, user: null, password: null };
     },
     meetings: () => known.meetings.list,
@@ -183,9 +176,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   });
   const switches: SwitchesParts = {
     switches: known.switches,
-    council,
     vorbels,
-    token: async () => token,
     checkSession: () => parts.sessionLost(true),
     readTheRow: () => readTheRow().then(meeting.changed),
     rowReads: () => known.rowReads,
@@ -225,7 +216,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   async function readTheRow(): Promise<ControlRow> {
     known.rowReads += 1;
     const read = known.rowReads;
-    const row = await vorbels.readCtrlState(council);
+    const row = await vorbels.readControlRow();
     takeInThePublicBroadcast(known.switches, read, row);
     return row;
   }
@@ -235,7 +226,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   }
 
   async function readTheFeatures(): Promise<void> {
-    const features = await vorbels.readCouncilFeatures(council).catch(() => null);
+    const features = await vorbels.readCouncilFeatures().catch(() => null);
     known.transcriptionOffered = features?.transcriptionOffered ?? null;
     meeting.changed();
   }
@@ -243,7 +234,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   function pause(): Promise<void> {
     return meeting.runStep('pausing', async () => {
       const { meetingId } = meeting.known.inHand;
-      const asked = vorbels.pauseMeeting(token, council, meetingId);
+      const asked = vorbels.pauseMeeting(meetingId);
       const { said, relay } = await asked.catch((failure: unknown) => {
         // vorbels may show it paused all the same, and nobody knows what listeners hear.
         if (isNotAnswering(failure)) soundIs({ notSilenced: true });
@@ -259,7 +250,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   function resume(): Promise<void> {
     return meeting.runStep('resuming', async () => {
       const { meetingId } = meeting.known.inHand;
-      const resumed = await vorbels.resumeMeeting(token, council, meetingId);
+      const resumed = await vorbels.resumeMeeting(meetingId);
       meeting.known.paused = false;
       known.resumeNotice = null;
       if (resumed.said === 'startedAgain') {

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { MEETING_DUE_NOW } from '../../../practice/council/example.ts';
 import type { Route } from '../../../practice/http/scriptedServer.ts';
-import { TOKEN, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
+import {
+  SESSION,
+  signedInWith,
+  startScreensVorbels,
+} from '../../../testing/servers/screensVorbels.ts';
 import {
   TEAMS_SOUND_NOT_TAKEN_TEXT,
   pauseMeeting,
@@ -12,7 +16,7 @@ import {
 } from './broadcastOrders.ts';
 import {
   readAfterStop,
-  readCtrlState,
+  readControlRow,
   readStreamHealth,
   readTeamsStreaming,
   readWhereToPublish,
@@ -24,7 +28,7 @@ import { checkTrialBroadcast } from './trialBroadcastCheck.ts';
 import { isSessionLost } from '../client/vorbelsError.ts';
 
 const COUNCIL = 'ferncombe';
-const about = [TOKEN, COUNCIL, MEETING_DUE_NOW] as const;
+const about = [SESSION, MEETING_DUE_NOW] as const;
 
 async function start() {
   const vorbels = await startScreensVorbels();
@@ -36,17 +40,19 @@ async function start() {
 test('takes a meeting through its broadcast', async () => {
   await start();
   await prepareMeeting(...about);
-  expect(preparedMeetingId(await readCtrlState(COUNCIL))).toBe(MEETING_DUE_NOW);
+  expect(preparedMeetingId(await readControlRow(SESSION))).toBe(MEETING_DUE_NOW);
   expect(await startMeeting(...about, { video: false })).toEqual({ reachesListeners: true });
-  expect(isLiveFor(await readCtrlState(COUNCIL), MEETING_DUE_NOW)).toBe(true);
-  expect(await readStreamHealth(COUNCIL)).toMatchObject({ state: 'live', pushConnected: true });
+  expect(isLiveFor(await readControlRow(SESSION), MEETING_DUE_NOW)).toBe(true);
+  expect(await readStreamHealth(SESSION)).toMatchObject({ state: 'live', pushConnected: true });
   expect(await pauseMeeting(...about)).toEqual({ said: 'paused', relay: 'none' });
   expect(await resumeMeeting(...about)).toMatchObject({ said: 'resumed', reachesListeners: true });
   expect(await resumeMeeting(...about)).toMatchObject({ said: 'alreadyRunning' });
   await stopMeeting(...about);
-  expect(await readAfterStop(COUNCIL)).toMatchObject({ stoppedAt: expect.any(String) });
+  expect(await readAfterStop(SESSION)).toMatchObject({ stoppedAt: expect.any(String) });
   expect(await pauseMeeting(...about)).toEqual({ said: 'notRunning', relay: null });
-  expect(isSessionLost(await pauseMeeting('old', COUNCIL, 1).catch((error) => error))).toBe(true);
+  expect(isSessionLost(await pauseMeeting(signedInWith('old'), 1).catch((error) => error))).toBe(
+    true,
+  );
 });
 
 test.each([
@@ -88,32 +94,32 @@ test('says what vorbels means by its refusals and odd answers', async () => {
   answer('POST /ctrl/start', { success: 1, message: 'Constructor' });
   await expect(resumeMeeting(...about)).rejects.toThrow(NOT_UNDERSTOOD_TEXT);
   answer(`GET /info/ctrl/${COUNCIL}`, { success: 1, ctrl: { eventid: 4 } });
-  await expect(readCtrlState(COUNCIL)).rejects.toThrow('did not say what this council is doing');
+  await expect(readControlRow(SESSION)).rejects.toThrow('did not say what this council is doing');
 });
 
 test('reads where the sound goes, and refuses a place that Teams could not be told', async () => {
   const { vorbels, answer } = await start();
   vorbels.council(COUNCIL).publish = { url: 'rtmps://a/b', user: '', pass: 'c' };
   const place = { address: 'rtmps://a/b', user: '', password: 'c' };
-  expect(await readWhereToPublish(TOKEN, COUNCIL)).toEqual(place);
-  await expect(readTeamsStreaming(TOKEN, COUNCIL)).rejects.toThrow('has not set up streaming');
+  expect(await readWhereToPublish(SESSION)).toEqual(place);
+  await expect(readTeamsStreaming(SESSION)).rejects.toThrow('has not set up streaming');
   const key = '0123456789abcdef'.repeat(2);
   for (const teams of [
     { url: 'rtmp://a/b', key },
     { url: 'rtmps://a/b', key: key.toUpperCase() },
   ]) {
     answer(`GET /app/teams/${COUNCIL}`, { success: 1, teams });
-    await expect(readTeamsStreaming(TOKEN, COUNCIL)).rejects.toThrow('did not say where Teams');
+    await expect(readTeamsStreaming(SESSION)).rejects.toThrow('did not say where Teams');
   }
 });
 
 test("takes a test's check only with its three steps in order", async () => {
   const { answer } = await start();
   const steps = ['received', 'carried', 'served'].map((step) => ({ step, outcome: 'passed' }));
-  expect(await checkTrialBroadcast(TOKEN, COUNCIL)).toMatchObject({ result: 'failed' });
+  expect(await checkTrialBroadcast(SESSION)).toMatchObject({ result: 'failed' });
   for (const told of [steps.toReversed(), steps.slice(1), [...steps, {}], null]) {
     answer('POST /app/testbroadcast/:council', { success: 1, result: 'passed', steps: told });
-    await expect(checkTrialBroadcast(TOKEN, COUNCIL)).rejects.toMatchObject({ status: null });
+    await expect(checkTrialBroadcast(SESSION)).rejects.toMatchObject({ status: null });
   }
 });
 
@@ -121,7 +127,7 @@ test('knows the council, its links and what it uses', async () => {
   const { answer } = await start();
   expect(await isKnownCouncil(COUNCIL)).toBe(true);
   expect(await isKnownCouncil('nowhere')).toBe(false);
-  expect(await readCouncilFeatures(COUNCIL)).toEqual({
+  expect(await readCouncilFeatures(SESSION)).toEqual({
     committeeSystem: 'ModernGov',
     transcriptionOffered: true,
   });
@@ -133,7 +139,7 @@ test('knows the council, its links and what it uses', async () => {
       provider: 'constructor',
     },
   });
-  expect(await readCouncilLinks(COUNCIL)).toEqual({
+  expect(await readCouncilLinks(SESSION)).toEqual({
     website: 'https://www.ferncombe.gov.uk/?a=1&b=2',
     meetings: null,
     publicPage: null,

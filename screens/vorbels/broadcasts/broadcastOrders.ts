@@ -4,6 +4,7 @@ import { notUnderstood, refusalWord } from '../client/refusals.ts';
 import { booleanOrNull, onOffOrNull } from '../client/values.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
 import type { TeamsRelay } from './streamHealth.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export const TEAMS_SOUND_NOT_TAKEN_TEXT =
   'Ondraval could not start taking the sound from Teams, so the meeting is not live. Try Go live again. If it fails again, contact support.';
@@ -14,29 +15,26 @@ const RESUMED = {
   'Broadcast Already Running': 'alreadyRunning',
 } as const;
 
-export async function prepareMeeting(
-  token: string,
-  council: string,
-  meetingId: number,
-): Promise<void> {
-  await postToVorbels('/ctrl/prepare', token, { account: council, eventid: meetingId });
+export async function prepareMeeting(session: VorbelsSession, meetingId: number): Promise<void> {
+  await postToVorbels(session, '/ctrl/prepare', { eventid: meetingId });
 }
 
-export async function unprepareMeeting(token: string, council: string): Promise<void> {
-  await postToVorbels('/ctrl/unprepare', token, { account: council });
+export async function unprepareMeeting(session: VorbelsSession): Promise<void> {
+  await postToVorbels(session, '/ctrl/unprepare', {});
 }
 
 export async function startMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   { teams = false, video }: { teams?: boolean; video?: boolean } = {},
 ): Promise<{ reachesListeners: boolean }> {
   const sendsVideo = video === undefined ? {} : { video: video ? 1 : 0 };
   const from = teams ? { teams: 1, video: video === false ? 0 : 1 } : sendsVideo;
-  const order = { account: council, eventid: meetingId, ...from };
+  const order = { eventid: meetingId, ...from };
   try {
-    return { reachesListeners: reachesListeners(await postToVorbels('/ctrl/start', token, order)) };
+    return {
+      reachesListeners: reachesListeners(await postToVorbels(session, '/ctrl/start', order)),
+    };
   } catch (error) {
     const word = refusalWord(error);
     const isOfTeams = word === 'Teams Relay Not Started' || word === 'Teams Relay Not Set Up';
@@ -46,13 +44,12 @@ export async function startMeeting(
 }
 
 export async function pauseMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<{ said: 'paused' | 'notRunning'; relay: TeamsRelay | null }> {
   let answer: VorbelsAnswer;
   try {
-    answer = await postToVorbels('/ctrl/pause', token, { account: council, eventid: meetingId });
+    answer = await postToVorbels(session, '/ctrl/pause', { eventid: meetingId });
   } catch (error) {
     if (refusalWord(error) === 'Broadcast Not Running') return { said: 'notRunning', relay: null };
     throw error;
@@ -61,23 +58,16 @@ export async function pauseMeeting(
   return { said: 'paused', relay: readTheRelay(answer, 'paused') };
 }
 
-export async function pauseMeetingSaid(
-  ...about: Parameters<typeof pauseMeeting>
-): Promise<'paused' | 'notRunning'> {
-  return (await pauseMeeting(...about)).said;
-}
-
 export async function resumeMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<{
   said: (typeof RESUMED)[keyof typeof RESUMED];
   reachesListeners: boolean;
   relay: TeamsRelay | null;
 }> {
-  const order = { account: council, eventid: meetingId };
-  const answer = await postToVorbels('/ctrl/start', token, order);
+  const order = { eventid: meetingId };
+  const answer = await postToVorbels(session, '/ctrl/start', order);
   const { message } = answer;
   if (typeof message !== 'string' || !Object.hasOwn(RESUMED, message)) throw notUnderstood(answer);
   return {
@@ -87,45 +77,35 @@ export async function resumeMeeting(
   };
 }
 
-export async function stopMeeting(
-  token: string,
-  council: string,
-  meetingId: number,
-): Promise<void> {
-  await postToVorbels('/ctrl/stop', token, { account: council, eventid: meetingId });
+export async function stopMeeting(session: VorbelsSession, meetingId: number): Promise<void> {
+  await postToVorbels(session, '/ctrl/stop', { eventid: meetingId });
 }
 
 /** Whether it now reaches listeners, where vorbels says so. */
 export async function changePublicBroadcast(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   on: boolean,
 ): Promise<boolean | null> {
-  const order = { account: council, type: on ? 1 : 0 };
-  const answer = await postToVorbels('/ctrl/changepublicbroadcast', token, order);
+  const order = { type: on ? 1 : 0 };
+  const answer = await postToVorbels(session, '/ctrl/changepublicbroadcast', order);
   return booleanOrNull(answer['pushPublish']);
 }
 
 export async function changeTranscription(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   on: boolean,
 ): Promise<boolean | null> {
-  const order = { account: council, eventid: meetingId, enabled: on ? 1 : 0 };
-  const answer = await postToVorbels('/event/transcription', token, order);
+  const order = { eventid: meetingId, enabled: on ? 1 : 0 };
+  const answer = await postToVorbels(session, '/event/transcription', order);
   return onOffOrNull(answer['transcriptionenabled']);
 }
 
 /** Support looks into a meeting on air that hardly makes a sound. */
-export async function sendSilenceAlert(
-  token: string,
-  council: string,
-  meetingId: number,
-): Promise<void> {
-  const path = `/app/alert/${encodeURIComponent(council)}`;
+export async function sendSilenceAlert(session: VorbelsSession, meetingId: number): Promise<void> {
+  const path = `/app/alert/${encodeURIComponent(session.council)}`;
   const body = { eventid: meetingId, reason: 'silence' };
-  await callVorbels({ method: 'POST', path, token, body });
+  await callVorbels({ method: 'POST', path, session, body });
 }
 
 /** A broadcast that is not public reaches everyone that it should. */

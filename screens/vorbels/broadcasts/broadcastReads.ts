@@ -7,20 +7,21 @@ import type { StreamHealth } from './streamHealth.ts';
 import { booleanOrNull, numberOrNull } from '../client/values.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
 import type { WhereToPublish } from './whereToPublish.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 /** Such as Teams asks for. */
 export type TeamsStreaming = { url: string; key: string };
 
-export async function readCtrlState(council: string): Promise<ControlRow> {
-  const answer = await read('/info/ctrl/', council);
+export async function readControlRow(session: VorbelsSession): Promise<ControlRow> {
+  const answer = await readPublicly('/info/ctrl/', session);
   const row = controlRowIn(answer);
   if (row !== null) return row;
   const text = 'Ondraval did not say what this council is doing. Try again.';
   throw new VorbelsError(200, text, answer);
 }
 
-export async function readWhereToPublish(token: string, council: string): Promise<WhereToPublish> {
-  const { publish } = await read('/app/publish/', council, token);
+export async function readWhereToPublish(session: VorbelsSession): Promise<WhereToPublish> {
+  const { publish } = await read('/app/publish/', session);
   const told = isARecord(publish) ? publish : {};
   return {
     address: textIn(told, 'url'),
@@ -29,10 +30,10 @@ export async function readWhereToPublish(token: string, council: string): Promis
   };
 }
 
-export async function readTeamsStreaming(token: string, council: string): Promise<TeamsStreaming> {
+export async function readTeamsStreaming(session: VorbelsSession): Promise<TeamsStreaming> {
   let answer: VorbelsAnswer;
   try {
-    answer = await read('/app/teams/', council, token);
+    answer = await read('/app/teams/', session);
   } catch (error) {
     if (!(error instanceof VorbelsError) || error.status !== 404) throw error;
     const text = 'Ondraval has not set up streaming from Teams yet. Call support.';
@@ -48,8 +49,8 @@ export async function readTeamsStreaming(token: string, council: string): Promis
   return { url, key };
 }
 
-export async function readStreamHealth(council: string): Promise<StreamHealth | null> {
-  const answer = await read('/info/stream/', council);
+export async function readStreamHealth(session: VorbelsSession): Promise<StreamHealth | null> {
+  const answer = await readPublicly('/info/stream/', session);
   const state = textIn(answer, 'state');
   if (state === null) return null;
   const { ingest, push, picture, room, pausedInTeams } = answer;
@@ -68,8 +69,8 @@ export async function readStreamHealth(council: string): Promise<StreamHealth | 
   };
 }
 
-export async function readAfterStop(council: string): Promise<AfterStop | null> {
-  const { afterStop } = await read('/info/stream/', council);
+export async function readAfterStop(session: VorbelsSession): Promise<AfterStop | null> {
+  const { afterStop } = await readPublicly('/info/stream/', session);
   if (!isARecord(afterStop)) return null;
   return {
     stoppedAt: textIn(afterStop, 'stoppedAt'),
@@ -78,10 +79,11 @@ export async function readAfterStop(council: string): Promise<AfterStop | null> 
   };
 }
 
-async function read(path: string, council: string, token?: string): Promise<VorbelsAnswer> {
-  return callVorbels({
-    method: 'GET',
-    path: path + encodeURIComponent(council),
-    ...(token !== undefined && { token }),
-  });
+function read(path: string, session: VorbelsSession): Promise<VorbelsAnswer> {
+  return callVorbels({ method: 'GET', path: path + encodeURIComponent(session.council), session });
+}
+
+/** Without the session's token: it is answered to anybody. */
+function readPublicly(path: string, { council }: VorbelsSession): Promise<VorbelsAnswer> {
+  return callVorbels({ method: 'GET', path: path + encodeURIComponent(council) });
 }

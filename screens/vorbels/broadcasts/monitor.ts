@@ -3,6 +3,7 @@ import { isARecord, textIn } from '../../../tools/records.ts';
 import { isALivePictureAddress } from '../addresses.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { recordsIn } from '../client/values.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type ListenerSample = {
   /** As vorbels writes it; it can be empty. */
@@ -26,9 +27,9 @@ export type LivePictureNow =
 export const LISTENERS_NOT_KNOWN: ListenersNow = { count: null, trend: [] };
 const SAMPLES_AT_MOST = 30;
 
-export async function readListeners(token: string, council: string): Promise<ListenersNow> {
-  const path = `/monitor/cdn/live/${encodeURIComponent(council)}`;
-  const answer = await callVorbels({ method: 'GET', path, token }).catch(() => null);
+export async function readListeners(session: VorbelsSession): Promise<ListenersNow> {
+  const path = `/monitor/cdn/live/${encodeURIComponent(session.council)}`;
+  const answer = await callVorbels({ method: 'GET', path, session }).catch(() => null);
   const stats = answer?.['stats'];
   if (!isARecord(stats)) return LISTENERS_NOT_KNOWN;
   const count = stats['unique_viewers'];
@@ -47,9 +48,9 @@ export function viewerTrendIn(stats: Readonly<Record<string, unknown>>): Listene
     .slice(-SAMPLES_AT_MOST);
 }
 
-export async function readLivePicture(token: string, council: string): Promise<LivePictureNow> {
-  const body = { account: council };
-  const request = callVorbels({ method: 'POST', path: '/monitor/live', token, body });
+export async function readLivePicture(session: VorbelsSession): Promise<LivePictureNow> {
+  const body = { account: session.council };
+  const request = callVorbels({ method: 'POST', path: '/monitor/live', session, body });
   const answer = await request.catch(() => null);
   const address = answer?.['frameurl'];
   switch (answer?.['snapshot']) {

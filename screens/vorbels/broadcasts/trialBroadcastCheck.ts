@@ -8,10 +8,11 @@ import {
   readTrialCheckStep,
 } from './trialCheck.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
-export async function checkTrialBroadcast(token: string, council: string): Promise<TrialCheck> {
-  const path = `/app/testbroadcast/${encodeURIComponent(council)}`;
-  const answer = await callVorbels({ method: 'POST', path, token, body: {} });
+export async function checkTrialBroadcast(session: VorbelsSession): Promise<TrialCheck> {
+  const path = `/app/testbroadcast/${encodeURIComponent(session.council)}`;
+  const answer = await callVorbels({ method: 'POST', path, session, body: {} });
   const { result, steps: told } = answer;
   const steps = (Array.isArray(told) ? told : []).map(readTrialCheckStep);
   const read = steps.filter((step, at) => step?.step === TRIAL_CHECK_STEPS[at]);

@@ -58,12 +58,14 @@ test('a PUT that a network stops, where everything else passes, is told for what
   await expect(callVorbels(PUT)).rejects.toThrow(/^Ondraval cannot be reached/);
 });
 
+const SESSION = { council: 'ferncombe', token: async () => 'token' };
+
 test.each([
   ['Account Not Found', 401, 'Signed out'],
   ['Event Not Found', 200, 'Ondraval does not know this meeting. Choose it again.'],
 ])('a control route that answers %j', async (message, status, said) => {
   vorbels.script('POST /ctrl/stop', { answer: { body: { success: 0, message } } });
-  const failure = await postToVorbels('/ctrl/stop', 'token', {}).catch((error: unknown) => error);
+  const failure = await postToVorbels(SESSION, '/ctrl/stop', {}).catch((error: unknown) => error);
   expect(failure).toBeInstanceOf(VorbelsError);
   expect(failure).toMatchObject({ status, message: said });
 });

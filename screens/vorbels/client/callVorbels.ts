@@ -8,10 +8,13 @@ import {
   SOMETHING_UNEXPECTED_TEXT,
   VorbelsError,
 } from './vorbelsError.ts';
+import type { VorbelsSession } from './vorbelsSession.ts';
 import { requestAddress } from './address.ts';
 import { type JsonAnswer, type JsonRequest, requestJson } from './jsonRequest.ts';
 
 export type VorbelsRequest = JsonRequest & {
+  /** Whose token goes with it. */
+  session?: VorbelsSession;
   /** Each variable piece of it already encoded. */
   path: string;
   query?: Readonly<Record<string, string>>;
@@ -39,14 +42,18 @@ export async function callVorbels(request: VorbelsRequest): Promise<VorbelsAnswe
   throw new VorbelsError(status, messageForStatus(status, answer), answer, json);
 }
 
-/** For the control routes, which refuse a lost session and an unknown meeting with status 200. */
+/**
+ * An order for the session's council, by the control routes: they refuse a lost session and an unknown
+ * meeting with status 200.
+ */
 export async function postToVorbels(
+  session: VorbelsSession,
   path: string,
-  token: string,
-  body: Readonly<Record<string, unknown>>,
+  order: Readonly<Record<string, unknown>>,
 ): Promise<VorbelsAnswer> {
+  const body = { account: session.council, ...order };
   try {
-    return await callVorbels({ method: 'POST', path, token, body });
+    return await callVorbels({ method: 'POST', path, session, body });
   } catch (error) {
     if (!(error instanceof VorbelsError) || error.status !== 200) throw error;
     const { answer } = error;
@@ -61,9 +68,14 @@ export async function postToVorbels(
 }
 
 async function send(request: VorbelsRequest): Promise<JsonAnswer> {
+  const token = (await request.session?.token()) ?? request.token ?? null;
   const timeout = AbortSignal.timeout(request.timeoutMilliseconds ?? REQUEST_TIMEOUT_MILLISECONDS);
   try {
-    return await requestJson(requestAddress(request.path, request.query), request, timeout);
+    return await requestJson(
+      requestAddress(request.path, request.query),
+      { ...request, token },
+      timeout,
+    );
   } catch {
     throw new VorbelsError(null, await noAnswerMessage(request.method, timeout.aborted));
   }

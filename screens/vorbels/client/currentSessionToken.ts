@@ -3,6 +3,7 @@
  * sending as soon as another tab signs in as somebody else.
  */
 import { readStoredSessionToken } from '../../device/storage/sessionTokenStore.ts';
+import type { VorbelsSession } from './vorbelsSession.ts';
 import { NOT_ACCEPTED_MESSAGE, VorbelsError } from './vorbelsError.ts';
 
 /** What this page signed in with. */
@@ -23,4 +24,9 @@ export async function tokenOrNotAccepted(): Promise<string> {
   const token = await currentSessionToken();
   if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
   return token;
+}
+
+/** The session of the person signed in on this page. */
+export function signedInAt(council: string): VorbelsSession {
+  return { council, token: tokenOrNotAccepted };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { FORUM, MEETING_DUE_NOW } from '../../../practice/council/example.ts';
-import { TOKEN, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
+import { SESSION, TOKEN, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import { askCommitteeSystemRefresh, readAgendaItems } from './agenda.ts';
 import { readTheDownload } from './download.ts';
 import { londonNow } from '../../words/days.ts';
@@ -105,7 +105,7 @@ test('reads a meeting however vorbels writes it', async () => {
 
 test("finds today's meetings", async () => {
   await startScreensVorbels();
-  const today = await readTodaysMeetings(COUNCIL);
+  const today = await readTodaysMeetings(SESSION);
   const ids = new Set(today.map(({ id }) => id));
   expect(ids).toEqual(new Set([MEETING_DUE_NOW, MEETING_DUE_NOW + 1]));
 });

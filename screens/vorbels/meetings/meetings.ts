@@ -5,6 +5,7 @@ import { type LondonMoment, dayInLondon } from '../../words/days.ts';
 import { onOffOrNull, recordsIn, textOrNull } from '../client/values.ts';
 import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../client/vorbelsError.ts';
 import type { WindowMeeting } from './windowMeeting.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 type Listed = Omit<WindowMeeting, 'transcribed'>;
 
@@ -25,8 +26,8 @@ export type MeetingListKind = (typeof MEETING_LIST_KINDS)[number];
 const STILL_TO_COME_FOR_MINUTES = 240;
 const ONE_MINUTE_MILLISECONDS = 60_000;
 
-export async function readMeetingsWindow(council: string): Promise<WindowMeeting[]> {
-  const path = `/info/event/window/${encodeURIComponent(council)}`;
+export async function readMeetingsWindow(session: VorbelsSession): Promise<WindowMeeting[]> {
+  const path = `/info/event/window/${encodeURIComponent(session.council)}`;
   const { event } = await callVorbels({ method: 'GET', path });
   return readList(event, (entry, listed) => ({
     ...listed,
@@ -34,8 +35,8 @@ export async function readMeetingsWindow(council: string): Promise<WindowMeeting
   })).toSorted(byTime);
 }
 
-export async function readTodaysMeetings(council: string): Promise<WindowMeeting[]> {
-  const meetings = await readMeetingsWindow(council);
+export async function readTodaysMeetings(session: VorbelsSession): Promise<WindowMeeting[]> {
+  const meetings = await readMeetingsWindow(session);
   const today = dayInLondon(Date.now());
   return meetings.filter(({ day }) => day === today);
 }

@@ -14,7 +14,6 @@ import {
   type BroadcastBench,
 } from '../../../testing/benches/broadcastBench.ts';
 import type { Random } from '../../../testing/random.ts';
-import { STREAM } from './otherSystem.ts';
 import type { Promises } from './promises.ts';
 
 export type Colleague = {
@@ -57,7 +56,6 @@ export function createColleague(parts: ColleagueParts): Colleague {
     tab?.end();
     const opened = createTeamsBroadcast({
       council: COUNCIL,
-      token: 'token',
       vorbels: calls,
       choices,
       sessionLost() {
@@ -93,14 +91,13 @@ export function createColleague(parts: ColleagueParts): Colleague {
   return {
     broadcast,
     begin(failing) {
-      const { pauseMeetingSaid, resumeMeeting } = bench.vorbels;
+      const { pauseMeeting, resumeMeeting } = bench.vorbels;
       calls = failing({
         ...bench.vorbels,
         readCouncilFeatures: async () => ({ committeeSystem: null, transcriptionOffered: true }),
-        readStreamHealth: async () => STREAM,
         readTeamsStreaming: async () => ({ url: 'rtmps://host/live', key: 'key' }),
         pauseMeeting: async (...given) => ({
-          said: await pauseMeetingSaid(...given),
+          ...(await pauseMeeting(...given)),
           relay: random.oneOf(['done', 'done', 'notReached']),
         }),
         resumeMeeting: async (...given) => ({
@@ -113,7 +110,7 @@ export function createColleague(parts: ColleagueParts): Colleague {
     asked: (name, given) => ({
       isDone() {
         const isStarted = name === 'startMeeting' || name === 'resumeMeeting';
-        if (isStarted && isStreamingOrPaused(bench.row)) parts.startedElsewhere(Number(given[2]));
+        if (isStarted && isStreamingOrPaused(bench.row)) parts.startedElsewhere(Number(given[0]));
       },
       isAnswered() {},
     }),

@@ -6,19 +6,7 @@ import {
   type AnotherSystemBroadcast,
   type SoundFrom,
 } from '../../../screens/broadcast/anotherSystem/anotherSystemBroadcast.ts';
-import type { StreamHealth } from '../../../screens/vorbels/broadcasts/streamHealth.ts';
-import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
-
-export const STREAM: StreamHealth = {
-  state: 'live',
-  since: null,
-  checkedAt: null,
-  bytesInRate: 8000,
-  pushConnected: true,
-  pictureArriving: null,
-  roomConnected: null,
-  pausedInTeams: null,
-};
+import type { BroadcastBench } from '../../../testing/benches/broadcastBench.ts';
 
 export type OtherSystem = {
   broadcast(): AnotherSystemBroadcast;
@@ -33,8 +21,7 @@ export function createOtherSystem(bench: BroadcastBench, now: () => number): Oth
   function create(): AnotherSystemBroadcast {
     const { controller, vorbels, timers } = bench;
     const created = createAnotherSystemBroadcast({
-      council: COUNCIL,
-      vorbels: { ...vorbels, readStreamHealth: () => Promise.resolve(STREAM) },
+      vorbels,
       thisDevice: controller.actions.anotherSystem,
       readSoundFrom: () => Promise.resolve(soundFrom),
       keepSoundFrom: (chosen) => Promise.resolve(void (soundFrom = chosen)),

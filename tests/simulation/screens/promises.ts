@@ -129,8 +129,8 @@ export function createPromises(
       if (name === 'stop') stopsAsked += 1;
       return {
         isDone() {
-          if (name === 'startMeeting') started = { meetingId: given[2], stops: 0 };
-          if (name !== 'stopMeeting' || given[2] !== started.meetingId) return;
+          if (name === 'startMeeting') started = { meetingId: given[0], stops: 0 };
+          if (name !== 'stopMeeting' || given[0] !== started.meetingId) return;
           started.stops += 1;
           const isOneControllers = now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
           if (started.stops > 1 && isOneControllers) broken('vorbels gets one stop for a meeting');

@@ -17,13 +17,10 @@ import { isMeetingNotKnown, isNotAnswering } from '../failures.ts';
 /** What the switches need of the broadcast that has them. */
 export type SwitchesParts = {
   readonly switches: Readonly<HeldSwitches>;
-  council: string;
   vorbels: Pick<
     BroadcastCalls,
     'readMeetingsWindow' | 'changePublicBroadcast' | 'changeTranscription'
   >;
-  /** Fails as a session that is over. */
-  token(): Promise<string>;
   checkSession(): void;
   /** Which says whether the broadcast is public, too. */
   readTheRow(): Promise<unknown>;
@@ -45,7 +42,7 @@ export function takeInThePublicBroadcast(
 }
 
 export async function changeThePublicBroadcast(of: SwitchesParts, on: boolean): Promise<void> {
-  const { council, vorbels } = of;
+  const { vorbels } = of;
   const switches: HeldSwitches = of.switches;
   const set = (now: Partial<typeof switches.publicBroadcast>) => {
     switches.publicBroadcast = { ...switches.publicBroadcast, ...now };
@@ -53,7 +50,7 @@ export async function changeThePublicBroadcast(of: SwitchesParts, on: boolean): 
   };
   set({ changing: true, problem: null });
   try {
-    const pushed = await vorbels.changePublicBroadcast(await of.token(), council, on);
+    const pushed = await vorbels.changePublicBroadcast(on);
     const notFollowed = on
       ? MESSAGE_PUBLIC_ON_STREAM_NOT_STARTED
       : MESSAGE_PUBLIC_OFF_STREAM_NOT_STOPPED;
@@ -76,7 +73,7 @@ export async function changeTheTranscription(
   meetingId: number,
   on: boolean,
 ): Promise<void> {
-  const { council, vorbels } = of;
+  const { vorbels } = of;
   const switches: HeldSwitches = of.switches;
   const set = (now: Partial<typeof switches.transcription>) => {
     switches.transcription = { ...switches.transcription, ...now };
@@ -92,7 +89,7 @@ export async function changeTheTranscription(
   };
   set({ changing: true, problem: null });
   try {
-    isNow(await vorbels.changeTranscription(await of.token(), council, meetingId, on));
+    isNow(await vorbels.changeTranscription(meetingId, on));
   } catch (failure) {
     if (isSessionLost(failure)) of.checkSession();
     else if (isNotAnswering(failure)) isNow(null);
@@ -119,13 +116,13 @@ export async function readTheTranscriptionOf(
   meetingId: number,
   showAsking: boolean,
 ): Promise<void> {
-  const { council, vorbels, changed } = of;
+  const { vorbels, changed } = of;
   const switches: HeldSwitches = of.switches;
   switches.transcriptionReads += 1;
   const read = switches.transcriptionReads;
   if (showAsking) switches.transcription = { ...switches.transcription, asking: true };
   changed();
-  const meetings = await vorbels.readMeetingsWindow(council).catch(() => null);
+  const meetings = await vorbels.readMeetingsWindow().catch(() => null);
   if (of.hasEnded()) return;
   if (read === switches.transcriptionReads)
     switches.transcription = { ...switches.transcription, asking: false };

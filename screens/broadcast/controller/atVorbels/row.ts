@@ -5,19 +5,10 @@ import {
   preparedMeetingId,
   type ControlRow,
 } from '../../../../protocol/controlRow.ts';
-import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
 import type { HeldRow } from '../known/known.ts';
 import { StopNotToldError } from '../failures.ts';
 import { takeInThePublicBroadcast } from './meetingSwitches.ts';
-
-const SESSION_OVER = 401;
-
-export async function tokenOrSignedOut({ parts }: Controller): Promise<string> {
-  const token = await parts.vorbels.currentSessionToken();
-  if (token === null) throw new VorbelsError(SESSION_OVER, 'Signed out');
-  return token;
-}
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { known, parts } = controller;
@@ -25,7 +16,7 @@ export async function readTheRow(controller: Controller): Promise<ControlRow> {
   row.reads += 1;
   const read = row.reads;
   const { generation } = known.recordings;
-  const now = await parts.vorbels.readCtrlState(parts.council);
+  const now = await parts.vorbels.readControlRow();
   if (known.ended || read < row.taken) return now;
   row.taken = read;
   row.now = now;
@@ -65,9 +56,8 @@ export async function unprepareIfPrepared(
   controller: Controller,
   meetingId: number,
 ): Promise<void> {
-  const { vorbels, council } = controller.parts;
   if (preparedMeetingId(await readTheRow(controller)) !== meetingId) return;
-  await vorbels.unprepareMeeting(await tokenOrSignedOut(controller), council);
+  await controller.parts.vorbels.unprepareMeeting();
 }
 
 /** Whether it was live, and has been stopped. One that began later is somebody else's to stop. */
@@ -76,11 +66,10 @@ export async function stopAtVorbelsIfLive(
   meetingId: number,
   begunBefore = Infinity,
 ): Promise<boolean> {
-  const { vorbels, council } = controller.parts;
   try {
     const row = await readTheRow(controller);
     if (!isLiveFor(row, meetingId) || (row.startedAtMs ?? 0) > begunBefore) return false;
-    await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
+    await controller.parts.vorbels.stopMeeting(meetingId);
     forgetTheRow(controller);
     return true;
   } catch (failure) {

@@ -20,10 +20,5 @@ export function tellOfTheSilence(controller: Controller): void {
   if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) return;
   last.meetingId = meetingId;
   last.sentAt = now;
-  ignoringFailure(send(controller, meetingId));
-}
-
-async function send({ parts }: Controller, meetingId: number): Promise<void> {
-  const token = await parts.vorbels.currentSessionToken();
-  if (token !== null) await parts.vorbels.sendSilenceAlert(token, parts.council, meetingId);
+  ignoringFailure(parts.vorbels.sendSilenceAlert(meetingId));
 }

@@ -8,7 +8,7 @@ import {
   beginTheSwitchesOf,
   type SwitchesParts,
 } from './meetingSwitches.ts';
-import { readTheRow, readTheRowQuietly, tokenOrSignedOut } from './row.ts';
+import { readTheRow, readTheRowQuietly } from './row.ts';
 
 /** This device's meeting while it is prepared, else the one whose sound comes from elsewhere. */
 export function meetingOfTheSwitches(controller: Controller): number | null {
@@ -75,9 +75,7 @@ function switchesOf(controller: Controller): SwitchesParts {
   const { known, parts, changed } = controller;
   return {
     switches: known.switches,
-    council: parts.council,
     vorbels: parts.vorbels,
-    token: () => tokenOrSignedOut(controller),
     checkSession: () => known.given.checkSession(null),
     readTheRow: () => readTheRow(controller),
     rowReads: () => known.row.reads,

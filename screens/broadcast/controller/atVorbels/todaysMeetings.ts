@@ -15,7 +15,6 @@ const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 export type MeetingsParts = {
   known: { readonly meetings: Readonly<HeldMeetings> };
   parts: {
-    council: string;
     vorbels: Pick<BroadcastCalls, 'readTodaysMeetings'>;
     now(): number;
   };
@@ -40,7 +39,7 @@ export async function readTheMeetings({ known, parts, changed }: MeetingsParts):
   meetings.reads += 1;
   const thisRead = meetings.reads;
   const day = dayInLondon(parts.now());
-  const read = await parts.vorbels.readTodaysMeetings(parts.council).then(
+  const read = await parts.vorbels.readTodaysMeetings().then(
     (today): MeetingsRead => ({ read: 'loaded', meetings: today }),
     (failure: unknown): MeetingsRead => ({ read: 'failed', message: messageOf(failure) }),
   );

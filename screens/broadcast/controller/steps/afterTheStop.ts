@@ -113,7 +113,7 @@ function lookUntilAllIsKnown(
       return;
     }
     if (facts.nothingArriving === 'waiting') {
-      const seen = await parts.vorbels.readAfterStop(parts.council).catch(() => null);
+      const seen = await parts.vorbels.readAfterStop().catch(() => null);
       const isConfirmed =
         seen !== null &&
         afterStopSaysNothingArriving(seen) &&

@@ -35,12 +35,7 @@ import {
   refusedInWords,
 } from '../failures.ts';
 import { CAPTURE_ANSWERS_WITHIN_MILLISECONDS, publishTo } from './preparing.ts';
-import {
-  readTheRow,
-  stopAtVorbelsIfLive,
-  tellVorbelsHasTheStop,
-  tokenOrSignedOut,
-} from '../atVorbels/row.ts';
+import { readTheRow, stopAtVorbelsIfLive, tellVorbelsHasTheStop } from '../atVorbels/row.ts';
 import { endQuietly, inStep, isAStepOver, runStep, showTheProblem } from './steps.ts';
 import { becomesIdle, expectItsEnd, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 
@@ -57,7 +52,7 @@ export function carryOnTheBroadcast(
   { quiet = false, isAnswered = false }: HowToCarryOn = {},
 ): Promise<void> {
   const { known, parts } = controller;
-  const { capture, council, vorbels, memory } = parts;
+  const { capture, vorbels, memory } = parts;
   const lost: HeldLoss = known.lost;
   if (capture === null) return Promise.resolve();
   return runStep(
@@ -82,10 +77,9 @@ export function carryOnTheBroadcast(
         }
       };
       try {
-        const token = await stillResumed(tokenOrSignedOut(controller));
         const row = await stillResumed(readTheRow(controller));
         if (isLiveFor(row, meetingId)) {
-          const where = await stillResumed(vorbels.readWhereToPublish(token, council));
+          const where = await stillResumed(vorbels.readWhereToPublish());
           await stillResumed(goOnSending(controller, capture, where));
           return;
         }
@@ -161,17 +155,16 @@ export function forgetTheLoss({ known }: Controller): void {
 /** The officer says that the meeting was still going on. */
 export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
   const { known, parts } = controller;
-  const { capture, council, vorbels } = parts;
+  const { capture, vorbels } = parts;
   const asked = questionFromTheDecision(known.decisions.last, known.status);
   const lost =
     known.decisions.last.do === 'waitForTheAnswer' ? known.decisions.last.recording : null;
   if (capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'carryingOn', async (step) => {
     const answered = async () => {
-      const token = await inStep(controller, step, tokenOrSignedOut(controller));
       const row = await inStep(controller, step, readTheRow(controller));
       if (!isLiveFor(row, asked.meetingId)) return null;
-      return inStep(controller, step, vorbels.readWhereToPublish(token, council));
+      return inStep(controller, step, vorbels.readWhereToPublish());
     };
     const where = await answered().catch((failure: unknown) => {
       const isTrouble = !isSessionLost(failure) && isTroubleAtVorbels(failure);

@@ -23,7 +23,7 @@ import {
 import { isOursAnd, type Controller } from '../controller.ts';
 import type { HeldPause, StepUnderWay } from '../known/known.ts';
 import { isMeetingNotKnown } from '../failures.ts';
-import { noteWhetherListenersCanHear, readTheRow, tokenOrSignedOut } from '../atVorbels/row.ts';
+import { noteWhetherListenersCanHear, readTheRow } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
 
@@ -118,16 +118,15 @@ export function thePauseEndedAfterAll(controller: Controller): void {
 
 export function endThePause(controller: Controller): Promise<void> {
   const { known, parts } = controller;
-  const { capture, council, vorbels } = parts;
+  const { capture, vorbels } = parts;
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
     note(controller, { toTell: false });
     const { meetingId } = known.status;
     const row = await stillPausedUnless(controller, step, async () => {
-      const token = await inStep(controller, step, tokenOrSignedOut(controller));
       const row = await inStep(controller, step, readTheRow(controller));
       if (row.action !== 'paused' || !isLiveFor(row, meetingId)) return row;
-      const answer = vorbels.resumeMeeting(token, council, meetingId);
+      const answer = vorbels.resumeMeeting(meetingId);
       const { said, reachesListeners } = await inStep(controller, step, answer);
       const startedAgain = said === 'startedAgain';
       if (startedAgain) noteWhetherListenersCanHear(controller, reachesListeners);
@@ -177,17 +176,15 @@ async function tellItOnce(
   meetingId: number,
 ): Promise<void> {
   const { parts } = controller;
-  const token = await inStep(controller, step, tokenOrSignedOut(controller));
   const row = await inStep(controller, step, readTheRow(controller));
   if (isResumePressed(controller)) return;
   if (!isLiveFor(row, meetingId)) {
     isNoLongerLive(controller, row);
     return;
   }
-  const { vorbels, council } = parts;
   if (row.action !== 'paused') {
-    const answer = vorbels.pauseMeetingSaid(token, council, meetingId);
-    if ((await inStep(controller, step, answer)) !== 'paused') {
+    const { said } = await inStep(controller, step, parts.vorbels.pauseMeeting(meetingId));
+    if (said !== 'paused') {
       note(controller, { resumeOffered: false, line: MESSAGE_PAUSE_NO_LONGER_LIVE });
       return;
     }

@@ -30,7 +30,7 @@ import {
   OfficerRefusal,
   refusedInWords,
 } from '../failures.ts';
-import { readTheRow, tokenOrSignedOut, unprepareIfPrepared } from '../atVorbels/row.ts';
+import { readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, oweTheUnprepare, runStep, theProblemIsOver } from './steps.ts';
 import { showTheSwitchesOf } from '../atVorbels/switches.ts';
 import {
@@ -63,7 +63,6 @@ export function prepareTheMeeting(
   return runStep(controller, 'preparing', async (step) => {
     const preparing: HeldPreparing = known.preparing;
     preparing.askingAbout = null;
-    const token = await inStep(controller, step, tokenOrSignedOut(controller));
     const row = await inStep(controller, step, readTheRow(controller));
     if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
     if (![null, leftPrepared].includes(preparedMeetingId(row)) && !takeOver) {
@@ -79,10 +78,10 @@ export function prepareTheMeeting(
     );
     await inStep(controller, step, pressed);
     if (!keepFormat) preparing.format = DEFAULT_CAPTURE_FORMAT;
-    await prepareAtVorbels(controller, step, token, meeting.id);
+    await prepareAtVorbels(controller, step, meeting.id);
     showTheSwitchesOf(controller, meeting.id);
     try {
-      await prepareTheCapture(controller, step, capture, token, meeting);
+      await prepareTheCapture(controller, step, capture, meeting);
     } catch (failure) {
       if (isAStepOver(failure)) throw failure;
       // It must not go on, or begin late, once the officer was told that it did not. But the capture
@@ -195,7 +194,7 @@ export function publishTo(
   { address, user, password }: WhereToPublish,
 ): { publishAddress: string; publishUser: string | null; publishPassword: string | null } {
   return {
-    publishAddress: parts.vorbels.publishAddressFor(parts.council, address),
+    publishAddress: parts.vorbels.publishAddressFor(address),
     publishUser: user,
     publishPassword: password,
   };
@@ -204,12 +203,11 @@ export function publishTo(
 async function prepareAtVorbels(
   controller: Controller,
   step: StepUnderWay,
-  token: string,
   meetingId: number,
 ): Promise<void> {
   const { known, parts } = controller;
   try {
-    await inStep(controller, step, parts.vorbels.prepareMeeting(token, parts.council, meetingId));
+    await inStep(controller, step, parts.vorbels.prepareMeeting(meetingId));
   } catch (failure) {
     if (!isAnswerLost(failure)) throw failure;
     const row = await inStep(
@@ -227,7 +225,6 @@ async function prepareTheCapture(
   controller: Controller,
   step: StepUnderWay,
   capture: DeviceCapture,
-  token: string,
   meeting: WindowMeeting,
 ): Promise<void> {
   const { known, parts } = controller;
@@ -235,8 +232,10 @@ async function prepareTheCapture(
   await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
     const where = capture.relayHoldsTheCredential
       ? { address: null, user: null, password: null }
-      : await inStep(controller, step, vorbels.readWhereToPublish(token, council));
-    capture.useSession?.(token);
+      : await inStep(controller, step, vorbels.readWhereToPublish());
+    if (capture.useSession) {
+      capture.useSession(await inStep(controller, step, vorbels.sessionToken()));
+    }
     if (known.status.phase === 'idle') parts.memory.stopAsked = null;
     const { channels, bitRate } = known.preparing.format;
     const isDefault =

@@ -7,18 +7,13 @@ import {
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import { isNoAnswer, OfficerRefusal, refusedInWords } from '../failures.ts';
-import {
-  noteWhetherListenersCanHear,
-  readTheRow,
-  tokenOrSignedOut,
-  unprepareIfPrepared,
-} from '../atVorbels/row.ts';
+import { noteWhetherListenersCanHear, readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { stopTheCapture } from './theCapture.ts';
 
 export function goLive(controller: Controller): Promise<void> {
   const { known, parts } = controller;
-  const { capture, council, vorbels } = parts;
+  const { capture, vorbels } = parts;
   const isReady = isOursAnd(controller, known.status, 'prepared') && !known.asked.stopTaken;
   if (capture === null || !isReady || isATestUnderWay(controller)) return Promise.resolve();
   const inWords = <Value>(work: Promise<Value>) =>
@@ -27,7 +22,6 @@ export function goLive(controller: Controller): Promise<void> {
   return runStep(controller, 'starting', async (step) => {
     const { meetingId } = known.status;
     try {
-      const token = await inStep(controller, step, tokenOrSignedOut(controller));
       const row = await inStep(controller, step, readTheRow(controller));
       if (isStreamingOrPaused(row) && !isLiveFor(row, meetingId)) {
         throw new OfficerRefusal(MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER);
@@ -40,7 +34,7 @@ export function goLive(controller: Controller): Promise<void> {
         await unprepareIfPrepared(controller, meetingId).catch(() => {});
         return;
       }
-      const started = vorbels.startMeeting(token, council, meetingId, { video: false });
+      const started = vorbels.startMeeting(meetingId, { video: false });
       const { reachesListeners } = await inStep(controller, step, started);
       noteWhetherListenersCanHear(controller, reachesListeners);
       await inStep(controller, step, inWords(capture.goLive()));

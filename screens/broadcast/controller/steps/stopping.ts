@@ -16,7 +16,6 @@ import {
   readTheRow,
   stopAtVorbelsIfLive,
   tellVorbelsHasTheStop,
-  tokenOrSignedOut,
   unprepareIfPrepared,
 } from '../atVorbels/row.ts';
 import { endThePrepared, unprepareNowOrLater } from './preparing.ts';
@@ -94,7 +93,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
     if (!isStreamingOrPaused(row)) return;
     const meetingId = liveMeetingId(row);
     if (meetingId === null) throw new OfficerRefusal(MESSAGE_BROADCAST_WITHOUT_MEETING);
-    await vorbels.stopMeeting(await tokenOrSignedOut(controller), council, meetingId);
+    await vorbels.stopMeeting(meetingId);
     forgetTheRow(controller);
     const { stoppedHere } = memory;
     const here = recordingStoppedHereFor(known.recordings.list, council, meetingId, stoppedHere);

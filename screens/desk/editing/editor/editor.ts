@@ -19,7 +19,7 @@ export type RecordingEditorParts = {
   service: EditingService;
   vorbels: {
     tokenOrNotAccepted(): Promise<string>;
-    readCtrlState(council: string): Promise<ControlRow>;
+    readControlRow(): Promise<ControlRow>;
     readAllMeetings(token: string, council: string): Promise<Meeting[]>;
     fetchPeaks: typeof fetchPeaks;
   };
@@ -81,7 +81,7 @@ export function recordingOrRefuse(editor: Editor): AvailableRecording {
 }
 
 export async function isTheMeetingOnAir({ parts }: Editor): Promise<boolean> {
-  return isLiveFor(await parts.vorbels.readCtrlState(parts.council), parts.meeting.id);
+  return isLiveFor(await parts.vorbels.readControlRow(), parts.meeting.id);
 }
 
 /** A piece that begins a hair before a key frame would begin at the one before it. */

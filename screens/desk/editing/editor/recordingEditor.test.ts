@@ -106,7 +106,7 @@ async function open(
   };
   const vorbels = {
     tokenOrNotAccepted: () => Promise.resolve('token'),
-    readCtrlState: vi.fn(() =>
+    readControlRow: vi.fn(() =>
       Promise.resolve({
         action: 'offline',
         meetingId: null,
@@ -149,7 +149,7 @@ function headRead(editor: RecordingEditor): void {
 test('pauses are looked for unasked once the tab is opened, and only in the original alone', async () => {
   const { editor, service, state, vorbels } = await open();
   expect(service.findThePauses).not.toHaveBeenCalled();
-  expect(vorbels.readCtrlState).not.toHaveBeenCalled();
+  expect(vorbels.readControlRow).not.toHaveBeenCalled();
   editor.actions.showEditing();
   await settle();
   expect(state().pausesFound).toEqual([]);
@@ -158,7 +158,7 @@ test('pauses are looked for unasked once the tab is opened, and only in the orig
   other.editor.actions.showEditing();
   await settle();
   expect(other.service.findThePauses).not.toHaveBeenCalled();
-  expect(other.vorbels.readCtrlState).toHaveBeenCalledOnce();
+  expect(other.vorbels.readControlRow).toHaveBeenCalledOnce();
 });
 
 test('a save keeps the milliseconds of the end, and is followed through fourteen failures', async () => {

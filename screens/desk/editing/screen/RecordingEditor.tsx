@@ -21,9 +21,9 @@ import {
 } from '../../../kit/index.ts';
 import { realTimers } from '../../../../tools/timers.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
-import { readCtrlState } from '../../../vorbels/broadcasts/broadcastReads.ts';
+import { readControlRow } from '../../../vorbels/broadcasts/broadcastReads.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
-import { tokenOrNotAccepted } from '../../../vorbels/client/currentSessionToken.ts';
+import { signedInAt, tokenOrNotAccepted } from '../../../vorbels/client/currentSessionToken.ts';
 import { readAllMeetings, type Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
 import {
@@ -81,7 +81,12 @@ export function RecordingEditor(props: RecordingEditorProps): ReactElement {
         council,
         meeting,
         service: createEditingService(callVorbels, council, meeting.id),
-        vorbels: { tokenOrNotAccepted, readCtrlState, readAllMeetings, fetchPeaks },
+        vorbels: {
+          tokenOrNotAccepted,
+          readControlRow: () => readControlRow(signedInAt(council)),
+          readAllMeetings,
+          fetchPeaks,
+        },
         makeSentencePlayer: createSentencePlayer,
         timers: realTimers,
         now: Date.now,
