@@ -1,12 +1,15 @@
 /**
- * Empty files that say of a recording what its notes may no longer be able to: a full disk still
- * takes an empty file.
+ * Empty files that mark what a recording's notes can't say when the disk is full: it still takes an
+ * empty file.
  */
 import { open, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../shared/errors.ts';
 
-/** Stop was pressed: whether it confirmed every part, or left out the unconfirmed ones at the end. */
+/**
+ * Marks that Stop was pressed, and whether it confirmed every part or left out the unconfirmed ones
+ * at the end.
+ */
 export type StopMarker = 'stopped' | 'stoppedLeavingOut';
 
 const FILE_NAMES: Record<StopMarker, string> = {
@@ -30,7 +33,7 @@ export async function markTheStop(
   }
 }
 
-/** Fails for a folder that cannot be looked in: it never counts as one without a Stop. */
+/** Fails for a folder that cannot be looked in, which must not count as one without a Stop. */
 export async function stopMarkerIn(folder: string): Promise<StopMarker | null> {
   for (const marker of ['stopped', 'stoppedLeavingOut'] as const) {
     if (await isAFile(join(folder, FILE_NAMES[marker]))) return marker;
@@ -38,7 +41,7 @@ export async function stopMarkerIn(folder: string): Promise<StopMarker | null> {
   return null;
 }
 
-/** Wowza got some sound live that the disk did not take. */
+/** Marks that Wowza got some sound live that the disk did not take. */
 export function markThatSoundIsMissing(folder: string): Promise<void> {
   return leaveAnEmptyFile(join(folder, SOUND_IS_MISSING_FILE_NAME));
 }

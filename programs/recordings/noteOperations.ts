@@ -67,7 +67,10 @@ export function nextPartName(notes: NotesOfARecording): string {
   return partName(notes.parts.length + 1);
 }
 
-/** Null, and nothing noted, for a part that is not the next: a hole would make the notes unread. */
+/**
+ * Notes nothing and gives null for a part that is not the next, as notes with a hole could not be
+ * read.
+ */
 export function addPart(
   notes: NotesOfARecording,
   fileName: string,
@@ -90,7 +93,7 @@ export function addPart(
   return part;
 }
 
-/** Whether that was news. */
+/** Gives whether that was news. */
 export function noteThatThePartWentToWowza(notes: NotesOfARecording, fileName: string): boolean {
   const part = notes.parts.find(({ file }) => file === fileName);
   if (part === undefined || part.sentToWowza) return false;
@@ -98,7 +101,7 @@ export function noteThatThePartWentToWowza(notes: NotesOfARecording, fileName: s
   return true;
 }
 
-/** Frees its number for the next part noted. */
+/** The next part noted gets its number. */
 export function dropLastPart(notes: NotesOfARecording): void {
   notes.parts.pop();
 }
@@ -123,12 +126,12 @@ export function unconfirmedPartsAtTheEndSentToWowza(notes: NotesOfARecording): n
   return unconfirmedEnd(notes).filter((part) => part.sentToWowza).length;
 }
 
-/** When the first of them began, or 0 when there are none. */
+/** When the first unconfirmed part at the end began, or 0 when there is none. */
 export function unconfirmedSinceClock(notes: NotesOfARecording): number {
   return unconfirmedEnd(notes)[0]?.beganAtClock ?? 0;
 }
 
-/** A copy that holds the parts to join. */
+/** A copy of the notes with only the parts to join. */
 export function withoutUnconfirmedEnd(notes: NotesOfARecording): NotesOfARecording {
   const copy = copyOf(notes);
   copy.parts.length -= unconfirmedPartsAtTheEnd(notes);
@@ -181,21 +184,21 @@ export function askForAnAnswer(
   return notes.answerWanted;
 }
 
-/** A sleep's question is put while the computer is still away, so its waking comes later. */
+/** A sleep's question is asked while the computer is still away, so its waking is noted later. */
 export function noteTheComputerIsBack(notes: NotesOfARecording, backAtClock: number): void {
   const question = notes.answerWanted;
   if (question?.because !== 'slept') return;
   question.backAtClock = Math.max(question.backAtClock, backAtClock);
 }
 
-/** The meeting is still going on: the one answer settles every loss since the question. */
+/** Notes that the meeting is still going on: one answer settles every loss since the question. */
 export function noteTheAnswer(notes: NotesOfARecording): void {
   notes.answerWanted = null;
   notes.toldOf = null;
   notes.gapFoundAtClock = null;
 }
 
-/** The first one stays beside the last. False for no time. */
+/** Keeps the first start beside the last. Gives false for a value that is no time. */
 export function noteWhenVorbelsStartedTheBroadcast(
   notes: NotesOfARecording,
   startedAtMs: number,
@@ -206,7 +209,7 @@ export function noteWhenVorbelsStartedTheBroadcast(
   return true;
 }
 
-/** Null when the pause is over. */
+/** `atClock` is null when the pause is over. */
 export function notePause(notes: NotesOfARecording, atClock: number | null): void {
   notes.pausedAtClock = atClock;
 }

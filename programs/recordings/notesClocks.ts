@@ -1,9 +1,12 @@
-/** The clocks with which a recording's notes are stamped, and what two stamps say together. */
+/** The clocks that stamp a recording's notes, and what two stamps tell when compared. */
 import { randomUUID } from 'node:crypto';
 import { uptime } from 'node:os';
 import type { NotesClocks } from './recordingNotes.ts';
 
-/** Allows for a small change of the calendar clock, and for a Mac's time since its start. */
+/**
+ * Two times of the computer's start may differ by this much: the calendar clock is adjusted, and a
+ * Mac counts the time since its start otherwise.
+ */
 const SAME_BOOT_WITHIN_MILLISECONDS = 120_000;
 
 export function newCaptureProcessId(): string {
@@ -24,7 +27,7 @@ export function bootedAtClock(clockMilliseconds: number, sinceBootMilliseconds: 
   return Math.round((clockMilliseconds - sinceBootMilliseconds) / 1000) * 1000;
 }
 
-/** Whether two reckonings of the computer's start are of one start. */
+/** Whether two times, each worked out on its own, are of the same start of the computer. */
 export function areOfOneBoot(first: number, second: number): boolean {
   return Math.abs(first - second) <= SAME_BOOT_WITHIN_MILLISECONDS;
 }

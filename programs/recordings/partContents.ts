@@ -6,13 +6,13 @@ import { ADTS_HEADER_BYTES, createAdtsSplitter } from '../shared/sound/adts.ts';
 
 export type PartContents = {
   frames: number;
-  /** Of those frames, without their headers. */
+  /** The bytes of those frames without their headers. */
   soundBytes: number;
-  /** Every other byte: a frame cut short, an empty one, or one of another format. */
+  /** All other bytes: frames that are cut short, empty, or of another format. */
   bytesLeftUnread: number;
 };
 
-/** The notes name the file and it is joined to a folder, so nothing but a part is ever opened. */
+/** The file's name comes from the notes and is joined to a folder, so no other name may be opened. */
 const PART_FILE_NAME = /^part-[1-9][0-9]*\.aac$/;
 
 const BYTES_READ_AT_A_TIME = 65_536;
@@ -42,7 +42,8 @@ export async function readThePart(
       const read = await part?.read(buffer, 0, buffer.length);
       if (!read?.bytesRead) break;
       const { frames: split } = splitter.push(buffer.subarray(0, read.bytesRead));
-      // Only damage makes a frame empty. ffmpeg leaves it out, and no joined file would be whole.
+      // An empty frame comes only from damage. ffmpeg would leave it out, and the joined file would
+      // never count as whole.
       const found = split.filter((frame) => frame.length > 0);
       bytesRead += read.bytesRead;
       frames += found.length;

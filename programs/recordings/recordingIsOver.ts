@@ -8,17 +8,17 @@ import { stopMarkerIn } from './markers.ts';
 
 /** The finishing process's own notes beside a recording's. */
 export const FINISHING_FILE_NAME = 'finishing.json';
-/** Until then a meeting that nobody stopped may still be carried on. */
+/** For this long, a meeting that nobody stopped may still be carried on. */
 const ABANDONED_AFTER_MILLISECONDS = 12 * 60 * 60 * 1000;
 
-/** Fails when the folder cannot be looked in: that never counts as a folder without a Stop. */
+/** Fails when the folder cannot be looked in, which must not count as a folder without a Stop. */
 export async function isOver(folder: string, notes: NotesOfARecording): Promise<boolean> {
   return (
     !isLive(notes) || (await stopMarkerIn(folder)) !== null || (await whyItIsOver(folder)) !== null
   );
 }
 
-/** The reason noted when it was settled that the meeting is not to be carried on, or null. */
+/** Why it was settled that the meeting is not to be carried on, or null. */
 export async function whyItIsOver(folder: string): Promise<string | null> {
   try {
     const why = recordFromJson(await readFile(join(folder, FINISHING_FILE_NAME), 'utf8'))?.['why'];
@@ -28,7 +28,7 @@ export async function whyItIsOver(folder: string): Promise<string | null> {
   }
 }
 
-/** Both by the calendar clock; 0 when nothing says when it was last recorded. */
+/** Both times are by the calendar clock. `lastRecordedAtClock` is 0 when nothing tells it. */
 export function isAbandoned(lastRecordedAtClock: number, nowClock: number): boolean {
   return lastRecordedAtClock > 0 && nowClock - lastRecordedAtClock > ABANDONED_AFTER_MILLISECONDS;
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { notesFromJson, notesToJson, type NotesOfARecording } from './recordingNotes.ts';
 
-/** Every object filled, as the text on a disk holds it. */
+/** The text of notes on a disk, with no object left empty. */
 const TEXT =
   '{"version":2,"device":"computer","council":"abc","meetingId":1234,"meetingTitle":"Finance",' +
   '"sampleRate":48000,"state":"live","silenceBeforeMilliseconds":1500,"stopPressedAtClock":0,' +
@@ -43,7 +43,7 @@ test.each([
   ['parts.0.beganBy', []],
   ['toldOf', []],
   ['answerWanted', []],
-  // A partial evidence is none, and leaves the notes readable.
+  // Evidence that is not whole counts as none, and the notes are read all the same.
   ['evidence', Object.keys((JSON.parse(TEXT) as { evidence: Json }).evidence)],
 ])('without any key of "%s" there are no notes, except %o', (path, mayBeMissing) => {
   for (const key of Object.keys(within(JSON.parse(TEXT) as Json, path))) {

@@ -1,7 +1,7 @@
 /**
- * A recording's notes, the file journal.json beside its parts: what must outlive a crash, a sleep
- * or a restart, so that the meeting can be carried on and its recording joined, judged and sent.
- * No password or token is ever put in them.
+ * A recording's notes, in the file journal.json beside its parts. They hold what must outlive a
+ * crash, a sleep or a restart, so that the meeting can be carried on and its recording joined,
+ * judged and sent. No password or token is ever put in them.
  */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -24,13 +24,13 @@ export const MADE_BY_AN_IMPORT = 'imported';
 const STATES = ['live', 'stopped'] as const;
 export type RecordingState = (typeof STATES)[number];
 
-/** What the capture can be told of before it is lost. */
+/** What the capture may have been told of before it was lost. */
 const TOLD_OF = ['sleep', 'computerGoingDown'] as const;
 export type ToldOf = (typeof TOLD_OF)[number];
 
 /** `startedAtMs` until vorbels has given the start. */
 export const START_NOT_KNOWN = 0;
-/** The meeting of a recording made without one, until a person chooses it: no broadcast has it. */
+/** Stands for the meeting of a recording made without one, until a person chooses it. */
 export const NO_MEETING = 0;
 /** `sampleRate` of an imported file. */
 export const RATE_NOT_KNOWN = 0;
@@ -51,7 +51,10 @@ export type NotesOfARecording = {
   stopPressedAtClock: number;
   /** Every part begun, in order: the n-th is part-n.aac. */
   parts: NotedPart[];
-  /** When the notes were last written, and when the computer had started, reckoned then. */
+  /**
+   * When the notes were last written; and when the computer had started, as worked out at that
+   * time.
+   */
   lastRanAtClock: number;
   lastRanBootedAtClock: number;
   /** The largest line number of the power-events file that the capture has applied. */
@@ -61,22 +64,25 @@ export type NotesOfARecording = {
   toldOf: { what: ToldOf; atClock: number } | null;
   /** Nothing more is sent until the officer has answered. */
   answerWanted: AnswerWanted | null;
-  /** By vorbels's own clock. */
+  /** When vorbels started the broadcast, by its own clock. */
   startedAtMs: number;
   /** Null when no capture followed the meeting whole. */
   evidence: ComputerEvidence | null;
   /** When this device's pause began, null while it is not paused. */
   pausedAtClock: number | null;
-  /** By vorbels's own clock, as `startedAtMs`: a broadcast gets a new start as each pause ends. */
+  /** The latest start, by vorbels's own clock: a broadcast gets a new one as each pause ends. */
   lastStartedAtMs: number;
   made: RecordingMade;
-  /** Never written: such a recording is left for a person to decide about. */
+  /**
+   * True for notes of the first version, which are never written any more. A person decides about
+   * such a recording.
+   */
   fromBeforeTheFinishingJob: boolean;
 };
 
 /**
- * Three clocks, so that two neighbouring parts can be set apart by the best one that both carry: a
- * process's own, the time since the computer started, or the calendar.
+ * A part has the time by three clocks: the process's own, the time since the computer started, and
+ * the calendar. The gap between two parts is measured by the best one that both share.
  */
 export type NotedPart = {
   file: string;
@@ -86,7 +92,10 @@ export type NotedPart = {
   bootedAtClock: number;
   /** The capture process that began it, and that process's monotonic clock at the time. */
   beganBy: { process: string; milliseconds: number };
-  /** Known to be the meeting's: vorbels or the officer vouches for what follows a loss. */
+  /**
+   * True when the part is known to be the meeting's. After a loss, vorbels or the officer must say
+   * so.
+   */
   confirmed: boolean;
   sentToWowza: boolean;
 };
@@ -98,7 +107,7 @@ export type ComputerEvidence = {
   framesNotSentWhileLive: number;
   framesRecorded: number;
   framesNotRecorded: number;
-  /** The part's file met a write failure, so the copy on the disk may be incomplete. */
+  /** Writing a part's file failed, so the copy on the disk may be incomplete. */
   partFailed: boolean;
   timesVorbelsDroppedTheMeeting: number;
   wentOnAir: boolean;
@@ -112,12 +121,12 @@ export type NotesClocks = {
   sinceBootMilliseconds(): number;
   /** The id of the capture process. */
   readonly processId: string;
-  /** Since the process began, with its fraction. */
+  /** Milliseconds since the process began, with their fraction. */
   processMilliseconds(): number;
 };
 
 const VERSION = 2;
-/** Still read: it lacks what the finishing process needs to know. */
+/** This version is still read, though it lacks what the finishing process needs to know. */
 const VERSION_BEFORE_THE_FINISHING_JOB = 1;
 /** A tablet writes notes of its own, which no computer reads. */
 const DEVICE = 'computer';
@@ -140,7 +149,7 @@ const EVIDENCE_KINDS: Record<keyof ComputerEvidence, (value: unknown) => boolean
   wowzaAnsweredTheStop: isTrueOrFalse,
 };
 
-/** What is written and in which order, of the notes and of every record within them. */
+/** The keys that are written, in their order, of the notes and of every record within them. */
 const KEYS_WRITTEN = [
   ['version', 'device', 'council', 'meetingId', 'meetingTitle', 'sampleRate', 'state'],
   ['silenceBeforeMilliseconds', 'stopPressedAtClock'],
@@ -171,7 +180,9 @@ export async function readNotes(folder: string): Promise<NotesOfARecording | nul
   }
 }
 
-/** Null for any text that breaks a rule: notes half understood could lose a part of a meeting. */
+/**
+ * Gives null for any text that breaks a rule: notes half understood could lose a part of a meeting.
+ */
 export function notesFromJson(text: string): NotesOfARecording | null {
   const record = recordFromJson(text);
   if (record === null) return null;
@@ -224,7 +235,7 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
     answerWanted: answerWantedFrom(wanted(record, 'answerWanted', isARecordOrNull)),
     startedAtMs,
     evidence: isFromBefore ? null : evidenceFrom(wanted(record, 'evidence', isThere)),
-    // An odd value never leaves a meeting paused.
+    // A value that is no time counts as no pause, so that no meeting is left paused by mistake.
     pausedAtClock: isATime(record['pausedAtClock']) ? record['pausedAtClock'] : null,
     lastStartedAtMs: (isACount(lastStartedAtMs) && lastStartedAtMs) || startedAtMs,
     made,
@@ -266,7 +277,7 @@ function answerWantedFrom(record: Record<string, unknown> | null): AnswerWanted 
   };
 }
 
-/** A partial evidence is none, and never costs the notes. */
+/** Evidence that is not whole counts as none, and the notes are read all the same. */
 function evidenceFrom(value: unknown): ComputerEvidence | null {
   if (!isARecord(value)) return null;
   const kinds = Object.entries(EVIDENCE_KINDS);

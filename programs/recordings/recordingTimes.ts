@@ -1,4 +1,7 @@
-/** When a recording's sound was recorded, by the times at which its part files were last written. */
+/**
+ * Tells when a recording's sound was recorded, by the times at which its part files were last
+ * written.
+ */
 import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { codeOf } from '../shared/errors.ts';
@@ -17,7 +20,7 @@ export async function lastRecordedAt(folder: string, notes: NotesOfARecording): 
   return Math.floor(Math.max(0, ...times));
 }
 
-/** For a recording without a sound too: the Stop press, or else the time that its name gives. */
+/** Has a time for a recording without sound too: the Stop press, or else what its name says. */
 export async function recordedAt(folder: string, notes: NotesOfARecording): Promise<number> {
   const latest = Math.max(await lastRecordedAt(folder, notes), notes.stopPressedAtClock);
   return latest === 0 ? stampedAtClock(basename(folder)) : latest;

@@ -1,6 +1,6 @@
 /**
- * Every recording is one folder, named by its id, and is found only by that folder: the council,
- * the meeting and the second in which it went live, "abc-1234-20261014T090507Z".
+ * Every recording is one folder. Its name is the recording's id: the council, the meeting and the
+ * second in which it went live, as in "abc-1234-20261014T090507Z".
  */
 import { mkdir, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
@@ -23,7 +23,7 @@ export function recordingId(
   return `${council}-${meetingId}-${stamp}`;
 }
 
-/** The check that every text passes before it names a folder. */
+/** Every text must pass this check before it names a folder. */
 export function isAnId(text: unknown): text is string {
   return typeof text === 'string' && AN_ID.test(text);
 }
@@ -37,8 +37,9 @@ export function recordingFolder(runFolder: string, id: string): string {
 }
 
 /**
- * Makes the folder of a recording without a meeting, and gives its id. Two of one second would share a
- * name, so each takes the first free one from the time given on. Null when none of those tried is free.
+ * Makes the folder of a recording without a meeting, and gives its id. Two in one second would have
+ * the same name, so the first free second from the given time on is used. Null when none of those
+ * tried is free.
  */
 export async function makeAFolderWithoutAMeeting(
   runFolder: string,
@@ -122,7 +123,7 @@ function stampOf(id: string): string {
   return id.slice(id.lastIndexOf('-') + 1);
 }
 
-/** By character code, whatever the system's language. */
+/** Compares by character code, so that the order is the same in every language. */
 function compare(one: string, other: string): number {
   return Number(one > other) - Number(one < other);
 }

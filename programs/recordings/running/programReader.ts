@@ -1,4 +1,4 @@
-/** What the system can say of a process number, and the end of the process that has it. */
+/** Reads what the system says of a process number, and ends the process that has it. */
 import { readFile, readlink } from 'node:fs/promises';
 import { codeOf } from '../../shared/errors.ts';
 
@@ -10,17 +10,17 @@ export type ProgramNow = {
 };
 
 export type ProgramReader = {
-  /** "cannotTell" when the number is in use, and by what the system doesn't say. */
+  /** "cannotTell": the number is in use, but the system doesn't say by what. */
   programWith(pid: number): Promise<ProgramNow | 'cannotTell' | 'notRunning'>;
   /** Whether the signal was sent. */
   end(pid: number): boolean;
 };
 
 const LINUX_TICKS_IN_A_SECOND = 100;
-/** Counted from 0 among the fields that follow the program's name. */
+/** The start's place, counted from 0, among the fields after the program's name. */
 const LINUX_START_FIELD_AFTER_THE_NAME = 19;
 
-/** Only Linux says enough of a process to take it for one that was noted. */
+/** Only Linux says enough of a process to tell whether it is the one that was noted. */
 export function programReaderFor(platform: string): ProgramReader {
   return {
     programWith: platform === 'linux' ? linuxProgramWith : async (pid) => whetherInUse(pid),
@@ -34,7 +34,7 @@ export function programReaderFor(platform: string): ProgramReader {
   };
 }
 
-/** A process of another user's cannot be signalled, and is in use all the same. */
+/** Another user's process cannot be signalled, but its number is in use all the same. */
 export function isInUse(pid: number): boolean {
   try {
     return process.kill(pid, 0);
@@ -61,7 +61,7 @@ async function linuxProgramWith(pid: number): Promise<ProgramNow | 'cannotTell' 
   }
 }
 
-/** From the process's stat line and the system's stat text, or null when they don't say it. */
+/** Reads the start from the process's and the system's stat texts; null when they don't say it. */
 export function linuxStart(processStat: string, systemStat: string): number | null {
   const bootedAtSeconds = /^btime (\d+)$/m.exec(systemStat)?.[1];
   // The name stands in brackets, and may itself hold blanks and brackets.

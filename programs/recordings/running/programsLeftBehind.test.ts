@@ -21,7 +21,7 @@ const A_CAPTURE: NotedCapture = {
 };
 const A_PROGRAM = { pid: 42, path: A_PATH, startedAtClock: 100_000 };
 
-/** What becomes of what running.json notes when every process is what the reader says. */
+/** Ends what running.json notes, in a system where every process is what the reader says. */
 async function endWith(
   programWith: ProgramReader['programWith'],
   options: { canBeEnded?: boolean; notesWrittenAt?: (number | null)[]; running?: unknown } = {},
@@ -79,11 +79,14 @@ test.each([
   ['the same', [193_000, 193_000], false],
   ['old', [192_999, 199_000], false],
   ['unreadable', [null], false],
-])('where nothing can be told of a process, its notes %s decide', async (_, notesWrittenAt, is) => {
-  const { ended, stillRunning } = await endWith(async () => 'cannotTell', { notesWrittenAt });
-  expect(stillRunning).toEqual(is ? [A_CAPTURE] : []);
-  expect(ended).toEqual([]);
-});
+])(
+  'where the system tells nothing of a process, notes that are %s decide',
+  async (_, notesWrittenAt, is) => {
+    const { ended, stillRunning } = await endWith(async () => 'cannotTell', { notesWrittenAt });
+    expect(stillRunning).toEqual(is ? [A_CAPTURE] : []);
+    expect(ended).toEqual([]);
+  },
+);
 
 test.each([
   { version: 1, captures: [A_CAPTURE], programs: [] },
@@ -132,7 +135,7 @@ test('what is noted while it runs is found again by number, path and start', asy
     wait: async () => {},
   });
   const isLinux = process.platform === 'linux';
-  // Elsewhere nothing says by which program a number is used, so nothing is ended.
+  // Other systems do not say which program has a number, so nothing is ended there.
   if (!isLinux) program.end();
   await program.exited;
   expect(log.at(-1)).toMatch(isLinux ? /is still running: ended$/ : /is left alone$/);

@@ -83,7 +83,7 @@ async function isTheOneNoted(noted: NotedProgram, now: ProgramNow): Promise<bool
   return (await realpath(noted.path).catch(() => noted.path)) === now.path;
 }
 
-/** Where nothing else tells, the notes do: only a capture process at work writes them again. */
+/** Where the system doesn't tell, the notes do: only a capture process at work writes them again. */
 async function notesStillWritten(recording: string, parts: EndingParts): Promise<boolean> {
   const before = await parts.notesLastWrittenAt(recording);
   if (before === null) return false;

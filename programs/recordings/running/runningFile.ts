@@ -1,6 +1,7 @@
 /**
- * The file running.json: the capture processes and the programs that run, so that the next capture
- * process can end what a crash left behind (an ffmpeg that still holds the microphone, say).
+ * The file running.json lists the capture processes and the programs that run, so that the next
+ * capture process can end what a crash left behind (an ffmpeg that still holds the microphone,
+ * say).
  */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -20,7 +21,7 @@ export type NotedProgram = {
 };
 
 export type NotedCapture = NotedProgram & {
-  /** By which a recording's notes name the capture process that began a part. */
+  /** A recording's notes name by this id the capture process that began a part. */
   id: string;
   /** The id of the recording that it holds, or null. */
   recording: string | null;
@@ -35,7 +36,7 @@ export type RunningNotes = {
 export type RunningFile = {
   /** Notes the program until it has exited. */
   programStarted(program: RunningProgram, programPath: string): void;
-  /** What this process records now. */
+  /** Notes which recording this process now makes. */
   noteTheRecording(recording: string | null): void;
   /** Done once every write asked for so far is over. */
   written(): Promise<void>;
@@ -95,7 +96,10 @@ export function createRunningFile(
   };
 }
 
-/** Null when there is no whole file of this version. `what` says what follows from that. */
+/**
+ * Gives null when there is no whole file of this version. `what` says in the log what follows from
+ * that.
+ */
 export async function readRunningFile(
   runFolder: string,
   log: (line: string) => void,
@@ -117,7 +121,7 @@ export async function readRunningFile(
   return notes;
 }
 
-/** One bad entry is enough to trust none: what the file names is ended by force. */
+/** One bad entry makes the whole file untrusted, as what it names is ended by force. */
 function runningNotesFrom(text: string): RunningNotes | null {
   const record = recordFromJson(text);
   if (record?.['version'] !== VERSION) return null;
