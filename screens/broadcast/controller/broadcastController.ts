@@ -21,7 +21,7 @@ import {
   lostMeetingIsOver,
   theMeetingIsOver,
 } from './steps/lostBroadcast.ts';
-import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './afterThePanel.ts';
+import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './known/afterThePanel.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
@@ -56,7 +56,8 @@ import {
   refreshTheMeetings,
   watchForANewDay,
 } from './atVorbels/todaysMeetings.ts';
-import { awaitThemAfterALoss, readTheRecordings } from './recordings/recordingsHere.ts';
+import { awaitThemAfterALoss } from './known/recordings.ts';
+import { readTheRecordings } from './recordings/recordingsHere.ts';
 import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
 import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
@@ -327,15 +328,15 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       }
     },
     showTheRecordings(first) {
-      showTheRecordings(controller, first);
+      showTheRecordings(known.after, first);
       changed();
     },
     backToTheMeetings() {
-      showNothingAfter(controller);
+      showNothingAfter(known.after);
       changed();
     },
     chooseItsMeeting(recording) {
-      chooseTheMeetingOf(controller, recording);
+      chooseTheMeetingOf(known.after, recording);
       changed();
     },
     sendItAnyway: (recording) => sendItAnyway(controller, recording),
@@ -431,7 +432,7 @@ function watchesOf(controller: Controller): Watch[] {
     {
       key: () => whileSo(known.recordings.awaitedAfterALoss),
       begin: later(AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS, () => {
-        awaitThemAfterALoss(controller, false);
+        awaitThemAfterALoss(known.recordings, false);
         controller.changed();
       }),
     },

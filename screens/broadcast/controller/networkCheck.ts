@@ -8,17 +8,21 @@ import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { Controller } from './controller.ts';
-import type { HeldNetworkCheck } from './known/known.ts';
+import {
+  beginTheNetworkCheck,
+  endTheNetworkCheck,
+  keepTheNetworkCheck,
+  theNetworkCheckFailed,
+} from './known/networkChecked.ts';
 import { messageOf, refusedInWords } from './failures.ts';
 import { readTheRow } from './atVorbels/row.ts';
 
 export async function checkTheNetwork(controller: Controller): Promise<void> {
   const { known, parts, changed } = controller;
   const { capture, council, vorbels } = parts;
-  const network: HeldNetworkCheck = known.network;
+  const { network } = known;
   if (capture === null || network.testing) return;
-  network.testing = true;
-  forgetTheNetworkCheck(controller);
+  beginTheNetworkCheck(network);
   changed();
   try {
     const row = await readTheRow(controller).catch(() => null);
@@ -39,20 +43,14 @@ export async function checkTheNetwork(controller: Controller): Promise<void> {
     const results = await refusedInWords(asked);
     // A meeting that was begun meanwhile has changed what they say.
     if (known.status.phase === 'idle') {
-      network.check = { results, testedAt: parts.now(), noAddressBecause };
+      keepTheNetworkCheck(network, { results, testedAt: parts.now(), noAddressBecause });
     }
   } catch (failure) {
     if (isSessionLost(failure)) known.given.checkSession(null);
-    else if (known.status.phase === 'idle') network.problem = messageOf(failure);
+    else if (known.status.phase === 'idle') theNetworkCheckFailed(network, messageOf(failure));
   }
-  network.testing = false;
+  endTheNetworkCheck(network);
   changed();
-}
-
-export function forgetTheNetworkCheck({ known }: Controller): void {
-  const network: HeldNetworkCheck = known.network;
-  network.check = null;
-  network.problem = null;
 }
 
 /** A broadcast under way, or about to be, is left alone. */

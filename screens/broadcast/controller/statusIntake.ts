@@ -2,7 +2,7 @@
 import { captureJustWentIdle, type DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { StopToShow } from './broadcastMemory.ts';
-import { noteWhatWasRecorded, showNothingAfter } from './afterThePanel.ts';
+import { noteWhatWasRecorded, showNothingAfter } from './known/afterThePanel.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import type { Known, HeldOfHearing } from './known/known.ts';
 import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './known/decisions.ts';
@@ -13,12 +13,9 @@ import {
   readTheRowQuietly,
   unprepareIfPrepared,
 } from './atVorbels/row.ts';
-import { forgetTheNetworkCheck } from './networkCheck.ts';
-import {
-  awaitThemAfterALoss,
-  decideOnNoneOfThem,
-  readTheRecordings,
-} from './recordings/recordingsHere.ts';
+import { forgetTheNetworkCheck } from './known/networkChecked.ts';
+import { awaitThemAfterALoss, decideOnNoneOfThem } from './known/recordings.ts';
+import { readTheRecordings } from './recordings/recordingsHere.ts';
 import { forgetTheLoss } from './steps/lostBroadcast.ts';
 import { noteThatItWentLivePaused } from './steps/pausing.ts';
 import { keepToTheFormatItHas } from './steps/preparing.ts';
@@ -116,9 +113,9 @@ function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {
 }
 
 function beganToBeBusy(controller: Controller): void {
-  showNothingAfter(controller);
-  forgetTheNetworkCheck(controller);
-  decideOnNoneOfThem(controller);
+  showNothingAfter(controller.known.after);
+  forgetTheNetworkCheck(controller.known.network);
+  decideOnNoneOfThem(controller.known.recordings);
   void readTheRecordings(controller);
 }
 
@@ -126,12 +123,12 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   const { known, parts } = controller;
   const { ended, recordedSeconds } = known.status;
   if (ended !== null && before.recording !== null) {
-    noteWhatWasRecorded(controller, before.recording, recordedSeconds || before.recordedSeconds);
+    noteWhatWasRecorded(known.after, before.recording, recordedSeconds || before.recordedSeconds);
   }
   const { stopAsked } = parts.memory;
   parts.memory.stopAsked = null;
   const wasOnAir = ['live', 'resuming'].some((phase) => isOursAnd(controller, before, phase));
-  awaitThemAfterALoss(controller, wasOnAir && ended === null && stopAsked === null);
+  awaitThemAfterALoss(known.recordings, wasOnAir && ended === null && stopAsked === null);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
   // A Cancel may come just after the capture went live.
   const isWaitedFor = known.asked.endExpected && known.steps.now?.name !== 'cancelling';

@@ -1,7 +1,6 @@
 /** All that the broadcast controller knows, of which each record has one module that writes it. */
 import { NOT_CAPTURING } from '../../../../protocol/captureProtocol.ts';
 import type { ControlRow } from '../../../../protocol/controlRow.ts';
-import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import {
   DEFAULT_CAPTURE_FORMAT,
   type CaptureFormat,
@@ -10,15 +9,12 @@ import {
 import type { WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { GivenByTheShell } from '../controllerParts.ts';
-import type {
-  AfterThePanel,
-  BroadcastStep,
-  MeetingsRead,
-  MeetingSwitch,
-  NetworkCheck,
-} from '../controllerState.ts';
+import type { BroadcastStep, MeetingsRead, MeetingSwitch } from '../controllerState.ts';
 import type { StatusWaiter } from '../steps/statusWaiter.ts';
+import { nothingAfterYet, type ShownAfter } from './afterThePanel.ts';
 import { nothingDecidedYet, type Decisions } from './decisions.ts';
+import { noNetworkCheckYet, type NetworkChecked } from './networkChecked.ts';
+import { noRecordingsYet, type RecordingsRead } from './recordings.ts';
 
 export type HeldStep = {
   name: BroadcastStep;
@@ -69,20 +65,11 @@ export type Known = {
   /** silenceAlert.ts */
   silenceAlert: Readonly<HeldSilenceAlert>;
 
-  // recordings/
-  /** recordingsHere.ts */
-  recordings: Readonly<HeldRecordings>;
-  /** afterRecordings.ts */
-  councils: Readonly<HeldCouncils>;
-  /** sendingNotices.ts */
-  sending: Readonly<HeldSending>;
-
+  recordings: RecordingsRead;
   decisions: Decisions;
 
-  /** networkCheck.ts */
-  network: Readonly<HeldNetworkCheck>;
-  /** afterThePanel.ts */
-  after: Readonly<HeldAfter>;
+  network: NetworkChecked;
+  after: ShownAfter;
 };
 
 export type HeldOfAnotherSystem = {
@@ -164,37 +151,6 @@ export type HeldSwitches = {
 /** The last, by the monotonic clock. */
 export type HeldSilenceAlert = { meetingId: number | null; sentAt: number };
 
-export type HeldRecordings = {
-  list: Recording[];
-  reads: number;
-  taken: number;
-  /** Those read while the capture was idle. */
-  toDecideOn: Recording[] | null;
-  unfinishedSeen: ReadonlySet<string>;
-  /** Counts the times that an unfinished recording was seen first. */
-  generation: number;
-  /** A broadcast was just cut short, and is most likely to go on by them. */
-  awaitedAfterALoss: boolean;
-};
-
-/** Whether vorbels knows each. */
-export type HeldCouncils = { known: ReadonlyMap<string, boolean | 'asking'> };
-
-/** When each recording was first seen being sent, by the monotonic clock. */
-export type HeldSending = { seenSince: ReadonlyMap<string, number> };
-
-export type HeldNetworkCheck = {
-  check: NetworkCheck | null;
-  testing: boolean;
-  problem: string | null;
-};
-
-export type HeldAfter = {
-  panel: AfterThePanel | null;
-  stopsShown: number;
-  recordedSeconds: ReadonlyMap<string, number>;
-};
-
 const SWITCH_NOT_READ: MeetingSwitch = {
   on: null,
   changing: false,
@@ -242,19 +198,9 @@ export function nothingKnownYet(given: GivenByTheShell): Known {
     meetings: { list: { read: 'loading' }, reads: 0, day: '' },
     switches: { ...SWITCHES_NOT_READ },
     silenceAlert: { meetingId: null, sentAt: 0 },
-    recordings: {
-      list: [],
-      reads: 0,
-      taken: 0,
-      toDecideOn: null,
-      unfinishedSeen: new Set(),
-      generation: 0,
-      awaitedAfterALoss: false,
-    },
-    councils: { known: new Map() },
-    sending: { seenSince: new Map() },
+    recordings: noRecordingsYet(),
     decisions: nothingDecidedYet(),
-    network: { check: null, testing: false, problem: null },
-    after: { panel: null, stopsShown: 0, recordedSeconds: new Map() },
+    network: noNetworkCheckYet(),
+    after: nothingAfterYet(),
   };
 }

@@ -1,16 +1,15 @@
 /** This device's recordings as the officer is shown them: which, in what order, and what needs a look. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingForTheOfficer } from '../../words/sending.ts';
-import { noteWhetherItIsSaved } from '../afterThePanel.ts';
+import { noteWhetherItIsSaved } from '../known/afterThePanel.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldCouncils } from '../known/known.ts';
-import { noteWhatIsBeingSent } from './sendingNotices.ts';
+import { noteWhatIsBeingSent, noteWhetherKnown } from '../known/recordings.ts';
 
 /** Call it whenever the list has been read. */
 export function recordingsHaveChanged(controller: Controller): void {
-  noteWhatIsBeingSent(controller);
+  noteWhatIsBeingSent(controller.known.recordings, controller.parts.monotonicNow());
   askAboutTheCouncils(controller);
-  noteWhetherItIsSaved(controller);
+  noteWhetherItIsSaved(controller.known.after, controller.known.recordings.list);
 }
 
 export function recordingsToList(
@@ -46,9 +45,9 @@ export function isItsMeetingMissing({ sending, made, refusedBecause }: Recording
   );
 }
 
-export function councilsNotKnown({ councils }: Controller['known']): ReadonlySet<string> {
+export function councilsNotKnown({ recordings }: Controller['known']): ReadonlySet<string> {
   return new Set(
-    [...councils.known].flatMap(([council, known]) => (known === false ? council : [])),
+    [...recordings.councils].flatMap(([council, known]) => (known === false ? council : [])),
   );
 }
 
@@ -56,27 +55,20 @@ export function councilsNotKnown({ councils }: Controller['known']): ReadonlySet
 function askAboutTheCouncils(controller: Controller): void {
   const { known, parts } = controller;
   for (const { council, made } of known.recordings.list) {
-    if (made === 'broadcast' || council === parts.council || known.councils.known.has(council)) {
+    if (
+      made === 'broadcast' ||
+      council === parts.council ||
+      known.recordings.councils.has(council)
+    ) {
       continue;
     }
-    noteWhetherKnown(controller, council, 'asking');
+    noteWhetherKnown(known.recordings, council, 'asking');
     void askAboutOne(controller, council);
   }
 }
 
 async function askAboutOne(controller: Controller, council: string): Promise<void> {
   const isKnown = await controller.parts.vorbels.isKnownCouncil(council).catch(() => null);
-  noteWhetherKnown(controller, council, isKnown);
+  noteWhetherKnown(controller.known.recordings, council, isKnown);
   controller.changed();
-}
-
-/** Without an answer it is asked about again when the list next changes. */
-function noteWhetherKnown(
-  { known }: Controller,
-  council: string,
-  isKnown: boolean | 'asking' | null,
-): void {
-  const councils: HeldCouncils = known.councils;
-  const others = [...councils.known].filter(([other]) => other !== council);
-  councils.known = new Map(isKnown === null ? others : [...others, [council, isKnown]]);
 }

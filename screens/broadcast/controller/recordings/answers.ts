@@ -1,7 +1,7 @@
 /** What the officer answers about one of this device's recordings. Each gives whether it was done. */
 import type { MeetingChosen, WhoDecided } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../../capture/deviceCapture.ts';
-import { chooseTheMeetingOf } from '../afterThePanel.ts';
+import { chooseTheMeetingOf } from '../known/afterThePanel.ts';
 import type { Controller } from '../controller.ts';
 import { readTheRecordings } from './recordingsHere.ts';
 
@@ -52,6 +52,6 @@ async function answer(
 function endChoosingFor(controller: Controller, recording: string): void {
   const { panel } = controller.known.after;
   if (panel?.shows !== 'recordings' || panel.choosingFor !== recording) return;
-  chooseTheMeetingOf(controller, null);
+  chooseTheMeetingOf(controller.known.after, null);
   controller.changed();
 }

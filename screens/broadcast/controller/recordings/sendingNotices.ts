@@ -2,18 +2,8 @@
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingNoticeFor, type SendingNotice } from '../../words/sending.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldSending } from '../known/known.ts';
 
 const BEING_SENT_SHOWN_MILLISECONDS = 3000;
-
-export function noteWhatIsBeingSent({ known, parts }: Controller): void {
-  const sent: HeldSending = known.sending;
-  for (const { id, sending } of known.recordings.list) {
-    if (sending === 'going' && !sent.seenSince.has(id)) {
-      sent.seenSince = new Map([...sent.seenSince, [id, parts.monotonicNow()]]);
-    }
-  }
-}
 
 export function sendingNotices({ known, parts }: Controller): SendingNotice[] {
   const { council, deviceKind, capture } = parts;
@@ -21,7 +11,7 @@ export function sendingNotices({ known, parts }: Controller): SendingNotice[] {
     (recording) => recording.council === council && !recording.setAside,
   );
   const isStillShown = (id: string) =>
-    (known.sending.seenSince.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
+    (known.recordings.seenBeingSent.get(id) ?? -Infinity) + BEING_SENT_SHOWN_MILLISECONDS >
     parts.monotonicNow();
   const shown = new Map(ofThisCouncil.map((recording) => [recording.id, recording]));
   return [...shown.values()].flatMap((recording) => {
@@ -39,7 +29,7 @@ export function whenTheNoticesChange({
   parts,
 }: Pick<Controller, 'known' | 'parts'>): number | null {
   const now = parts.monotonicNow();
-  const ends = [...known.sending.seenSince.values()]
+  const ends = [...known.recordings.seenBeingSent.values()]
     .map((since) => since + BEING_SENT_SHOWN_MILLISECONDS)
     .filter((end) => end > now);
   return ends.length === 0 ? null : Math.min(...ends);

@@ -5,12 +5,16 @@ import {
 } from '../../../vorbels/broadcasts/afterStop.ts';
 import { liveMeetingId, preparedMeetingId } from '../../../../protocol/controlRow.ts';
 import { every } from '../../../../tools/timers.ts';
-import { fillInTheSummary, noteWhetherItIsSaved, showTheStoppedSummary } from '../afterThePanel.ts';
+import {
+  fillInTheSummary,
+  noteWhetherItIsSaved,
+  showTheStoppedSummary,
+} from '../known/afterThePanel.ts';
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';
 import { readTheRow } from '../atVorbels/row.ts';
 import { noteTheTry } from '../known/decisions.ts';
-import { judgeThemByANewRow } from '../recordings/recordingsHere.ts';
+import { judgeThemByANewRow } from '../known/recordings.ts';
 
 export type WhatStopped = {
   meetingId: number;
@@ -66,7 +70,7 @@ export function showTheStopFromAnotherSystem(
     ({ council, over }) => council === parts.council && !over,
   );
   noteTheTry(known.decisions, ...unfinished.map(({ id }) => id));
-  judgeThemByANewRow(controller);
+  judgeThemByANewRow(known.recordings);
   showTheFacts(controller, {
     ...stopped,
     recording: null,
@@ -83,9 +87,14 @@ export function showTheStopFromAnotherSystem(
 function showTheFacts(controller: Controller, stopped: StoppedSummaryFacts): void {
   const { known, parts } = controller;
   if (known.ended) return;
-  const shown = showTheStoppedSummary(controller, stopped);
-  const fill: Fill = (facts) => fillInTheSummary(controller, shown, facts);
-  noteWhetherItIsSaved(controller);
+  const shown = showTheStoppedSummary(known.after, stopped);
+  const fill: Fill = (facts) => {
+    const { panel } = known.after;
+    const now = known.ended ? null : fillInTheSummary(known.after, shown, facts);
+    if (known.after.panel !== panel) controller.changed();
+    return now;
+  };
+  noteWhetherItIsSaved(known.after, known.recordings.list);
   if (stopped.recording === null) fill({ recordingSaved: 'notConfirmed' });
   else {
     const notSaved = () => void fill({ recordingSaved: 'notConfirmed' });
