@@ -94,9 +94,7 @@ export function createSoundPrograms(parts: SoundProgramsParts): SoundPrograms {
       }
       const setting = environment[INPUT_SETTING] || null;
       if (setting === TEST_TONE) {
-        log(
-          `the broadcast reads ${INPUT_SETTING} is ${TEST_TONE}: step 1's tone, with no input read`,
-        );
+        log(`the broadcast reads ${INPUT_SETTING} is ${TEST_TONE}: a tone, with no input read`);
         return { source: THE_TONE };
       }
       const whyTheSettingCannotChoose =

@@ -89,7 +89,7 @@ const SECONDS_OF_SAMPLES_KEPT_UNLESS_TOLD = 60;
 const SECONDS_THE_ZEROS_MAY_RUN_AHEAD_OF_THE_TICKS = 2;
 const WHY_A_READER_AHEAD_IS_STARTED_AGAIN =
   'the reader is started again: the sound ran more than 5 % ahead of the clock in 2 windows of ' +
-  "10 s in a row, as a reader that takes the input's samples in the wrong format does (F-44)";
+  "10 s in a row, as a reader that takes the input's samples in the wrong format does";
 
 type Switch = {
   readonly atMilliseconds: number;

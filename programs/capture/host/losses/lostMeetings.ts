@@ -116,8 +116,7 @@ export async function resume(
     firstPartNumber: notes.parts.length + 1,
   };
   if (!prepareTheCore(host, broadcast, settings)) {
-    // The log calls the broadcast core "step 1's capture".
-    return refused(host, "step 1's capture could not prepare", MESSAGE_NOT_PREPARED);
+    return refused(host, 'the sound could not be got ready', MESSAGE_NOT_PREPARED);
   }
   keepTheRecording(host.parts, broadcast, recording, {
     framesInEarlierParts: found.framesInEarlierParts,
@@ -325,7 +324,7 @@ async function carryOn(
     return { ok: false, message: MESSAGE_ANSWER_WANTED };
   }
   if (isStillUnderWay && !connected) {
-    const why = "the capture would not connect: step 1's capture said why";
+    const why = 'the connection could not be begun, for the reason in the lines above';
     return refuse(log, why, MESSAGE_NOT_CARRIED_ON_NOW);
   }
   return TAKEN;
