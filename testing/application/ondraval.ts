@@ -19,13 +19,15 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Browser, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import type { OndravalDesktop } from '../../protocol/bridge.ts';
 import type {
   ChromiumRuntime,
   SeenFromOutside,
 } from '../../programs/main/runtime/chromium/chromiumRuntime.ts';
+import type { FromTheParent } from '../../programs/main/runtime/chromium/main.ts';
 import { until } from '../until.ts';
+import { playwrightOverALine } from './playwrightOverALine.ts';
 
 const BUILT = join(import.meta.dirname, '..', '..', 'out');
 
@@ -92,7 +94,6 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
     join(programsFolder, 'mainOverChromium.js'),
     [
       '--headless',
-      '--remote-debugging-port=0',
       ...browserArguments,
       `--data-folder=${dataFolder}`,
       ...(system === undefined ? [] : [`--system=${system}`]),
@@ -117,15 +118,30 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
   for (const stream of [child.stdout, child.stderr]) {
     stream?.setEncoding('utf8').on('data', (text: string) => void (output += text));
   }
-  child.on('message', (message) => void (seen = message as SeenFromOutside));
+  let hearTheBrowser: ((message: object) => void) | null = null;
+  child.on('message', (message: SeenFromOutside | { devTools: object }) => {
+    if ('devTools' in message) hearTheBrowser?.(message.devTools);
+    else seen = message;
+  });
 
   function seenNow(): SeenFromOutside {
     if (!seen) throw new Error(`Ondraval has shown nothing yet:\n${output}`);
     return seen;
   }
 
+  const openALine: ChromiumRuntime['openALine'] = async (hear) => {
+    hearTheBrowser = hear;
+    tell({ devTools: null });
+    return { send: (devTools) => tell({ devTools }) };
+  };
+
+  /** Playwright goes on asking for a while when it has gone. */
+  function tell(message: FromTheParent): void {
+    if (child.connected) child.send(message);
+  }
+
   async function pages(): Promise<Page[]> {
-    connection ??= chromium.connectOverCDP(seenNow().browser ?? '');
+    connection ??= playwrightOverALine(openALine, ended);
     return (await connection).contexts().flatMap((context) => context.pages());
   }
 
@@ -153,7 +169,7 @@ export function launchOndraval(settings: OndravalSettings): Ondraval {
       (await pages()).filter((one) => !WINDOWS_ADDRESSES.test(one.url())),
     seen: seenNow,
     shows: (what, isSo) => until(what, () => seen !== null && isSo(seen)),
-    act: (act) => void child.send(act),
+    act: tell,
     says: (text, times = 1) => until(`"${text}"`, () => output.split(text).length > times),
     output: () => output,
     stopReading() {

@@ -11,13 +11,16 @@ import type { CDPSession } from 'playwright-core';
 
 export type DevToolsSession = Pick<CDPSession, 'send' | 'on'>;
 
+/** As a port would carry it, which everybody who works on the computer could reach. */
+export type DevToolsLine = { readonly send: (message: object) => void };
+
 export type Browser = DevToolsSession & {
-  /** Where others reach it; null when the arguments ask for no port. */
-  readonly address: string | null;
   readonly processId: number | null;
   readonly attachTo: (targetId: string) => Promise<DevToolsSession>;
   /** An empty one, without tabs and an address where it can be seen. Gives its page's id. */
   readonly openAWindow: (size: { width: number; height: number }) => Promise<string>;
+  /** For whoever drives the pages as a person would. It ends the one before it. */
+  readonly openALine: (hear: (message: object) => void) => Promise<DevToolsLine>;
   readonly end: () => void;
   readonly ended: Promise<void>;
 };
@@ -34,9 +37,6 @@ type Message = {
 const CHROMIUM = 'chromium';
 /** It takes none for an application's but an address that pages could lead to. */
 const EMPTY_PAGE = 'data:text/html,';
-const LISTENING_AT = /^DevTools listening on (ws:\S+)$/m;
-/** For tests alone: whoever else works on the computer reaches this person's files through it. */
-const PORT_ARGUMENT = '--remote-debugging-port=';
 const WROTE_AT_MOST_CHARACTERS = 10_000;
 
 /** The folder is for what pages store. */
@@ -51,22 +51,20 @@ export async function startABrowser(
     detached: true,
   });
   const [, , errors, toIt, fromIt] = child.stdio as [null, null, Readable, Writable, Readable];
-  const address = Promise.withResolvers<string | null>();
+  const started = Promise.withResolvers<unknown>();
   const ended = new Promise<void>((resolve) => {
     child.once('error', (error) => {
-      address.reject(new Error(`Chromium could not be started: ${error.message}`));
+      started.reject(new Error(`Chromium could not be started: ${error.message}`));
       resolve();
     });
     child.once('exit', () => {
-      address.reject(new Error(`Chromium ended as it started: ${wrote}`));
+      started.reject(new Error(`Chromium ended as it started: ${wrote}`));
       resolve();
     });
   });
   let wrote = '';
   errors.setEncoding('utf8').on('data', (text: string) => {
     wrote = (wrote + text).slice(-WROTE_AT_MOST_CHARACTERS);
-    const listeningAt = LISTENING_AT.exec(wrote)?.[1];
-    if (listeningAt !== undefined) address.resolve(listeningAt);
   });
   // A browser that has gone is told of by its exit.
   toIt.on('error', () => {});
@@ -75,6 +73,7 @@ export async function startABrowser(
   const sessions = new Map<string | undefined, EventEmitter>();
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   let lastId = 0;
+  let line: { sessionId: string; hear: (message: object) => void } | null = null;
 
   /** What is asked of a browser that has ended is never answered. */
   function sessionOf(sessionId?: string): DevToolsSession {
@@ -86,13 +85,22 @@ export async function startABrowser(
         lastId += 1;
         const answer = Promise.withResolvers<unknown>();
         waiting.set(lastId, answer);
-        toIt.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
+        post({ id: lastId, method, params, sessionId });
         return answer.promise;
       },
     } as unknown as DevToolsSession;
   }
 
-  function hear({ id, result, error, method, params, sessionId }: Message): void {
+  function post(message: object): void {
+    toIt.write(`${JSON.stringify(message)}\0`);
+  }
+
+  function hear(message: Message): void {
+    const { id, result, error, method, params, sessionId } = message;
+    if (!sessions.has(sessionId)) {
+      line?.hear(sessionId === line.sessionId ? { ...message, sessionId: undefined } : message);
+      return;
+    }
     if (id === undefined) {
       if (method !== undefined) sessions.get(sessionId)?.emit(method, params);
       return;
@@ -128,12 +136,10 @@ export async function startABrowser(
     return targetId;
   }
 
-  if (!browserArguments.some((argument) => argument.startsWith(PORT_ARGUMENT))) {
-    void whole.send('Browser.getVersion').then(() => address.resolve(null));
-  }
+  whole.send('Browser.getVersion').then(started.resolve, started.reject);
+  await started.promise;
   return {
     ...whole,
-    address: await address.promise,
     processId: child.pid ?? null,
     async attachTo(targetId) {
       const { sessionId } = await whole.send('Target.attachToTarget', { targetId, flatten: true });
@@ -143,6 +149,13 @@ export async function startABrowser(
       if (!isHeadless) return openAnApplicationsWindow();
       const url = 'about:blank';
       return (await whole.send('Target.createTarget', { url, newWindow: true, ...size })).targetId;
+    },
+    async openALine(hear) {
+      // Pages would else wait for its leave to begin.
+      if (line) await whole.send('Target.detachFromTarget', { sessionId: line.sessionId });
+      const { sessionId } = await whole.send('Target.attachToBrowserTarget');
+      line = { sessionId, hear };
+      return { send: (message) => post({ sessionId, ...message }) };
     },
     end: () => toIt.end(),
     ended,

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { playwrightOverALine } from '../../../../testing/application/playwrightOverALine.ts';
 import { temporaryFolder } from '../../../../testing/temporaryFolder.ts';
 import { until } from '../../../../testing/until.ts';
 import type { AppWindow, RequestSender } from '../desktopRuntime.ts';
@@ -30,7 +30,7 @@ async function startRuntime() {
   const runtime = createChromiumRuntime({
     platform: 'linux',
     applicationFolder: folder,
-    browserArguments: ['--headless', '--remote-debugging-port=0'],
+    browserArguments: ['--headless'],
     bridgeScriptFile: join(folder, 'bridge.cjs'),
     version: '1.0.0',
     isAttended: false,
@@ -44,12 +44,15 @@ async function startRuntime() {
   runtime.application.setDataFolder(folder);
   runtime.pages.registerScheme('app');
   await runtime.application.whenReady();
-  return { folder, runtime };
+  return { folder, runtime, ended: ended.promise };
 }
 
-async function pageOf(window: AppWindow, browser: string | null) {
+async function pageOf(
+  window: AppWindow,
+  { runtime, ended }: Awaited<ReturnType<typeof startRuntime>>,
+) {
   await until('the page', () => !window.isLoading());
-  const connection = await chromium.connectOverCDP(browser ?? '');
+  const connection = await playwrightOverALine(runtime.openALine, ended);
   const page = connection.contexts()[0]?.pages()[0];
   if (!page) throw new Error('There is no page');
   await page.waitForLoadState();
@@ -57,7 +60,8 @@ async function pageOf(window: AppWindow, browser: string | null) {
 }
 
 test('a window shows pages of its own scheme, with a bridge and nowhere else to go', async () => {
-  const { folder, runtime } = await startRuntime();
+  const started = await startRuntime();
+  const { folder, runtime } = started;
   const { pages } = runtime;
   pages.serve('app', async () => {
     const read = await pages.readFile(join(folder, 'page.html'));
@@ -88,7 +92,7 @@ test('a window shows pages of its own scheme, with a bridge and nowhere else to 
   const isReady = new Promise<void>((resolve) => window.on('readyToShow', resolve));
   window.load('app://host/page.html');
   await isReady;
-  const page = await pageOf(window, runtime.seen().browser);
+  const page = await pageOf(window, started);
 
   expect(await page.title()).toBe('A page');
   expect(await page.evaluate('[isSecureContext, innerWidth, innerHeight]')).toEqual([

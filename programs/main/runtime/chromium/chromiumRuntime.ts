@@ -51,10 +51,10 @@ export type Deed =
 export type ChromiumRuntime = DesktopRuntime & {
   readonly seen: () => SeenFromOutside;
   readonly act: (act: Act | { readonly do: Deed }) => void;
+  /** To the window's browser. */
+  readonly openALine: Browser['openALine'];
 };
 export type SeenFromOutside = Seen & {
-  /** Where others reach the window's browser; null before there is one, and for one without a port. */
-  readonly browser: string | null;
   /** Each leads a group with the programs that it started. */
   readonly processes: readonly { readonly name: string; readonly processId: number | null }[];
 };
@@ -122,9 +122,6 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
 
   async function makeReady(): Promise<void> {
     browser = await startABrowser(join(dataFolder, 'browser'), settings.browserArguments);
-    if (browser.address !== null) {
-      console.log(`${new Date().toISOString()} the window's browser listens at ${browser.address}`);
-    }
     void browser.ended.then(() => {
       if (isEnding) return;
       console.error('The browser has ended, and the application with it.');
@@ -167,13 +164,16 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
     seen: () => ({
       ...atHand.seen(),
       window: appWindow?.looks() ?? null,
-      browser: browser?.address ?? null,
       processes: [
         ...children.running(),
         ...(browser ? [{ name: 'Chromium', processId: browser.processId }] : []),
       ],
     }),
     act: (act) => ('do' in act ? deeds[act.do]() : atHand.act(act)),
+    async openALine(hear) {
+      if (!browser) throw new Error('There is no browser yet');
+      return browser.openALine(hear);
+    },
 
     computer: {
       platform,

@@ -14,6 +14,11 @@ import { startTheApplication } from '../../application.ts';
 import { createChromiumRuntime, type ChromiumRuntime } from './chromiumRuntime.ts';
 import { createQuestionTeller, workFromTheTerminal } from './terminal.ts';
 
+export type FromTheParent =
+  | Parameters<ChromiumRuntime['act']>[0]
+  /** For the window's browser; null opens a new line to it. */
+  | { readonly devTools: object | null };
+
 const PROGRAMS = import.meta.dirname;
 /** What the computer is to be taken for, in the system's own word. */
 const SYSTEM_ARGUMENT = '--system=';
@@ -36,14 +41,21 @@ const runtime = createChromiumRuntime({
   exit: () => process.exit(),
 });
 
+let line: ReturnType<ChromiumRuntime['openALine']> | null = null;
+
+async function obey(message: FromTheParent): Promise<void> {
+  if (!('devTools' in message)) {
+    runtime.act(message);
+  } else if (message.devTools) {
+    (await line)?.send(message.devTools);
+  } else {
+    line = runtime.openALine((devTools) => process.send?.({ devTools }));
+    await line;
+  }
+}
+
 if (process.send) {
-  process.on('message', (act) => {
-    try {
-      runtime.act(act as Parameters<ChromiumRuntime['act']>[0]);
-    } catch (error) {
-      console.error(error);
-    }
-  });
+  process.on('message', (message: FromTheParent) => void obey(message).catch(console.error));
   process.once('disconnect', () => process.exit(1));
 } else {
   workFromTheTerminal(runtime);
