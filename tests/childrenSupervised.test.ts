@@ -1,13 +1,11 @@
 import { fork, type ChildProcess as Forked } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { channelOf, type RecordingsAnswer } from '../protocol/bridge.ts';
-import type { CallName } from '../protocol/calls.ts';
 import {
   createCaptureWatch,
   MESSAGE_CAPTURE_NOT_ANSWERING,
 } from '../programs/main/children/captureWatch.ts';
-import { createFinishing } from '../programs/main/finishing.ts';
+import { createFinishingWatch } from '../programs/main/children/finishingWatch.ts';
 import type { StartAChildProcess } from '../programs/main/runtime/desktopRuntime.ts';
 import { realTimers, type Timers } from '../tools/timers.ts';
 import { FFMPEG } from '../testing/sound/decodedSound.ts';
@@ -26,7 +24,6 @@ const timers: Timers = {
 /** The built processes under their watches, joined as in the main process. */
 function startBoth(runFolder: string) {
   const lines: string[] = [];
-  const requests = new Map<string, (...given: unknown[]) => unknown>();
   const forked: Forked[] = [];
   const log = (line: string) => void lines.push(line);
   const startAChildProcess: StartAChildProcess = (file, processArguments) => {
@@ -58,49 +55,44 @@ function startBoth(runFolder: string) {
         'Ondraval capture',
       ),
     tellTheScreens: { status() {}, level() {} },
-    statusChanged: (status) => finishing.statusChanged(status),
-    heldChanged: () => finishing.heldChanged(),
+    statusChanged() {},
+    heldChanged: () => finishingWatch.heldChanged(),
     showTheWindow() {},
     log,
     timers,
   });
-  const finishing = createFinishing({
-    startAChildProcess,
-    processFile: join(OUT, 'finish.js'),
-    runFolder,
-    ffmpegArguments: [],
-    captureWatch,
-    tellTheScreens() {},
+  const finishingWatch = createFinishingWatch({
+    startTheProcess: () =>
+      startAChildProcess(
+        join(OUT, 'finish.js'),
+        [`--run-folder=${runFolder}`],
+        'Ondraval finishing',
+      ),
+    whatTheCaptureHolds: captureWatch.held,
+    recordingsChanged() {},
     log,
     vorbelsAddress: 'https://vorbels.example',
     developmentRun: true,
-    chooseAFile: async () => null,
     timers,
   });
-  const life = { on() {} };
   captureWatch.start();
-  finishing.start(
-    (channel, answer) =>
-      void requests.set(channel, (...given) => answer({ address: null, push() {} }, ...given)),
-    life,
-    life,
-  );
+  finishingWatch.start();
   const timesSaid = (text: string) => lines.filter((line) => line.includes(text)).length;
   return {
     captureWatch,
+    finishingWatch,
     lines,
     last: (program: string) =>
       forked.findLast(({ spawnargs }) => spawnargs.includes(join(OUT, program))),
     said: (text: string, times = 1) => until(text, () => timesSaid(text) >= times),
-    asks: async (call: CallName) => requests.get(channelOf(call))?.(),
   };
 }
 
 test('both processes are told what they must know, and come back from a kill and a standstill', async () => {
-  const { captureWatch, lines, last, said, asks } = startBoth(temporaryFolder());
+  const { captureWatch, finishingWatch, lines, last, said } = startBoth(temporaryFolder());
   /** From a capture process's start to its first status, the recordings are not listed. */
   const isListed = async () => {
-    const answer = (await asks('recordings')) as RecordingsAnswer;
+    const answer = await finishingWatch.recordings();
     return answer.ok && answer.recordings.some(({ council }) => council === 'abc');
   };
   captureWatch.power('suspend', Date.now(), 1);

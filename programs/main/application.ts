@@ -10,11 +10,13 @@ import { every, realTimers } from '../../tools/timers.ts';
 import { ASKED_AGAIN_EVERY_MILLISECONDS } from './computer/proxyTable.ts';
 import { applicationMenu } from './applicationMenu.ts';
 import { answerOnlyTheScreens } from './bridge/screenRequests.ts';
+import { followTheWakes } from './computer/wakes.ts';
 import { followTheCondition } from './computer/computerCondition.ts';
 import { createComponents, type Components, type ComponentsParts } from './components.ts';
 import { placesOf } from './places.ts';
 import { answerBeforeQuit, followTheComputerGoingDown } from './quitting/overTheRuntime.ts';
 import { answerCaptureRequests } from './requests/captureRequests.ts';
+import { answerRecordingRequests } from './requests/recordingRequests.ts';
 import { microphoneBeforePreparing } from './requests/microphonePermission.ts';
 import type { AnswerRequests, ApplicationLife, DesktopRuntime } from './runtime/desktopRuntime.ts';
 import { answerMicrosoftRequests } from './signIn/microsoftRequests.ts';
@@ -26,6 +28,8 @@ import { serveScreens } from './window/serveScreens.ts';
 
 /** So that a development run has a data folder, and a sign-in, of its own. */
 const DEVELOPMENT_NAME = 'Ondraval Development';
+
+const RECORDING_FILES = { name: 'MP4 or M4A recordings', extensions: ['mp4', 'm4a'] };
 
 const DID_NOT_START = 'Ondraval did not start';
 const OPEN_IT_AGAIN =
@@ -75,11 +79,13 @@ function findItsWay(runtime: DesktopRuntime, programsFolder: string): Components
 }
 
 function followItsLife({ application, computer }: DesktopRuntime, components: Components): void {
-  const { broadcastShell, captureWatch, updater } = components;
+  const { broadcastShell, captureWatch, finishingWatch, questionWatch, updater } = components;
   application.on('beforeQuit', (event) => answerBeforeQuit(broadcastShell, event));
   application.on('willQuit', () => {
     captureWatch.end();
     updater.quitting();
+    questionWatch.end();
+    finishingWatch.end();
   });
   application.on('allWindowsClosed', () => {
     if (computer.platform === 'darwin') broadcastShell.allWindowsClosed();
@@ -91,7 +97,7 @@ function followItsLife({ application, computer }: DesktopRuntime, components: Co
 function beginTheWork(parts: ComponentsParts, components: Components): void {
   const { runtime, places, vorbelsUrl } = parts;
   const { application, computer, pages, power } = runtime;
-  const { broadcastShell, captureWatch, finishing, proxyTable } = components;
+  const { broadcastShell, captureWatch, finishingWatch, questionWatch, proxyTable } = components;
 
   serveScreens(pages, places.screensFolder, contentSecurityPolicy(vorbelsUrl));
   pages.allowPermissions(screensMayHave);
@@ -111,7 +117,9 @@ function beginTheWork(parts: ComponentsParts, components: Components): void {
   void proxyTable.know([vorbelsUrl, LIVE_UPLOAD_URL]);
   every(realTimers, ASKED_AGAIN_EVERY_MILLISECONDS, () => void proxyTable.askAgain());
   captureWatch.start();
-  finishing.start(answer, power, application);
+  questionWatch.start();
+  followTheWakes(power, components);
+  finishingWatch.start();
   followTheComputerGoingDown(power, broadcastShell);
   followThePower(power, components.powerWatch);
   components.updater.start();
@@ -129,17 +137,16 @@ function showTheWindowWhenAsked(application: ApplicationLife, screens: ScreensWi
   });
 }
 
-/** All but what the finishing answers itself. */
 function answerTheScreens(
   answer: AnswerRequests,
   { runtime, places, vorbelsUrl }: ComponentsParts,
-  { broadcastShell, captureWatch, finishing, screens }: Components,
+  { broadcastShell, captureWatch, finishingWatch, screens }: Components,
 ): void {
   const { computer } = runtime;
   const { note } = captureWatch;
   const tokenFile = join(places.dataFolder, tokenFileName(vorbelsUrl));
   const store = createTokenStore(runtime.encryption, tokenFile);
-  answerTokenRequests({ answer, store, finishing, log });
+  answerTokenRequests({ answer, store, finishing: finishingWatch, log });
   answerMicrosoftRequests({
     answer,
     runtime,
@@ -152,17 +159,26 @@ function answerTheScreens(
     note(`Go live asked whether a screen reader is on: ${found}`);
     return isOn;
   });
+  const vorbelsRules = { vorbelsAddress: vorbelsUrl, developmentRun: !computer.isInstalled };
   answerCaptureRequests(answer, {
     watch: captureWatch,
     shell: broadcastShell,
     beforePreparing: () =>
       microphoneBeforePreparing({ ...computer, microphone: runtime.microphone, note }),
-    networkCheck: { vorbelsAddress: vorbelsUrl, developmentRun: !computer.isInstalled },
+    networkCheck: vorbelsRules,
     condition: followTheCondition(runtime.power, {
       platform: computer.platform,
       tellTheCapture: captureWatch.condition,
       note,
     }),
+    log,
+  });
+  answerRecordingRequests(answer, {
+    finishing: finishingWatch,
+    chooseAFile: () => runtime.dialogs.chooseAFile(RECORDING_FILES, screens.current()),
+    clock: Date.now,
+    runFolder: places.runFolder,
+    ...vorbelsRules,
     log,
   });
 }

@@ -3,10 +3,12 @@
  * it, but only once the application is ready.
  */
 import { PUSHES } from '../../protocol/bridge.ts';
+import { RUN_FOLDER_ARGUMENT } from '../../protocol/captureProtocol.ts';
 import { createPowerWatch, type PowerWatch } from './computer/powerWatch.ts';
 import { addressesTheCallNames, createProxyTable, type ProxyTable } from './computer/proxyTable.ts';
 import { createCaptureWatch, type CaptureWatch } from './children/captureWatch.ts';
-import { createFinishing, type Finishing } from './finishing.ts';
+import { createFinishingWatch, type FinishingWatch } from './children/finishingWatch.ts';
+import { createQuestionWatch, type QuestionWatch } from './children/questionLeftTwelveHours.ts';
 import type { Places } from './places.ts';
 import type { BroadcastShell } from './quitting/broadcastShell.ts';
 import { createBroadcastShellOverTheRuntime } from './quitting/overTheRuntime.ts';
@@ -18,7 +20,8 @@ import { createScreensWindow, type ScreensWindow } from './window/screensWindow.
 export type Components = {
   readonly captureWatch: CaptureWatch;
   readonly powerWatch: PowerWatch;
-  readonly finishing: Finishing;
+  readonly finishingWatch: FinishingWatch;
+  readonly questionWatch: QuestionWatch;
   readonly proxyTable: ProxyTable;
   readonly broadcastShell: BroadcastShell;
   readonly updater: Updater;
@@ -33,7 +36,7 @@ export type ComponentsParts = {
 };
 
 const CAPTURE_PROCESS_NAME = 'Ondraval capture';
-const RECORDING_FILES = { name: 'MP4 or M4A recordings', extensions: ['mp4', 'm4a'] };
+const FINISHING_PROCESS_NAME = 'Ondraval finishing';
 
 export function createComponents({
   runtime,
@@ -60,9 +63,9 @@ export function createComponents({
       broadcastShell.statusChanged(status);
       isBroadcasting = isUnderWay(status.phase);
       updater.busyChanged(isBroadcasting || isSending);
-      finishing.statusChanged(status);
+      questionWatch.captureSays(status);
     },
-    heldChanged: () => finishing.heldChanged(),
+    heldChanged: () => finishingWatch.heldChanged(),
     showTheWindow: () => screens.show(),
     log,
     waysFirst(call) {
@@ -74,18 +77,21 @@ export function createComponents({
 
   const powerWatch = createPowerWatch({ runFolder, tellTheCapture: captureWatch.power, log });
 
-  const finishing = createFinishing({
-    startAChildProcess: runtime.startAChildProcess,
-    processFile: places.finishProcess,
-    runFolder,
-    ffmpegArguments: places.ffmpegArguments,
-    captureWatch,
-    tellTheScreens: (channel, value) => screens.push(channel, value),
+  const finishingWatch = createFinishingWatch({
+    startTheProcess: () =>
+      runtime.startAChildProcess(
+        places.finishProcess,
+        [RUN_FOLDER_ARGUMENT + runFolder, ...places.ffmpegArguments],
+        FINISHING_PROCESS_NAME,
+      ),
+    whatTheCaptureHolds: captureWatch.held,
+    recordingsChanged: () => screens.push(PUSHES.onRecordingsChanged, null),
     log,
     vorbelsAddress: vorbelsUrl,
     developmentRun: !runtime.computer.isInstalled,
-    chooseAFile: () => runtime.dialogs.chooseAFile(RECORDING_FILES, screens.current()),
   });
+
+  const questionWatch = createQuestionWatch({ runFolder, captureWatch, log, clock: Date.now });
 
   const proxyTable = createProxyTable({
     async resolveProxy(address) {
@@ -94,7 +100,7 @@ export function createComponents({
     },
     changed(table) {
       captureWatch.ways(table);
-      finishing.ways(table);
+      finishingWatch.ways(table);
     },
     log,
   });
@@ -107,9 +113,9 @@ export function createComponents({
     raiseStopAsked: () => screens.push(PUSHES.onStopAsked, null),
     note,
     log,
-    stopsWritten: finishing.stopsWritten,
-    cutTheSend: finishing.cutTheSend,
-    quitGivenUp: finishing.quitGivenUp,
+    stopsWritten: finishingWatch.stopsWritten,
+    cutTheSend: finishingWatch.quitting,
+    quitGivenUp: finishingWatch.quitGivenUp,
   });
 
   const { manifestFile, dataFolder } = places;
@@ -126,12 +132,21 @@ export function createComponents({
     complain: console.error,
   });
 
-  finishing.onSendingChanged(broadcastShell.sendingChanged);
-  finishing.onSendingChanged((isSendingNow) => {
+  finishingWatch.onSendingChanged(broadcastShell.sendingChanged);
+  finishingWatch.onSendingChanged((isSendingNow) => {
     isSending = isSendingNow;
     updater.busyChanged(isBroadcasting || isSending);
   });
-  finishing.onRunToComeBackForChanged(broadcastShell.runToComeBackForChanged);
+  finishingWatch.onRunToComeBackForChanged(broadcastShell.runToComeBackForChanged);
 
-  return { captureWatch, powerWatch, finishing, proxyTable, broadcastShell, updater, screens };
+  return {
+    captureWatch,
+    powerWatch,
+    finishingWatch,
+    questionWatch,
+    proxyTable,
+    broadcastShell,
+    updater,
+    screens,
+  };
 }

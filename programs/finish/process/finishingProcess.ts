@@ -20,7 +20,7 @@ import {
 } from '../../../protocol/captureProtocol.ts';
 import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
-import { startTheFinishingSide } from './finishingSide.ts';
+import { takeMessages } from './messagesTaken.ts';
 
 /** What it throws is a start that failed. */
 export async function runTheFinishingProcess(): Promise<void> {
@@ -42,12 +42,12 @@ export async function runTheFinishingProcess(): Promise<void> {
   const ffmpegInWords = ffmpeg
     ? `${ffmpeg.path} (${ffmpeg.from})`
     : 'none: no recording can be joined';
-  const side = startTheFinishingSide({
+  const messages = takeMessages({
     runFolder,
     ffmpegPath: ffmpeg?.path ?? null,
     post: line.post,
   });
-  const { log } = side;
+  const { log } = messages;
   log(
     `the finishing process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
   );
@@ -56,7 +56,7 @@ export async function runTheFinishingProcess(): Promise<void> {
   log(`the finishing process joins with ${ffmpegInWords}`);
 
   async function leave(exitCode: number): Promise<void> {
-    await side.close();
+    await messages.close();
     process.exit(exitCode);
   }
   // Nothing is stopped first: the next process does a half-finished join again.
@@ -72,6 +72,6 @@ export async function runTheFinishingProcess(): Promise<void> {
       'the finishing process was sent an interrupt, and carries on: the main process says when to stop',
     ),
   );
-  line.onMessage(side.take);
-  side.ready(process.pid, ffmpegInWords);
+  line.onMessage(messages.take);
+  messages.ready(process.pid, ffmpegInWords);
 }

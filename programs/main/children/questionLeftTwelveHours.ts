@@ -9,6 +9,7 @@ import { readNotes } from '../../recordings/recordingNotes.ts';
 import { recordingFolder } from '../../recordings/recordingsFolder.ts';
 import { lastRecordedAt } from '../../recordings/recordingTimes.ts';
 import { messageOf } from '../../shared/errors.ts';
+import { every, realTimers } from '../../../tools/timers.ts';
 import type { CaptureWatch } from './captureWatch.ts';
 
 export type QuestionLeftParts = {
@@ -18,6 +19,41 @@ export type QuestionLeftParts = {
   /** The calendar clock. */
   readonly clock: () => number;
 };
+
+/** When the question is looked at: each hour, and once the capture knows that the computer has woken. */
+export type QuestionWatch = {
+  start(): void;
+  computerWoke(): void;
+  captureSays(status: CaptureStatus): void;
+  end(): void;
+};
+
+const LOOKED_AT_EVERY_MILLISECONDS = 3_600_000;
+const STATUSES_WATCHED_AFTER_A_WAKE = 10;
+
+export function createQuestionWatch(parts: QuestionLeftParts, timers = realTimers): QuestionWatch {
+  const look = (): void => void letGoOfAQuestionLeftTwelveHours(parts);
+  let stopLooking: (() => void) | null = null;
+  /** Until the look that a wake sets off, from the last wake. */
+  let statusesLeft = 0;
+  return {
+    start() {
+      stopLooking = every(timers, LOOKED_AT_EVERY_MILLISECONDS, look);
+    },
+    computerWoke() {
+      statusesLeft = STATUSES_WATCHED_AFTER_A_WAKE;
+    },
+    /** The capture learns of a wake later than this process, and until then says what was before it. */
+    captureSays({ phase }) {
+      if (statusesLeft === 0 || phase === 'idle') return;
+      statusesLeft -= 1;
+      if ((phase === 'live' || phase === 'prepared') && statusesLeft > 0) return;
+      statusesLeft = 0;
+      look();
+    },
+    end: () => stopLooking?.(),
+  };
+}
 
 export async function letGoOfAQuestionLeftTwelveHours(parts: QuestionLeftParts): Promise<void> {
   const { runFolder, captureWatch, log, clock } = parts;

@@ -1,13 +1,13 @@
 /** Answers what the screens ask about the recordings on this computer. */
 import { everyCall, RECORDING_CALLS } from '../../../protocol/calls.ts';
-import type { FinishWatch, PlainCallName } from '../children/finishWatch.ts';
+import type { FinishingWatch, PlainCallName } from '../children/finishingWatch.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
 import { answerEach } from './answerEach.ts';
 import { readTheCall } from './callReaders.ts';
 import { keepWhereToFinish, type WhereToFinishParts } from './whereToFinish.ts';
 
 export type RecordingRequestsParts = WhereToFinishParts & {
-  readonly finishing: FinishWatch;
+  readonly finishing: FinishingWatch;
   /** Null when none was chosen. */
   readonly chooseAFile: () => Promise<string | null>;
   /** The calendar clock, with which every decision about a recording is stamped. */

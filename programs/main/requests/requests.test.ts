@@ -6,7 +6,7 @@ import { CALLS, type CallName } from '../../../protocol/calls.ts';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { LIVE_UPLOAD_URL, LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
-import type { FinishWatch } from '../children/finishWatch.ts';
+import type { FinishingWatch } from '../children/finishingWatch.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
 import { answerCaptureRequests, MESSAGE_NOT_SAID_WHAT_TO_REACH } from './captureRequests.ts';
 import { answerRecordingRequests } from './recordingRequests.ts';
@@ -63,7 +63,7 @@ function aBench() {
     condition: { batteryFromTheScreens: reach('battery') },
     log: reach('log'),
   });
-  const finishing: Partial<FinishWatch> = {
+  const finishing: Partial<FinishingWatch> = {
     ask,
     run: reach('run'),
     async vorbelsHasTheStop(...given) {
@@ -76,7 +76,7 @@ function aBench() {
     },
   };
   answerRecordingRequests(answer, {
-    finishing: finishing as FinishWatch,
+    finishing: finishing as FinishingWatch,
     chooseAFile: async () => bench.file,
     clock: () => NOW,
     runFolder,

@@ -6,10 +6,10 @@ import {
   whyTheAddressesMayNotBeUsed,
   writeFinishingAddresses,
 } from '../../shared/servers/finishingAddresses.ts';
-import type { FinishWatch } from '../children/finishWatch.ts';
+import type { FinishingWatch } from '../children/finishingWatch.ts';
 
 export type WhereToFinishParts = {
-  readonly finishing: Pick<FinishWatch, 'run'>;
+  readonly finishing: Pick<FinishingWatch, 'run'>;
   readonly runFolder: string;
   /** Of the vorbels that the main process itself talks to. */
   readonly vorbelsAddress: string;

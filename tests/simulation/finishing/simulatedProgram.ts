@@ -7,16 +7,16 @@ import type { RecordingCallName } from '../../../protocol/calls.ts';
 import type { AsTheMainProcessHasIt, FinishingAnswer } from '../../../protocol/finishMessages.ts';
 import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import {
-  createFinishHost,
-  type FinishHost,
-  type FinishHostParts,
-} from '../../../programs/finish/host/finishHost.ts';
+  createFinishingHost,
+  type FinishingHost,
+  type FinishingHostParts,
+} from '../../../programs/finish/host/finishingHost.ts';
 import { createHandTimers, type HandTimers } from '../../../testing/handTimers.ts';
 import { createSimulatedLine, type SimulatedLine } from './simulatedLine.ts';
 
 export type SimulatedProgram = {
   readonly line: SimulatedLine;
-  readonly host: FinishHost;
+  readonly host: FinishingHost;
   /** Null when the process was killed before anybody heard the answer. */
   ask(call: RecordingCallName, asked: Record<string, unknown>): Promise<FinishingAnswer | null>;
   hold(held: HeldByTheCapture): void;
@@ -31,7 +31,7 @@ export type SimulatedProgram = {
   timePassed(milliseconds: number): void;
 };
 
-export type SimulatedProgramParts = Pick<FinishHostParts, 'runFolder' | 'ffmpegPath' | 'log'> & {
+export type SimulatedProgramParts = Pick<FinishingHostParts, 'runFolder' | 'ffmpegPath' | 'log'> & {
   /** Where the disk is kept as a kill leaves it. */
   readonly folderOfTheKilled: string;
   readonly vorbelsAddress: string;
@@ -39,11 +39,11 @@ export type SimulatedProgramParts = Pick<FinishHostParts, 'runFolder' | 'ffmpegP
   readonly asks: (what: string) => void;
   readonly serversOver: (
     line: SimulatedLine,
-  ) => Required<Pick<FinishHostParts, 'vorbelsAt' | 'newWire'>>;
+  ) => Required<Pick<FinishingHostParts, 'vorbelsAt' | 'newWire'>>;
 };
 
 type OneProcess = {
-  readonly host: FinishHost;
+  readonly host: FinishingHost;
   readonly line: SimulatedLine;
   readonly timers: HandTimers;
   stepsToLive: number;
@@ -75,7 +75,7 @@ export function createSimulatedProgram(parts: SimulatedProgramParts): SimulatedP
       log('the process is killed');
       cpSync(runFolder, folderOfTheKilled, { recursive: true, preserveTimestamps: true });
     };
-    const host = createFinishHost({
+    const host = createFinishingHost({
       runFolder,
       ffmpegPath,
       log(text) {

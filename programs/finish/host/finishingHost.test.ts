@@ -7,7 +7,7 @@ import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createJobBench, HOUR } from '../../../testing/benches/jobBench.ts';
 import { itIsHeld, itIsSent } from '../notes/sendingSteps.ts';
 import { lastPressedAtClock } from './broadcastPressed.ts';
-import { createFinishHost } from './finishHost.ts';
+import { createFinishingHost } from './finishingHost.ts';
 import {
   MESSAGE_CAPTURE_NOT_HEARD,
   MESSAGE_HELD_BY_A_CAPTURE_LEFT_RUNNING,
@@ -28,7 +28,7 @@ async function aHost() {
   const timers = createHandTimers();
   const told: MessageFromTheFinishing[] = [];
   const lines: string[] = [];
-  const host = createFinishHost({
+  const host = createFinishingHost({
     runFolder,
     ffmpegPath: finishParts.ffmpegPath,
     log: (line) => void lines.push(line),

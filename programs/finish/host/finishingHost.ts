@@ -28,7 +28,7 @@ import { createCapturesHold } from './capturesHold.ts';
 import { createFinishingCalls, type FinishingCalls } from './finishingCalls.ts';
 import { createRuns } from './runs.ts';
 
-export type FinishHost = {
+export type FinishingHost = {
   readonly calls: FinishingCalls;
   /** What comes with every call, set-up and ask for a run. */
   readonly takeIn: (given: AsTheMainProcessHasIt) => void;
@@ -48,7 +48,7 @@ export type FinishHost = {
   readonly runsDone: () => Promise<void>;
 };
 
-export type FinishHostParts = {
+export type FinishingHostParts = {
   readonly runFolder: string;
   /** Null when none was found. */
   readonly ffmpegPath: string | null;
@@ -68,7 +68,7 @@ const CUT_AS_THE_COMPUTER_WAKES =
 const CUT_AS_BROADCAST_THIS_MEETING_IS_PRESSED =
   'Broadcast this meeting was pressed on this device: the send carries on from where ve-zevoda got to once the broadcast is over, or once the press has been let go';
 
-export function createFinishHost(parts: FinishHostParts): FinishHost {
+export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
   const { runFolder, ffmpegPath, log, tell, clock = Date.now, timers = realTimers } = parts;
   const { vorbelsAt = createFinishingVorbels, newWire = createUploadWire } = parts;
   const joinParts = { runFolder, ffmpegPath, log };

@@ -2,19 +2,20 @@ import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { PUSHES } from '../../protocol/bridge.ts';
-import { NOT_CAPTURING, type CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { addPart } from '../recordings/noteOperations.ts';
-import { realNotesClocks } from '../recordings/notesClocks.ts';
-import { notesToJson } from '../recordings/recordingNotes.ts';
-import { createHandChildren } from '../../testing/processes/handChildren.ts';
-import { createHandTimers } from '../../testing/handTimers.ts';
-import { newNotes } from '../../testing/newNotes.ts';
-import { temporaryFolder } from '../../testing/temporaryFolder.ts';
-import { until } from '../../testing/until.ts';
-import { createCaptureWatch } from './children/captureWatch.ts';
-import { createFinishing } from './finishing.ts';
-import { letGoOfAQuestionLeftTwelveHours } from './children/questionLeftTwelveHours.ts';
+import { PUSHES } from '../../../protocol/bridge.ts';
+import { NOT_CAPTURING, type CaptureStatus } from '../../../protocol/captureProtocol.ts';
+import { addPart } from '../../recordings/noteOperations.ts';
+import { realNotesClocks } from '../../recordings/notesClocks.ts';
+import { notesToJson } from '../../recordings/recordingNotes.ts';
+import { createHandChildren } from '../../../testing/processes/handChildren.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { newNotes } from '../../../testing/newNotes.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { until } from '../../../testing/until.ts';
+import { createCaptureWatch } from './captureWatch.ts';
+import { followTheWakes } from '../computer/wakes.ts';
+import { createFinishingWatch } from './finishingWatch.ts';
+import { createQuestionWatch, letGoOfAQuestionLeftTwelveHours } from './questionLeftTwelveHours.ts';
 
 const READY = { kind: 'ready', processId: 1, ffmpeg: 'that of the test' };
 const RECORDING = 'abc-1234-20261014T090507Z';
@@ -31,6 +32,8 @@ function holds(pid: number | null, recording: string | null, broadcasting: boole
   return { said: true, recording, pid, broadcasting };
 }
 
+const clock = () => LAST_RECORDED_AT;
+
 /** Both watches, joined as in the main process, over processes that a test plays. */
 async function aBench() {
   const captures = createHandChildren();
@@ -44,31 +47,30 @@ async function aBench() {
   const captureWatch = createCaptureWatch({
     startTheProcess: captures.start,
     tellTheScreens: { status() {}, level() {} },
-    statusChanged: (status) => finishing.statusChanged(status),
-    heldChanged: () => finishing.heldChanged(),
+    statusChanged: (status) => questionWatch.captureSays(status),
+    heldChanged: () => finishingWatch.heldChanged(),
     showTheWindow() {},
     log() {},
     timers,
   });
-  const finishing = createFinishing({
-    startAChildProcess: finishings.start,
-    processFile: 'finish.js',
-    runFolder,
-    ffmpegArguments: [],
-    captureWatch,
-    tellTheScreens: (channel) => void pushed.push(channel),
+  const finishingWatch = createFinishingWatch({
+    startTheProcess: finishings.start,
+    whatTheCaptureHolds: captureWatch.held,
+    recordingsChanged() {},
     log() {},
     vorbelsAddress: 'https://vorbels.example',
     developmentRun: false,
-    chooseAFile: async () => null,
-    clock: () => LAST_RECORDED_AT,
     timers,
   });
+  const questionWatch = createQuestionWatch({ runFolder, captureWatch, log() {}, clock }, timers);
+  const screens = { push: (channel: string) => void pushed.push(channel) };
+  followTheWakes({ on }, { finishingWatch, questionWatch, screens });
   const passes = async (milliseconds = 0) => {
     timers.pass(milliseconds);
     await settle();
   };
-  finishing.start(() => {}, { on }, { on });
+  questionWatch.start();
+  finishingWatch.start();
   finishings.last().says(READY);
   return {
     captureWatch,

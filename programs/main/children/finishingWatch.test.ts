@@ -4,11 +4,11 @@ import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import { createHandChildren } from '../../../testing/processes/handChildren.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import {
-  createFinishWatch,
+  createFinishingWatch,
   MESSAGE_FINISHING_ENDED,
   MESSAGE_FINISHING_NOT_ANSWERING,
   MESSAGE_FINISHING_NOT_READY,
-} from './finishWatch.ts';
+} from './finishingWatch.ts';
 import { MESSAGE_STOP_NOT_YET_NOTED } from './stopsInHand.ts';
 
 const READY = { kind: 'ready', processId: 1, ffmpeg: 'that of the test' };
@@ -36,7 +36,7 @@ function aBench() {
       return child;
     },
   };
-  const watch = createFinishWatch({
+  const watch = createFinishingWatch({
     startTheProcess: children.start,
     whatTheCaptureHolds: () => bench.held,
     recordingsChanged: () => void (bench.changesTold += 1),

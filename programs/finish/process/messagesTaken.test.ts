@@ -6,7 +6,7 @@ import type {
   WhatTheFinishingIsAsked,
 } from '../../../protocol/finishMessages.ts';
 import { createJobBench } from '../../../testing/benches/jobBench.ts';
-import { MESSAGE_NOT_ANSWERED, startTheFinishingSide } from './finishingSide.ts';
+import { MESSAGE_NOT_ANSWERED, takeMessages } from './messagesTaken.ts';
 
 const HAS = {
   held: { said: true, recording: null, pid: null, broadcasting: false },
@@ -14,11 +14,11 @@ const HAS = {
   saidSinceTheAppStarted: [],
 };
 
-async function aSide() {
+async function aBench() {
   const bench = await createJobBench();
   const { runFolder } = bench;
   const posted: MessageFromTheFinishing[] = [];
-  const side = startTheFinishingSide({
+  const messages = takeMessages({
     runFolder,
     ffmpegPath: null,
     post: (message) => void posted.push(message),
@@ -26,10 +26,10 @@ async function aSide() {
   let id = 0;
   return {
     bench,
-    side,
+    messages,
     call(call: WhatTheFinishingIsAsked) {
       id += 1;
-      side.take({ kind: 'call', id, ...call, ...HAS });
+      messages.take({ kind: 'call', id, ...call, ...HAS });
     },
     posted: (kind: MessageFromTheFinishing['kind']) =>
       posted.filter((message) => message.kind === kind),
@@ -37,14 +37,14 @@ async function aSide() {
 }
 
 test('a call that takes long is overtaken, and one that fails is answered all the same', async () => {
-  const { bench, side, call, posted } = await aSide();
+  const { bench, messages, call, posted } = await aBench();
   const file = join(bench.runFolder, 'picked.m4a');
   writeFileSync(file, Buffer.concat([Buffer.from('....ftyp'), Buffer.alloc(2 ** 22)]));
   const { id: recording, folder } = bench.aRecording();
   mkdirSync(join(folder, 'finishing.json.writing'));
   call({ call: 'importRecording', council: 'northby', file, atClock: 1 });
   call({ call: 'setAside', recording, by: { person: 1, name: 'Ada' }, atClock: 1 });
-  await side.settled();
+  await messages.settled();
   expect(posted('answer')).toEqual([
     { kind: 'answer', id: 2, ok: false, message: MESSAGE_NOT_ANSWERED },
     {
@@ -57,14 +57,14 @@ test('a call that takes long is overtaken, and one that fails is answered all th
 });
 
 test('set up during a quit, it begins nothing until the quit is given up', async () => {
-  const { side, posted } = await aSide();
+  const { messages, posted } = await aBench();
   const server = { vorbelsAddress: 'http://127.0.0.1:1', developmentRun: true };
-  side.take({ kind: 'setUp', token: null, ...server, quitting: true, ...HAS });
-  await side.settled();
+  messages.take({ kind: 'setUp', token: null, ...server, quitting: true, ...HAS });
+  await messages.settled();
   expect(posted('log')).toEqual([]);
-  side.take({ kind: 'quitGivenUp' });
+  messages.take({ kind: 'quitGivenUp' });
   await new Promise((resolve) => setImmediate(resolve));
-  await side.settled();
+  await messages.settled();
   expect(posted('log')).toMatchObject([
     { line: expect.stringContaining('the app has not yet said') },
   ]);

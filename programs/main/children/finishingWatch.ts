@@ -36,7 +36,7 @@ import {
   type Outcome,
 } from './supervisedChild.ts';
 
-export type FinishWatch = {
+export type FinishingWatch = {
   start(): void;
   /** For a call that gives nothing but whether it was taken. */
   ask(call: PlainCall): Promise<PlainAnswer>;
@@ -69,7 +69,7 @@ export type PlainCallName = Exclude<
 >;
 export type PlainCall = Call<PlainCallName> & { atClock: number };
 
-export type FinishWatchParts = {
+export type FinishingWatchParts = {
   readonly startTheProcess: () => ChildProcess;
   readonly whatTheCaptureHolds: () => HeldByTheCapture;
   /** Tells the screens. */
@@ -115,7 +115,7 @@ const SENTENCES: Readonly<Record<NoAnswerBecause, string>> = {
   ended: MESSAGE_FINISHING_ENDED,
 };
 
-export function createFinishWatch(parts: FinishWatchParts): FinishWatch {
+export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch {
   const {
     whatTheCaptureHolds,
     recordingsChanged,

@@ -13,10 +13,10 @@ import type {
 } from '../../../protocol/finishMessages.ts';
 import { isARecord } from '../../../tools/records.ts';
 import { holdTheWays, waysInWords } from '../../shared/ways/waysHeld.ts';
-import { createFinishHost } from '../host/finishHost.ts';
+import { createFinishingHost } from '../host/finishingHost.ts';
 import { createTokenStriker } from './tokenStriker.ts';
 
-export type FinishingSide = {
+export type MessagesTaken = {
   readonly take: (message: unknown) => void;
   readonly log: (line: string) => void;
   readonly ready: (processId: number, ffmpeg: string) => void;
@@ -26,7 +26,7 @@ export type FinishingSide = {
   readonly settled: () => Promise<void>;
 };
 
-export type FinishingSideParts = {
+export type MessagesTakenParts = {
   readonly runFolder: string;
   /** Null when none was found. */
   readonly ffmpegPath: string | null;
@@ -38,7 +38,7 @@ export const MESSAGE_NOT_UNDERSTOOD =
 export const MESSAGE_NOT_ANSWERED =
   "Something went wrong with this device's recordings. Try again.";
 
-export function startTheFinishingSide(parts: FinishingSideParts): FinishingSide {
+export function takeMessages(parts: MessagesTakenParts): MessagesTaken {
   const { runFolder, ffmpegPath } = parts;
   const striker = createTokenStriker();
   const beingAnswered = new Set<Promise<void>>();
@@ -48,7 +48,7 @@ export function startTheFinishingSide(parts: FinishingSideParts): FinishingSide 
     post({ kind: 'log', line }),
   );
   const log = (line: string) => capturesLog.line(striker.strikeALine(line));
-  const host = createFinishHost({ runFolder, ffmpegPath, log, tell: post });
+  const host = createFinishingHost({ runFolder, ffmpegPath, log, tell: post });
 
   function knowTheToken(token: string | null): void {
     striker.know(token);
