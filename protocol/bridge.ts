@@ -1,7 +1,7 @@
 /**
- * The bridge: all that a window's page can ask of the computer. Each operation is one request over a
- * channel of its own, and each listener one push from the main process; both sides take the
- * channels' names from here.
+ * The bridge: everything that a window's page can ask of the computer. Each operation is one
+ * request over a channel of its own, and each listener one push from the main process; both sides
+ * take the channels' names from here.
  */
 import type { CallName, CaptureCallName, Given } from './calls.ts';
 import type { CaptureAnswer, CaptureLevel, CaptureStatus } from './captureProtocol.ts';
@@ -47,22 +47,22 @@ type AnswersOfTheirOwn = {
   logToSupport: LogToSupportAnswer;
 };
 
-/** What the window's page is told of this computer. */
+/** What the window's page is told about this computer. */
 export type DesktopFacts = {
   platform: DesktopPlatform | null;
   device: string;
   vorbelsUrl: string;
-  /** It runs as a Windows Store package. */
+  /** True when the application runs as a Windows Store package. */
   storePackage: boolean;
 };
 export type DesktopPlatform = 'mac' | 'windows';
 
-/** Before the facts in the window's extra argument. */
+/** The beginning of the window's extra argument, in which the facts follow. */
 export const BRIDGE_ARGUMENT = '--ondraval-desktop=';
 
 export type StopListening = () => void;
 
-/** `returned` is the query with which Microsoft returned, its "?" included. */
+/** `returned` is the query with which Microsoft sent the browser back, with its "?". */
 export type MicrosoftOutcome =
   | { kind: 'returned'; returned: string }
   | { kind: 'timedOut' }
@@ -73,19 +73,24 @@ export type MicrosoftTokenAnswer = { status: number; body: string };
 export type Refusal = { ok: false; message: string };
 export type PlainAnswer = { ok: true } | Refusal;
 export type RecordingsAnswer = { ok: true; recordings: Recording[] } | Refusal;
-/** Both null when no file was chosen. */
+/** `recording` and `refused` are both null when no file was chosen. */
 export type ImportAnswer =
   | { ok: true; recording: string | null; refused: ImportRefused | null }
   | Refusal;
 export type LogToSupportAnswer = ({ ok: true } & LogToSupport) | Refusal;
-/** The age is by the monotonic clock. */
+/**
+ * The age is the time since the status came, which a change of the calendar clock does not move.
+ */
 export type StatusAsKept = { status: CaptureStatus; ageMilliseconds: number };
 
 export function channelOf(call: CallName): string {
   return `capture:${call}`;
 }
 
-/** Asked when a page begins to listen for a Stop: one raised while it was loading is told again. */
+/**
+ * A page asks this when it begins to listen for a Stop: one that came while it was loading is told
+ * again.
+ */
 export const LISTENING_FOR_STOP_CHANNEL = 'capture:listening-for-stop';
 
 export const DESKTOP_CHANNELS = {
@@ -108,5 +113,5 @@ export const PUSHES = {
   onWaking: 'capture:waking',
 } as const;
 
-/** What a request over the bridge comes back with; a failure is thrown again in the page. */
+/** The answer to a request over the bridge. A failure is thrown again in the page. */
 export type BridgeReply = { value: unknown } | { failed: string };

@@ -1,7 +1,8 @@
 /**
- * The calls: all that the screens ask of this device's capture and its recordings, each with what it
- * asks. Every program on the way makes its part of them from these lists. For a new call the compiler
- * then asks who answers it, what reads what it asks, and what a browser's own capture does with it.
+ * Every call that the screens can make about this device's capture and its recordings, with its
+ * arguments. Each program that answers a call or passes it on builds its part from these lists, so
+ * the compiler says what a new call still lacks: who answers it, what checks its arguments, and
+ * what a browser's own capture does with it.
  */
 import type {
   BroadcastToPrepare,
@@ -16,7 +17,7 @@ import type {
   WhoDecided,
 } from './finishProtocol.ts';
 
-/** Everything that a call can ask, by the name under which it goes from process to process. */
+/** The arguments of all calls, by the names under which they go from process to process. */
 export type Asked = {
   broadcast: BroadcastToPrepare;
   to: PublishTo;
@@ -25,7 +26,7 @@ export type Asked = {
   recording: string;
   vorbelsAddress: string;
   input: number;
-  /** vorbels began the meeting again as a broadcast of its own. */
+  /** True when vorbels began the meeting again as a new broadcast. */
   startedAgain: boolean;
   seconds: number;
   council: string;
@@ -36,13 +37,16 @@ export type Asked = {
   because: OverBecause | null;
   by: WhoDecided;
   meeting: MeetingChosen;
-  /** The meeting was chosen knowing that it has a recording, whose place this one takes. */
+  /**
+   * True when the officer knew that the meeting has a recording already, whose place this one
+   * takes.
+   */
   release: boolean;
 };
 
 type Asks = readonly (keyof Asked)[];
 
-/** The capture process answers these. */
+/** The calls that the capture process answers. */
 export const CAPTURE_CALLS = {
   prepare: ['broadcast'],
   /** The screens are asking vorbels to start the meeting. */
@@ -50,18 +54,18 @@ export const CAPTURE_CALLS = {
   /** vorbels has started the meeting, the screens say. */
   goLive: [],
   stop: ['leavingOutTheUnconfirmed', 'askedFrom'],
-  /** Takes up the recording of a meeting that a capture was lost in. Nothing is sent yet. */
+  /** Goes on recording a meeting during which the capture process was lost. Nothing is sent yet. */
   resume: ['recording', 'vorbelsAddress'],
-  /** vorbels still has the meeting that is being carried on. */
+  /** Sends the sound again, as vorbels still has the meeting that is being carried on. */
   connect: ['to'],
   /** The officer's answer to the question whether the meeting is still going on. */
   carryOnAfterTheQuestion: ['to'],
-  /** The meeting that is being carried on is over. */
+  /** Stops carrying a meeting on, because it is over. */
   giveUp: [],
   chooseInput: ['input'],
   pause: [],
   endThePause: ['startedAgain'],
-  /** Asked every half second for as long as the button is held. */
+  /** Repeated every half second for as long as the button is held. */
   holdMute: [],
   letGoOfMute: [],
   adjournmentSoundOn: [],
@@ -69,11 +73,11 @@ export const CAPTURE_CALLS = {
   checkTheNetwork: ['what'],
   sendATest: ['seconds'],
   endTheTest: [],
-  /** The room alone, for a council whose vorbels does not answer. */
+  /** Records the room without a broadcast, for a council whose vorbels does not answer. */
   recordOnly: ['council'],
 } as const satisfies Record<string, Asks>;
 
-/** The finishing process answers these. */
+/** The calls that the finishing process answers. */
 export const RECORDING_CALLS = {
   recordings: [],
   finish: ['recording', 'because'],
@@ -88,7 +92,7 @@ export const RECORDING_CALLS = {
   logToSupport: [],
 } as const satisfies Record<string, Asks>;
 
-/** The main process answers these itself. */
+/** The calls that the main process answers itself. */
 const MAIN_PROCESS_CALLS = {
   status: [],
   stopNotWanted: [],
@@ -113,7 +117,7 @@ export type Call<Name extends CallName> = {
   [Each in Name]: { call: Each } & Pick<Asked, (typeof CALLS)[Each][number]>;
 }[Name];
 
-/** An operation for each call, all made alike. */
+/** Makes one operation for each call. */
 export function everyCall<Name extends CallName, Operation>(
   calls: Readonly<Record<Name, Asks>>,
   make: (name: Name) => Operation,
@@ -122,7 +126,10 @@ export function everyCall<Name extends CallName, Operation>(
   return Object.fromEntries(names.map((name) => [name, make(name)])) as Record<Name, Operation>;
 }
 
-/** The records that leave the page with these fields alone, whatever else the screens' objects hold. */
+/**
+ * Arguments that are records leave the page with these fields only, whatever else the screens'
+ * objects hold.
+ */
 const FIELDS = {
   to: { publishAddress: true, publishUser: true, publishPassword: true },
   what: {
@@ -138,7 +145,7 @@ const FIELDS = {
   meeting: { meetingId: true, meetingTitle: true },
 } satisfies { [Name in keyof Asked]?: Record<keyof Asked[Name], true> };
 
-/** What a call gives of the arguments with which the screens made it. */
+/** The arguments as they leave the page, without the fields that the call does not need. */
 export function whatLeavesThePage(call: CallName, given: readonly unknown[]): unknown[] {
   return CALLS[call].map((asked: keyof Asked, place) => {
     if (!isARecordOfFields(asked)) return given[place];

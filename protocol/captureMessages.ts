@@ -23,18 +23,18 @@ export type MessageToTheCapture =
   | { kind: 'ways'; ways: WaysTable };
 
 export type MessageFromTheCapture =
-  /** Once, when calls can be answered. `ffmpeg` says which one runs, or why none does. */
+  /** Sent once, when calls can be answered. `ffmpeg` says which one runs, or why none does. */
   | { kind: 'ready'; processId: number; ffmpeg: string }
-  /** Once for each call, by its id; calls that take long are overtaken by others. */
+  /** Sent once for each call, with its id. A call that takes long is answered after later ones. */
   | ({ kind: 'answer'; id: number } & CaptureAnswer)
   | { kind: 'status'; status: CaptureStatus }
   | { kind: 'level'; level: CaptureLevel }
-  /** As it was written, with its time. */
+  /** A line of the capture's log, with its time. */
   | { kind: 'log'; line: string }
   /** There is a question that the officer must see. */
   | { kind: 'showTheWindow' };
 
 export type CaptureCall = { kind: 'call'; id: number } & WhatACallAsks;
 
-/** The main process asks the last two by itself. */
+/** The screens' calls, and two that the main process makes by itself. */
 export type WhatACallAsks = Call<CaptureCallName> | { call: 'status' | 'letTheRecordingGo' };

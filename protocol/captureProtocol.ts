@@ -1,6 +1,6 @@
 /**
  * The words and records that the main process, the capture process and the screens share: plain
- * data, each list in the order in which it is shown or judged. Nothing here does anything.
+ * data. Each list is in the order in which its words are shown or judged.
  */
 
 export const STOP_ASKED_FROM = [
@@ -16,7 +16,7 @@ export type StopAskedFrom = (typeof STOP_ASKED_FROM)[number];
 export const INPUT_KINDS = ['builtIn', 'usb', 'wired', 'bluetooth', 'other'] as const;
 export type InputKind = (typeof INPUT_KINDS)[number];
 
-/** Of the first four, at most one is in force. */
+/** At most one of the first four is given at a time. */
 export const CAPTURE_WARNINGS = [
   'noInputChosen',
   'inputUnplugged',
@@ -52,7 +52,7 @@ export const TRIAL_ENDED = [
 ] as const;
 export type TrialEnded = (typeof TRIAL_ENDED)[number];
 
-/** In the order in which they run. */
+/** The steps of a network check, in the order in which they run. */
 export const NETWORK_CHECK_STEPS = ['vorbels', 'upload', 'ingest', 'publish'] as const;
 export type NetworkCheckStep = (typeof NETWORK_CHECK_STEPS)[number];
 
@@ -108,7 +108,7 @@ export const ADJOURNMENT_SOUND_FILE = 'adjournment48.wav';
 
 export type OfferedInput = { id: number; kind: InputKind; name: string };
 
-/** The question that the officer owes, its times in calendar milliseconds. */
+/** The question that the officer has yet to answer. Its times are in calendar milliseconds. */
 export type AnswerWanted = {
   because: AnswerWantedBecause;
   lostAtClock: number;
@@ -157,17 +157,17 @@ export type CaptureStatus = {
   muted: boolean;
   adjournmentSound: boolean;
   lostAt: number;
-  /** The number of the try in hand since the loss, from 1. */
+  /** How many times connecting has been tried since the loss, this try included. */
   attempt: number;
   backOnAirAt: number;
   lostForSeconds: number;
-  /** From the frames written, never from the time since going live. */
+  /** Counted from the frames written, never from the time since going live. */
   recordedSeconds: number;
   /** Told only while prepared. */
   test: TrialBroadcast | null;
 };
 
-/** What a capture process that runs no broadcast has to say. */
+/** The status while no broadcast runs. */
 export const NOT_CAPTURING: CaptureStatus = {
   phase: 'idle',
   link: 'connecting',
@@ -207,7 +207,7 @@ export type NetworkCheckRequest = {
   vorbelsAddress: string;
   uploadAddress: string;
   council: string;
-  /** The meeting's own, from which the address of the test's stream is made. */
+  /** The meeting's own address, from which that of the test's stream is made. */
   publishAddress: string | null;
   publishUser: string | null;
   publishPassword: string | null;
@@ -218,9 +218,9 @@ export type NetworkCheckResult = {
   what: NetworkCheckStep;
   outcome: NetworkCheckOutcome;
   milliseconds: number;
-  /** Only when the step's connection opened. */
+  /** Given only when the step's connection opened. */
   way?: NetworkCheckWay;
-  /** Only for a failed step whose cause the computer can tell. */
+  /** Given only for a failed step whose cause the computer can tell. */
   because?: NetworkCheckBecause;
 };
 
@@ -253,7 +253,7 @@ export type CaptureAnswer =
   | { ok: true; status?: CaptureStatus; results?: NetworkCheckResult[] }
   | { ok: false; message: string };
 
-/** Both in decibels below full scale, never below SILENCE_DECIBELS. */
+/** Peak and average are in decibels below full scale, never below SILENCE_DECIBELS. */
 export type CaptureLevel = { peak: number; average: number };
 
 export const SILENCE_DECIBELS = -100;
@@ -273,5 +273,8 @@ export type PublishAddress = {
   readonly streamName: string;
 };
 
-/** As whom a broadcast is published. It is held in memory only, and no log line holds it. */
+/**
+ * The name and password with which a broadcast is published. They are kept in memory only, and
+ * never logged.
+ */
 export type PublishCredential = { readonly user: string; readonly password: string };

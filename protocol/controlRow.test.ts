@@ -37,7 +37,7 @@ test.each([
   { action: 'streaming', eventid: true },
   { action: 'streaming', eventid: '12.5' },
   { action: 'streaming', lastbroadcasteventid: '1e400' },
-])('reads nothing of the row %j', (ctrl) => {
+])('takes %j for no row', (ctrl) => {
   expect(controlRowIn({ ctrl })).toBeNull();
 });
 

@@ -6,14 +6,14 @@ export type ControlRow = {
   action: string;
   meetingId: number | null;
   lastMeetingId: number | null;
-  /** Anyone can listen on the council's player. */
+  /** True when anyone can listen on the council's player. */
   public: boolean;
   /** When vorbels started the broadcast, by its own clock; null when it does not say. */
   startedAtMs: number | null;
 };
 
 /**
- * Null for an answer that holds no row, or one that names a meeting unreadably: it would otherwise
+ * Null for an answer without a row, and for a row whose meeting cannot be read: it would otherwise
  * pass for a row about no meeting, or about another one.
  */
 export function controlRowIn(answer: Readonly<Record<string, unknown>>): ControlRow | null {
@@ -52,7 +52,7 @@ export function isLiveFor(row: ControlRow, meetingId: number): boolean {
   return liveMeetingId(row) === meetingId;
 }
 
-/** Not while it is paused: nothing of it reaches listeners then. */
+/** False while the meeting is paused: listeners hear nothing of it then. */
 export function isStreamingMeeting(row: ControlRow, meetingId: number): boolean {
   return row.action === 'streaming' && isLiveFor(row, meetingId);
 }

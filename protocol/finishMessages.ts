@@ -12,24 +12,27 @@ import type {
 } from './finishProtocol.ts';
 import type { WaysTable } from './waysTable.ts';
 
-/** What outlives a finishing process, handed to the next one and with every ask. */
+/**
+ * What the main process remembers for the finishing process, which may end and be started again. It
+ * goes with every call and run.
+ */
 export type AsTheMainProcessHasIt = {
   held: HeldByTheCapture;
   joinsFailedSinceTheAppStarted: string[];
-  /** The keys of the log's lines that are said only once. */
+  /** The keys of the log lines that are written only once. */
   saidSinceTheAppStarted: string[];
 };
 
 export type MessageToTheFinishing =
   | FinishingCallMessage
-  /** Once for each process, before any call. */
+  /** Sent once to each process, before any call. */
   | ({
       kind: 'setUp';
       token: string | null;
       vorbelsAddress: string;
       developmentRun: boolean;
       quitting: boolean;
-      /** A run that a process before this one did not live to end is to come back. */
+      /** True when an earlier finishing process left work, for which a run has to be made later. */
       runToComeBackFor: boolean;
     } & AsTheMainProcessHasIt)
   /** How each host is reached: the whole table each time. */
@@ -37,7 +40,10 @@ export type MessageToTheFinishing =
   | { kind: 'token'; token: string | null }
   | { kind: 'held'; held: HeldByTheCapture }
   | ({ kind: 'run'; because: RunAskedBecause; token: string | null } & AsTheMainProcessHasIt)
-  /** Ends the send in hand: for a quit, or for a wake, after which a run is asked. */
+  /**
+   * Ends the upload under way: because the application quits, or because the computer woke, after
+   * which a run is asked for.
+   */
   | { kind: 'cut'; quitting: boolean }
   | { kind: 'quitGivenUp' };
 
@@ -46,7 +52,7 @@ export type FinishingCallMessage = { kind: 'call'; id: number } & WhatTheFinishi
 
 export type WhatTheFinishingIsAsked =
   | Call<'recordings' | 'finish' | 'logToSupport'>
-  /** `atClock` is when the request reached the main process. */
+  /** `atClock` is when the call reached the main process. */
   | ({ atClock: number } & (
       | Call<
           Exclude<RecordingCallName, 'recordings' | 'finish' | 'logToSupport' | 'importRecording'>
@@ -61,21 +67,27 @@ export type FinishingAnswer =
   | { ok: false; message: string };
 
 export type MessageFromTheFinishing =
-  /** Once, when calls can be answered. `ffmpeg` says which one joins, or that none does. */
+  /**
+   * Sent once, when calls can be answered. `ffmpeg` says which one joins recordings, or that none
+   * does.
+   */
   | { kind: 'ready'; processId: number; ffmpeg: string }
-  /** As it was written, with its time. */
+  /** A line of the log, with its time. */
   | { kind: 'log'; line: string }
-  /** Once for each call, by its id; calls that take long are overtaken by others. */
+  /** Sent once for each call, with its id. A call that takes long is answered after later ones. */
   | ({ kind: 'answer'; id: number } & FinishingAnswer)
   | { kind: 'joinBegun'; recording: string }
-  /** One refused for want of disk space has not failed. */
+  /** A join refused for lack of disk space does not count as failed. */
   | { kind: 'joinEnded'; recording: string; failed: boolean }
   | { kind: 'remembered'; remembered: Remembered }
-  /** Whether a recording's bytes are going now. */
+  /** Whether a recording is being uploaded now. */
   | { kind: 'sending'; going: boolean }
-  /** Whether work is left for which a run comes back. */
+  /** Whether work is left, for which a run has to be made later. */
   | { kind: 'runToComeBackFor'; owed: boolean }
   | { kind: 'recordingsChanged'; onlyTheBytesSent?: boolean };
 
-/** For the application's life: a recording whose join failed, or the key of a line said once. */
+/**
+ * What is remembered until the application ends: a recording whose join failed, or the key of a log
+ * line that was written.
+ */
 export type Remembered = { kind: 'joinFailed'; recording: string } | { kind: 'said'; what: string };

@@ -11,7 +11,7 @@ export const SENDING_STATES = [
   'sent',
   'refused',
   'cannotBeJoined',
-  /** Neither sent nor counted as not needed until a person decides. */
+  /** Waits for a person to decide: it is neither sent nor counted as not needed. */
   'held',
   /** No broadcast made it, and nobody has chosen its meeting yet. */
   'noMeeting',
@@ -50,7 +50,7 @@ export type RecordingMade = (typeof RECORDING_MADE)[number];
 export const IMPORT_REFUSED = ['notAnMp4', 'tooBig', 'noRoom', 'notCopied'] as const;
 export type ImportRefused = (typeof IMPORT_REFUSED)[number];
 
-/** ve-zevoda takes no larger recording. */
+/** The size of the largest recording that ve-zevoda takes. */
 export const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
 
 /** Why the screens say that a recording is over. */
@@ -83,10 +83,10 @@ export const RUN_ASKED_BECAUSE = [
 ] as const;
 export type RunAskedBecause = (typeof RUN_ASKED_BECAUSE)[number];
 
-/** In a person's place, for a recording whose bytes are not going. */
+/** Stands in a person's place for a recording that is not being uploaded. */
 export const NOBODY = 0;
 
-/** Who pressed a button about a recording: the server's id of the person, above 0, and the name. */
+/** Who pressed a button about a recording: the person's id at the server, above 0, and the name. */
 export type WhoDecided = { person: number; name: string };
 
 export type MeetingChosen = { meetingId: number; meetingTitle: string | null };
@@ -104,11 +104,11 @@ export type Recording = {
   over: boolean;
   joined: boolean;
   joining: boolean;
-  /** Its join is not to be tried just now. */
+  /** True when its join failed and is not tried again for now. */
   joinFailed: boolean;
-  /** Of the parts known to be the meeting's. */
+  /** When the last sound was recorded that is known to be the meeting's. */
   lastSoundAt: number;
-  /** Of every part. */
+  /** When the last sound was recorded in any part, the meeting's or not. */
   lastRecordedAt: number;
   sending: SendingState;
   /** Null unless it is waiting. */
@@ -134,18 +134,21 @@ export type Recording = {
   answerWanted: AnswerWanted | null;
 };
 
-/** What the main process last heard the capture hold; not said while nothing may be concluded. */
+/**
+ * Which recording the capture held when the main process last heard of it. Nothing is said while
+ * that may be out of date.
+ */
 export type HeldByTheCapture =
   | { said: false }
   | {
       said: true;
       recording: string | null;
-      /** The capture process followed, or null when none runs. */
+      /** The id of the running capture process, or null when none runs. */
       pid: number | null;
       broadcasting: boolean;
     };
 
-/** Silence is taken for a broadcast, as nothing may take its line. */
+/** While nothing is said, a broadcast is assumed: no upload may take its share of the line. */
 export function countsAsBroadcasting(held: HeldByTheCapture): boolean {
   return !held.said || held.broadcasting;
 }
@@ -153,7 +156,10 @@ export function countsAsBroadcasting(held: HeldByTheCapture): boolean {
 /** The new recording's id, or why there is none; both null when no file was chosen. */
 export type Imported = { recording: string | null; refused: ImportRefused | null };
 
-/** Calendar milliseconds, 0 for none. */
+/**
+ * Since when a log waits to be sent, and when the last one was sent, in calendar milliseconds. 0
+ * stands for none.
+ */
 export type LogToSupport = { owedSince: number; sentAt: number };
 
 /** Where recordings are finished: vorbels, and ve-zevoda for their files. */

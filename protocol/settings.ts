@@ -1,6 +1,6 @@
 /**
- * Every address and id that a release fills in: all that an installed copy talks to or opens. The
- * names are of a domain that nobody can own, so that a sign-in cannot reach a stranger before then.
+ * Every address and id that a release fills in: all that an installed copy talks to or opens. Until
+ * then, the names are in a domain that nobody can own, so that no sign-in can reach a stranger.
  *
  * A build for practice, tests or staging takes other values from the JSON file that
  * ONDRAVAL_SETTINGS names. They are built in, so an installed copy can't be given any.
@@ -19,7 +19,10 @@ const RELEASE = {
 
   microsoftLoginUrl: 'https://microsoft-login.ondraval.example',
   microsoftClientId: '00000000-0000-0000-0000-000000000000',
-  /** Empty for any organisation's; else the one organisation's GUID or domain. */
+  /**
+   * The one organisation whose accounts may sign in, as a GUID or domain. Empty lets in any
+   * organisation.
+   */
   microsoftTenant: '',
 
   privacyUrl: 'https://www.ondraval.example/privacy',
@@ -30,7 +33,7 @@ const RELEASE = {
   copyrightLine: 'Copyright Ondraval',
   /** Where the application itself runs as a web page. */
   webAppUrl: 'https://app.ondraval.example',
-  /** Each empty while the application isn't in that store. */
+  /** Each address is empty while the application isn't in that store. */
   appStoreUrl: '',
   playStoreUrl: '',
   microsoftStoreUrl: '',
@@ -42,8 +45,8 @@ const RELEASE = {
   /** The object identifier that the signing service gave the publisher's own certificate profile. */
   artifactSigningProfile: '1.3.6.1.4.1.311.97.0.0.0.0.0',
   /**
-   * What the desktop application is to its system: a Mac's bundle has it, and on Windows the installer
-   * gives it to the shortcuts, without which Windows shows no notification.
+   * The id by which the operating system knows the desktop application. A Mac's bundle has it. On
+   * Windows the installer gives it to the shortcuts, without which Windows shows no notification.
    */
   desktopAppId: 'example.ondraval.desktop',
   appleTeam: 'XXXXXXXXXX',

@@ -9,7 +9,7 @@ const SAMPLE_RATE = 48_000;
 const SECONDS = 6;
 /** 12 dB below full scale, as loud as somebody speaking. */
 const PEAK = 32_768 / 4;
-/** Each lets the one before it ring on. */
+/** The notes of the chime. Each begins while the one before it still rings. */
 const BELLS = [
   { hertz: 523.25, atSecond: 0 },
   { hertz: 659.25, atSecond: 0.7 },
@@ -27,7 +27,8 @@ const SECONDS_TO_STRIKE = 0.02;
 const sound = new Float64Array(SECONDS * SAMPLE_RATE);
 for (const { hertz, atSecond } of BELLS) {
   for (const { multiple, size, secondsToFade } of PARTIALS) {
-    // Round again from the start: what still rings at the end rings on as the sound begins anew.
+    // What still rings at the end of the file goes on at its start, as the sound is played again
+    // and again.
     for (let sample = 0; sample < sound.length * 2; sample += 1) {
       const second = sample / SAMPLE_RATE;
       const loudness = Math.min(second / SECONDS_TO_STRIKE, 1) * Math.exp(-second / secondsToFade);

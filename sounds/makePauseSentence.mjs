@@ -7,14 +7,14 @@ import { join } from 'node:path';
 
 const SENTENCE = 'The meeting resumed after a pause.';
 const WORDS_A_MINUTE = 150;
-/** Of 0 to 99. */
+/** Espeak-ng's pitch, from 0 to 99. */
 const PITCH = 42;
 
 const voice = ['-v', 'en-gb-x-rp', '-s', String(WORDS_A_MINUTE), '-p', String(PITCH)];
 const spoken = execFileSync('espeak-ng', [...voice, '--stdout', SENTENCE]);
 
 const filters = [
-  // The half seconds of silence on either side are the player's.
+  // The silence at both ends goes, as the player adds half a second of its own on either side.
   'silenceremove=start_periods=1:start_threshold=-45dB',
   'areverse',
   'silenceremove=start_periods=1:start_threshold=-45dB',

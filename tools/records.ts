@@ -9,7 +9,9 @@ export function textIn(record: Record<string, unknown>, name: string): string | 
   return typeof value === 'string' ? value : null;
 }
 
-/** Written out because Number() would take hexadecimal, "Infinity" and the empty text too. */
+/**
+ * A pattern of our own, because Number() would take hexadecimal, "Infinity" and the empty text too.
+ */
 const NUMBER_AS_TEXT = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*$/i;
 
 /** A number, or what a text writes as one. */

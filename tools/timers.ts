@@ -1,4 +1,4 @@
-/** One-shot timers as whatever waits is given them, in every program and page: a test can hold the clock. */
+/** One-shot timers. Whatever waits is given them as a part, so that a test can hold the clock. */
 
 export type Timers = {
   /** Calls back once after the time, unless the function it gives is called first. */
@@ -27,7 +27,7 @@ export function pause(timers: Timers, milliseconds: number): Promise<void> {
   return new Promise((resolve) => void timers.after(milliseconds, resolve));
 }
 
-/** False when the time ran out first. A failure settles it too. */
+/** True when the work ended within the time, whether it succeeded or failed. */
 export function settledWithin(
   timers: Timers,
   milliseconds: number,

@@ -1,4 +1,4 @@
-/** Reads of whatever was thrown. */
+/** Reads whatever was thrown, which need not be an Error. */
 
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
@@ -15,7 +15,7 @@ export function codeOf(error: unknown): string | null {
   return typeof code === 'string' ? code : null;
 }
 
-/** For a failure that nobody expected: where it came from, when it says so. */
+/** Where a failure that nobody expected came from, or only its message when it doesn't say. */
 export function traceOf(error: unknown): string {
   return (error instanceof Error && error.stack) || messageOf(error);
 }

@@ -5,7 +5,7 @@ export const STRUCK_OUT = '<struck-out>';
 /** A secret's spellings: itself and, when it differs, as it stands in an address. */
 export function formsOfASecret(secret: string): string[] {
   if (secret === '') return [];
-  // Half of a surrogate pair has no place in an address.
+  // Half of a surrogate pair cannot be encoded for an address.
   if (!secret.isWellFormed()) return [secret];
   return [...new Set([secret, encodeURIComponent(secret)])];
 }

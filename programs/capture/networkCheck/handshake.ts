@@ -7,7 +7,7 @@ import { connect, type TLSSocket } from 'node:tls';
 import type { NetworkCheckOutcome } from '../../../protocol/captureProtocol.ts';
 import { holdConnections } from '../onAir/connectionsHeld.ts';
 import { learnTheWay } from '../../shared/ways/lastWays.ts';
-import { readGoesStraight } from '../../shared/ways/proxyAnswer.ts';
+import { goesStraight } from '../../shared/ways/proxyAnswer.ts';
 import { openByTheWays } from '../../shared/ways/proxyWays.ts';
 import { alwaysVerified } from '../../shared/ways/trustedAuthorities.ts';
 import { becauseOf, type Found, type Reaching, type Trying } from './step.ts';
@@ -52,7 +52,7 @@ export function shakeHands(
   }
 
   const waysToWowza = ways(host, port);
-  if (readGoesStraight(waysToWowza)) {
+  if (goesStraight(waysToWowza)) {
     startTls({ port }).on('connect', () => (found.way = { kind: 'direct' }));
   } else {
     startTlsByTheWays().catch(failed);

@@ -9,7 +9,7 @@ import { messageOf } from '../../shared/errors.ts';
 import type { PublishAddress, PublishCredential } from '../../../protocol/captureProtocol.ts';
 import { realTimers, type Timers } from '../../../tools/timers.ts';
 import {
-  readGoesStraight,
+  goesStraight,
   wayInWords,
   type Way,
   type WaysToAHost,
@@ -79,7 +79,7 @@ export function createPublisher(
       },
       openConnection() {
         closeConnection('atOnce');
-        if (insideTls && ways && !readGoesStraight(ways)) {
+        if (insideTls && ways && !goesStraight(ways)) {
           void connectByTheWays(
             wayOfTheAttempt === null ? ways : { ways: [wayOfTheAttempt], leftOut: [] },
           );

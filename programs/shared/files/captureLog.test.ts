@@ -60,7 +60,7 @@ test('a log that the other process has just rotated is not rotated again', () =>
   expect(readFileSync(previous).length).toBe(LARGEST_LOG_BYTES + 1);
 });
 
-test('a disk that refuses is told of once, and no line is joined to one cut short', async () => {
+test('a disk that refuses is told once, and no line is joined to one cut short', async () => {
   let room = Infinity;
   const { log, told, path } = logIn(temporaryFolder(), {
     ...realFileSystem,

@@ -27,7 +27,7 @@ export type CaptureLogWriter = {
   close(): Promise<void>;
 };
 
-/** Whole numbers of any size: Windows' file indexes don't fit into others. */
+/** Bigints, as Windows' file indexes don't fit into ordinary numbers. */
 type FileNow = Pick<BigIntStats, 'dev' | 'ino' | 'size'>;
 
 export type LogFileSystem = {
@@ -49,7 +49,7 @@ export const realFileSystem: LogFileSystem = {
   rename: renameSync,
 };
 
-/** Without a path, the lines are only told. `tell` gets every line, written or not. */
+/** `tell` gets every line, written or not. Without a path, nothing is written. */
 export function createCaptureLog(
   path: string | null,
   tell: (line: string) => void,
@@ -88,7 +88,7 @@ export function createCaptureLog(
     }
   }
 
-  /** Does something with the file; a run of failures is told once. */
+  /** Does something with the file. Of several failures in a row only the first is told. */
   function attempt(path: string, work: () => void): void {
     try {
       work();
@@ -101,8 +101,9 @@ export function createCaptureLog(
   }
 
   /**
-   * The other process may have rotated just now: the file that it began isn't renamed over the
-   * capture.previous.log that it made, nor is a file that has gone meanwhile any trouble.
+   * Renames the log, unless the other process has just done so: renaming the new file too would
+   * overwrite the capture.previous.log that it made. If the file is gone by now, that is no
+   * trouble.
    */
   function rotate(path: string, measured: FileNow): void {
     if (!isTheSameFile(measured, fileAt(path))) return;

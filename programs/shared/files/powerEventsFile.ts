@@ -1,7 +1,7 @@
 /**
  * power-events.jsonl in the capture's run folder: a numbered line for each time that the computer
- * went to sleep, woke or went down. The main process alone writes it. The capture, which may be
- * lost before it is told of any of them, finds there what it missed.
+ * went to sleep, woke or went down. The main process alone writes it. A capture process that ended
+ * before it was told of one finds there what it missed.
  */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -23,7 +23,7 @@ export type PowerEventsAfter =
   | {
       /** The lowest-numbered of the lines asked for. */
       readonly first: PowerEventLine | null;
-      /** Of any line in the file; 0 without one. */
+      /** The highest number in the file; 0 when it has no line. */
       readonly highest: number;
     };
 
@@ -41,7 +41,7 @@ export async function powerEventsAfter(
   let first: PowerEventLine | null = null;
   let highest = 0;
   for (const line of linesFrom(text)) {
-    // It may stand for the very sleep that is asked about.
+    // The unreadable line may stand for the very sleep that is asked about.
     if (line === null) return 'cannotTell';
     highest = Math.max(highest, line.number);
     if (line.number > takenIn && line.number < (first?.number ?? Infinity)) first = line;
@@ -49,7 +49,7 @@ export async function powerEventsAfter(
   return { first, highest };
 }
 
-/** Null for each line that cannot be read. Empty ones are passed over. */
+/** Gives null for each line that cannot be read, and leaves out empty ones. */
 export function linesFrom(text: string): (PowerEventLine | null)[] {
   return text
     .split('\n')

@@ -3,7 +3,7 @@ import { open, rename } from 'node:fs/promises';
 
 export const BEING_WRITTEN = '.writing';
 
-/** Its callers keep two writes of one file from overlapping. */
+/** Callers see to it that two writes of one file never overlap. */
 export async function writeWhole(
   path: string,
   text: string | Uint8Array,
@@ -12,7 +12,8 @@ export async function writeWhole(
   const file = await open(beingWritten, 'w');
   try {
     await file.writeFile(text, 'utf8');
-    // Renamed before it is on the disk, a power cut could leave an empty file under the name.
+    // If the file were renamed before it is on the disk, a power cut could leave an empty one under
+    // the name.
     await file.sync();
   } finally {
     await file.close();

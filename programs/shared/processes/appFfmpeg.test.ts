@@ -26,7 +26,7 @@ test('an installed copy runs its own ffmpeg and no other', () => {
   );
 });
 
-test('a development run takes the one named, though it is not there, and else looks in order', () => {
+test('a development run takes the ffmpeg named, even one that is not there, and else looks in order', () => {
   const all = [
     '/r/bin/ffmpeg',
     '/r/ffmpeg-build/linux-x64/ffmpeg',

@@ -32,7 +32,7 @@ export function ffmpegForTheApp(places: FfmpegPlaces): FfmpegChoice | null {
   return { path: packedFfmpeg, from: PACKED_WITH_THE_APP + whyTheSettingIsIgnored(places) };
 }
 
-/** Why `ffmpegForTheApp` gave none, for the log. */
+/** Why `ffmpegForTheApp` found none, for the log. */
 export function whereNoFfmpegWasFound(places: FfmpegPlaces): string {
   if (places.packedFfmpeg) {
     return (

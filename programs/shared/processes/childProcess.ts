@@ -1,21 +1,24 @@
-/** What every child process of the main process does alike: its start, and its end of their line. */
+/**
+ * What the capture and the finishing process do alike: how they start, and how they talk to the
+ * main process.
+ */
 import { traceOf } from '../errors.ts';
 
 export type LineToTheMainProcess<Message> = {
-  /** Never fails: a main process that has gone is told of by the line's closing. */
+  /** Never fails. That the main process has gone is told by `onClosed`. */
   readonly post: (message: Message) => void;
   readonly onMessage: (listener: (message: unknown) => void) => void;
-  /** At once when it has closed already. */
+  /** Calls the listener when the main process has gone; at once, if it has gone already. */
   readonly onClosed: (listener: () => void) => void;
 };
 
-/** What a utility process of the desktop's runtime has in place of a fork's channel. */
+/** Electron gives its utility processes this port in place of a fork's channel. */
 type ParentPort = {
   postMessage(message: unknown): void;
   on(event: 'message', listener: (event: { data: unknown }) => void): void;
 };
 
-/** The main process has gone. */
+/** For a process that ends because the main process has gone. */
 export const EXIT_CODE_WHEN_ASKED = 0;
 export const EXIT_CODE_ON_AN_ERROR = 1;
 
@@ -24,14 +27,14 @@ export async function runAsAChild(name: string, start: () => Promise<void>): Pro
   try {
     await start();
   } catch (error) {
-    // The exit waits for the write: right after a write to a pipe it could cut it.
+    // The exit waits until the line is written: an exit right after a write to a pipe could cut it.
     process.stderr.write(`the ${name} could not start: ${traceOf(error)}\n`, () =>
       process.exit(EXIT_CODE_ON_AN_ERROR),
     );
   }
 }
 
-/** What stands behind the first argument that begins so. */
+/** What follows the prefix, in the first argument that begins with it. */
 export function argumentOf(prefix: string): string | null {
   const given = process.argv.find((argument) => argument.startsWith(prefix));
   return given === undefined ? null : given.slice(prefix.length);
@@ -44,7 +47,10 @@ export function lineToTheMainProcess<Message>(): LineToTheMainProcess<Message> {
   throw new Error('it was started by itself, with nobody to report to');
 }
 
-/** Its closing is never told, as the runtime ends this process together with the main process. */
+/**
+ * `onClosed` has nothing to tell here, as the runtime ends this process together with the main
+ * process.
+ */
 function throughThePort<Message>(port: ParentPort): LineToTheMainProcess<Message> {
   return {
     post: (message) => port.postMessage(message),

@@ -1,4 +1,6 @@
-/** The computer that a process runs on, as it is given to whatever asks after it. */
+/**
+ * The computer that a process runs on, given as a part so that a test can put another in its place.
+ */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
@@ -7,7 +9,10 @@ export type Computer = {
   readonly platform: string;
   readonly architecture: string;
   readonly environment: Readonly<Partial<Record<string, string>>>;
-  /** What the program wrote to its standard output. Fails when it fails or is not done in time. */
+  /**
+   * Gives what the program wrote to its standard output. Fails when the program fails, or takes
+   * longer than it may.
+   */
   run(
     programPath: string,
     programArguments: readonly string[],

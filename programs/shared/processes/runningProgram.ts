@@ -15,17 +15,25 @@ export type RunningProgram = {
   /** Null when it could not be started, and for a sound made inside this process. */
   readonly processId: number | null;
   readonly standardInput: Writable | null;
-  /** So that it wakes less often, it is given whole pieces of so many samples; left out, any number. */
+  /**
+   * The program is given its samples in whole pieces of this size, so that it wakes less often.
+   * Left out, pieces have any size.
+   */
   readonly samplesInAPiece?: number;
   readonly standardOutput: Readable;
   end(): void;
-  /** Comes only once every byte that it wrote has been handed to whoever reads it. */
+  /** Settled only once every byte that the program wrote has been handed to whoever reads it. */
   readonly exited: Promise<ProgramExit>;
 };
 
-/** Enough that the line of a failed open is still among them when ffmpeg ends. */
+/**
+ * Enough that the line which says why ffmpeg could not open its input is still among them at its
+ * end.
+ */
 export const LINES_SAID_KEPT = 40;
-/** A program that never ends its line must not fill the memory: past this, the line is cut here. */
+/**
+ * A program that never ends its line must not fill the memory: past this length, the line is cut.
+ */
 const LONGEST_LINE_CHARACTERS = 8192;
 
 export function startProgram(
@@ -38,7 +46,8 @@ export function startProgram(
     windowsHide: true,
     stdio: [takesInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
   });
-  // Before anything can throw: an error of the child that nobody hears would end this process.
+  // These listeners are set before anything can throw: an error of the child that nobody hears
+  // would end this process.
   const exited = new Promise<ProgramExit>((resolve) => {
     child.on('error', (error) => {
       // A signal that could not be sent comes here too, and then the program is still running.
@@ -54,7 +63,7 @@ export function startProgram(
     throw new Error(`${programPath} was started without its output streams`);
   }
   const linesSaid: string[] = [];
-  // Always read: a program whose pipe is full stops and waits.
+  // The error stream is always read: a program whose pipe is full stops and waits.
   readLines(child.stderr, (line) => {
     linesSaid.push(line);
     if (linesSaid.length > LINES_SAID_KEPT) linesSaid.shift();
@@ -79,7 +88,7 @@ export function describeExit(exit: ProgramExit): string {
   return exit.signal === null ? `exit code ${exit.code}` : `signal ${exit.signal}`;
 }
 
-/** The exit, or null when it has not come within the time. It ends nothing. */
+/** The exit, or null when it has not come within the time. The program is left running then. */
 export async function exitWithin(
   exited: Promise<ProgramExit>,
   milliseconds: number,

@@ -33,7 +33,7 @@ const OWN_BUILDS: Partial<Record<string, string>> = {
   'linux x64': 'linux-x64',
 };
 
-/** The two paths are those that the main process hands over. */
+/** The main process hands over both paths. */
 export function ffmpegPlacesOn(
   { platform, architecture, environment }: Computer,
   packedFfmpeg: string | null,
@@ -52,7 +52,8 @@ export function ffmpegPlacesOn(
 
 export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
   const { namedBySetting, resourcesFolder, searchPath, platform, architecture } = places;
-  // Not looked for: a wrong path is to fail when it is run, never to run another ffmpeg.
+  // Whether the file exists isn't asked: a wrong path must fail when it is run, and never lead to
+  // another ffmpeg.
   if (namedBySetting) return { path: namedBySetting, from: `named by ${FFMPEG_SETTING}` };
   if (!resourcesFolder) return null;
   const fileName = ffmpegFileName(platform);
@@ -65,7 +66,7 @@ export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
     },
     ...placesOnThePath(searchPath, fileName).map((path) => ({
       path,
-      from: "ffmpeg's, which may be run here and may not be shipped",
+      from: "this computer's own, which a release may not contain",
     })),
   ];
   for (const { path, from } of inTheirOrder) {
@@ -74,7 +75,10 @@ export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
   return null;
 }
 
-/** Without those that depend on the folder in which the process was started. */
+/**
+ * The file's possible places in the folders of the search path. Relative folders are left out, as
+ * they depend on where the process was started.
+ */
 export function placesOnThePath(searchPath: string | null, fileName: string): string[] {
   const folders = (searchPath ?? '').split(delimiter).filter((folder) => isAbsolute(folder));
   return folders.map((folder) => join(folder, fileName));

@@ -1,7 +1,7 @@
 /**
- * Where vorbels and ve-zevoda are. Only the screens know, and the finishing sends the session token
- * to both: these are the rules of which pair may be asked at all, and which may have the token, and
- * the file that keeps the pair for the finishing process.
+ * Where vorbels and ve-zevoda are. Only the screens know the pair of addresses, and the finishing
+ * sends the session token to both. So these rules say which pair may be asked at all and which may
+ * have the token, and a file keeps the pair for the finishing process.
  */
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -19,7 +19,7 @@ export const FINISHING_ADDRESSES_FILE_NAME = 'finishing-addresses.json';
 
 const inTurn = createTurns();
 
-/** For a use that sends no token. Null, or the reason for the log. */
+/** Checks a pair for requests without a token. Gives null, or the reason for the log. */
 export function whyTheAddressesMayNotBeAsked(
   given: unknown,
   ownVorbelsAddress: string,
@@ -39,7 +39,7 @@ export function whyTheAddressesMayNotBeAsked(
   return null;
 }
 
-/** For a use that sends the session token. Null, or the reason for the log. */
+/** Checks a pair for requests with the session token. Gives null, or the reason for the log. */
 export function whyTheAddressesMayNotBeUsed(
   given: unknown,
   ownVorbelsAddress: string,
@@ -54,7 +54,7 @@ export function whyTheAddressesMayNotBeUsed(
     : null;
 }
 
-/** Ready for a route to be appended. */
+/** vorbels' address without slashes at its end, so that a route can be appended. */
 export function vorbelsOf({ vorbelsAddress }: FinishWithAddresses): string {
   return withoutSlashesAtTheEnd(vorbelsAddress);
 }

@@ -13,7 +13,7 @@ test.each([
   expect(parseControlRow(answer(success)) !== null).toBe(counts);
 });
 
-test('reads nothing of a body that is none, or of another status', () => {
+test('an answer that is not JSON, or of another status, is read as none', () => {
   expect(parseControlRow({ ...answer(1), status: 204 })).toBeNull();
   expect(parseControlRow(NO_ANSWER)).toBeNull();
   for (const body of ['[]', 'null', '5', '<html>', '{"success":1', '{"success":1,}', '{} x']) {

@@ -2,10 +2,10 @@
 import { controlRowIn, type ControlRow } from '../../../protocol/controlRow.ts';
 import { numberWritten, recordFromJson } from '../../../tools/records.ts';
 
-/** As it came. */
+/** An answer as it came, not yet read. */
 export type RawAnswer = { status: number; body: string };
 
-/** Whatever goes wrong with a question ends in this. */
+/** Stands for the answer whenever a request failed, for whatever reason. */
 export const NO_ANSWER: RawAnswer = { status: 0, body: '' };
 
 const HTTP_OK = 200;

@@ -11,8 +11,9 @@ const encoderArguments: readonly string[] = [
 ].flatMap((group) => group.split(' '));
 
 /**
- * Waking costs more than encoding. These are 85 ms, by which the sound gets older and a kill takes
- * more of it; and later versions of ffmpeg take no smaller pieces anyhow.
+ * The encoder gets 85 ms of sound at a time, as waking it costs more than encoding. The sound is
+ * that much later, and a kill loses that much more of it; later versions of ffmpeg take no smaller
+ * pieces anyhow.
  */
 export const SAMPLES_IN_A_PIECE = 4 * SAMPLES_IN_A_FRAME;
 

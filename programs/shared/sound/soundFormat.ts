@@ -7,7 +7,10 @@ export const BYTES_IN_A_SAMPLE = 2;
 export const SAMPLES_IN_A_FRAME = 1024;
 export const BITS_A_SECOND = 64_000;
 
-/** What a frame's samples were: the room's, zeros while the input is away, or the closed gate's. */
+/**
+ * What a frame was made from: the room's sound, zeros while the input is away, or zeros while the
+ * gate is closed.
+ */
 export type FrameOrigin = 'room' | 'filler' | 'silence';
 
 /** One encoded frame. */
@@ -23,8 +26,8 @@ export type SoundFrame = {
 };
 
 /**
- * Worked out from the count each time, never summed frame by frame, so that a stream hours long
- * does not drift from its frames' true times.
+ * The time is worked out from the count each time, never summed frame by frame, so that a stream
+ * hours long does not drift from its frames' true times.
  */
 export function millisecondsBeforeFrame(frames: number): number {
   return Math.floor((frames * SAMPLES_IN_A_FRAME * 1000) / SAMPLE_RATE);

@@ -40,7 +40,7 @@ export function openStraight(
 }
 
 /**
- * The proxy is asked to CONNECT, and told nothing else: whatever is secret travels later, inside
+ * Asks the proxy to CONNECT, and tells it nothing else: whatever is secret travels later, inside
  * TLS, end to end with the host.
  */
 export function openATunnel(
@@ -74,7 +74,7 @@ export function openATunnel(
           failed(refusal);
           return;
         }
-        // What the host itself has said already is TLS's to read.
+        // Bytes after the proxy's answer are the host's, and go back for TLS to read.
         const beyond = answer.subarray(headEnds + END_OF_THE_HEAD.length);
         if (beyond.length > 0) connection.unshift(beyond);
         opened();
@@ -99,7 +99,7 @@ type Opening = {
   onceConnected(connection: Socket, opened: () => void, failed: (why: Error) => void): void;
 };
 
-/** The connection as new, with no listener of ours left on it; or destroyed, by the first failure. */
+/** Gives the open connection with no listener of ours left on it. The first failure destroys it. */
 function open(
   to: HostAndPort,
   withinMilliseconds: number,

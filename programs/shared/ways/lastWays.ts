@@ -8,7 +8,7 @@ import { keyOf, wayInWords, type Way, type WaysToAHost } from './proxyAnswer.ts'
 
 const lastWays = new Map<string, Way>();
 
-/** The rest keep their order. */
+/** Puts the way that last worked first. The others keep their order. */
 export function lastWayFirst({ ways, leftOut }: WaysToAHost, host: string, port: number) {
   const last = lastWays.get(keyOf(host, port));
   const isLast = (way: Way) => last !== undefined && wayInWords(way) === wayInWords(last);
@@ -16,8 +16,8 @@ export function lastWayFirst({ ways, leftOut }: WaysToAHost, host: string, port:
 }
 
 /**
- * That a way opened is not enough: a firewall can take the connection and drop what goes over it. So
- * the way counts once TLS is begun with the host, and no longer when that fails.
+ * Remembers a way once TLS has begun with the host over it, and forgets it when that fails. An open
+ * connection is not enough, as a firewall can take it and drop whatever goes over it.
  */
 export function learnTheWay(connection: TLSSocket, host: string, port: number, way: Way): void {
   const key = keyOf(host, port);
@@ -25,7 +25,7 @@ export function learnTheWay(connection: TLSSocket, host: string, port: number, w
   const forget = () => {
     if (!hasBegun) lastWays.delete(key);
   };
-  // The error is told before the close, which may be all there is.
+  // Both are heard, as the error comes first but some connections only close.
   connection.once('error', forget).once('close', forget);
   connection.once('secureConnect', () => {
     hasBegun = true;

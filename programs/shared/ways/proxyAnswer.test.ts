@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readGoesStraight, waysFrom } from './proxyAnswer.ts';
+import { goesStraight, waysFrom } from './proxyAnswer.ts';
 
 const direct = { kind: 'direct' };
 const proxy = (host: string, port: number) => ({ kind: 'proxy', host, port });
@@ -24,9 +24,9 @@ test.each([
   expect(waysFrom(answer)).toEqual({ ways, leftOut });
 });
 
-test('only ways with no proxy in them, usable or not, read straight', () => {
+test('a host is reached straight only when its ways name no proxy, usable or not', () => {
   const straight = ['DIRECT', 'DIRECT; SOCKS s:1', 'PROXY p; DIRECT', 'SOCKS s:1'].map((answer) =>
-    readGoesStraight(waysFrom(answer)),
+    goesStraight(waysFrom(answer)),
   );
   expect(straight).toEqual([true, false, false, false]);
 });

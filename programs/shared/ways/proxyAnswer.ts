@@ -3,7 +3,7 @@
  * "DIRECT" or a kind of proxy followed by its host and port, to be tried in that order.
  */
 
-/** A proxy is an HTTP proxy, which opens a tunnel when it is asked to CONNECT. */
+/** `proxy` is an HTTP proxy, which opens a tunnel when it is asked to CONNECT. */
 export type Way = { kind: 'direct' } | { kind: 'proxy'; host: string; port: number };
 
 export type WaysToAHost = {
@@ -52,13 +52,12 @@ function wayFrom(piece: string): Way | null {
   return { kind: 'proxy', host, port };
 }
 
-/** Such a connection is made exactly as it would be if the system had no proxy at all. */
-export function readGoesStraight({ ways, leftOut }: WaysToAHost): boolean {
-  return leftOut.length === 0 && goesStraight(ways);
-}
-
-function goesStraight(ways: readonly Way[]): boolean {
-  return ways.length > 0 && ways.every((way) => way.kind === 'direct');
+/**
+ * True when the host is reached without any proxy. The connection is then made exactly as if the
+ * system had no proxy settings.
+ */
+export function goesStraight({ ways, leftOut }: WaysToAHost): boolean {
+  return leftOut.length === 0 && ways.length > 0 && ways.every((way) => way.kind === 'direct');
 }
 
 export function wayInWords(way: Way): string {

@@ -75,7 +75,7 @@ test.each([
   { answer: 'HTTP/2 200\r\n\r\n', why: "the proxy's answer to CONNECT was not HTTP" },
   { answer: 'x'.repeat(16_385), why: "the proxy's answer to CONNECT had no end" },
   { answer: 'x'.repeat(16_384), why: 'the proxy did not open the tunnel within 10000 ms' },
-])('a proxy that does not open the tunnel is told of: $why', async ({ answer, why }) => {
+])('the failure says why a proxy did not open the tunnel: $why', async ({ answer, why }) => {
   const proxy = await startOddProxy(answer);
   const timers = createHandTimers();
   const failure = await failureOf(`PROXY 127.0.0.1:${proxy}`, 443, {
@@ -101,7 +101,7 @@ test('the reasons of every way are given, those of kinds that cannot be used fir
   );
 });
 
-test('one that is given up lets go of its connection and tries no other way', async () => {
+test('an opening that is given up lets go of its connection and tries no other way', async () => {
   const silent = await startOddProxy('');
   let givenUp = false;
   const failure = await failureOf(`PROXY 127.0.0.1:${silent}; DIRECT`, silent, {

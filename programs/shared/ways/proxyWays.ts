@@ -20,9 +20,9 @@ export type OpeningParts = ConnectionParts & {
 
 export const ONE_WAY_OPENS_WITHIN_MILLISECONDS = 10_000;
 
-/** Its message gives the reason of every way, and never a secret: none has been sent by then. */
+/** The message gives the reason of every way, and never a secret: none has been sent by then. */
 export class WayNotOpened extends Error {
-  /** A piece of a kind that cannot be used counts: the system did name a proxy. */
+  /** True also for a proxy of a kind that cannot be used: the system did name one. */
   readonly aProxyWasTried: boolean;
   readonly aProxyAskedForASignIn: boolean;
 

@@ -8,7 +8,10 @@ import { certificateFor } from '../../../testing/servers/certificate.ts';
 import { portOf } from '../../../testing/servers/listening.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 
-/** Run apart, as a process's authorities are its own: it connects before and after trusting. */
+/**
+ * The script runs in a process of its own, as each process has its own authorities. It connects
+ * before and after trusting the computer's.
+ */
 const PROGRAM = `
   import { connect } from 'node:tls';
   import { getReadyToConnect } from '${new URL('readyToConnect.ts', import.meta.url).href}';
@@ -24,7 +27,7 @@ const PROGRAM = `
 `;
 
 test.skipIf(process.platform !== 'linux')(
-  'an authority that was added to the computer is believed beside the built-in ones',
+  'an authority that was added to the computer is trusted beside the built-in ones',
   async () => {
     const { certificate, key } = certificateFor();
     const server = createServer({ cert: certificate, key }, (connection) => connection.end());
@@ -39,7 +42,7 @@ test.skipIf(process.platform !== 'linux')(
     );
     expect(run.stdout.trim().split('\n')).toEqual([
       'DEPTH_ZERO_SELF_SIGNED_CERT',
-      expect.stringMatching(/^believing the TLS library's own \d\d+ .* and the system's 1$/),
+      expect.stringMatching(/^trusting the TLS library's own \d\d+ .* and the system's 1$/),
       'believed',
     ]);
   },

@@ -1,24 +1,25 @@
 /**
- * Which certificate authorities this process believes: the runtime's own and the computer's, so
- * that a council's firewall that reads TLS is believed here as it is in the window.
+ * Which certificate authorities this process trusts: the runtime's own and the computer's. So a
+ * council's firewall that reads TLS is trusted here as it is in the window.
  */
 import { isIP } from 'node:net';
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 import { messageOf } from '../errors.ts';
 
-export type AuthoritiesBelieved = {
+export type TrustedAuthorities = {
   builtInCount: number;
   /** Null when they could not be read, and then `why` says why. */
   computers: number | null;
   why: string | null;
 };
 
-/** Once for each process or thread, before anything connects: each has a list of its own. */
-export function trustWhatTheComputerTrusts(): AuthoritiesBelieved {
+/** Called once in each process or thread, before anything connects: each has a list of its own. */
+export function trustWhatTheComputerTrusts(): TrustedAuthorities {
   const builtIn = getCACertificates('bundled');
   try {
     const computers = getCACertificates('system');
-    // Those that NODE_EXTRA_CA_CERTS names would else be forgotten: practice servers' on Windows and Macs.
+    // Without these, the certificates of NODE_EXTRA_CA_CERTS would be forgotten, which practice
+    // servers need on Windows and Macs.
     const extra = getCACertificates('extra');
     setDefaultCACertificates(withoutRepeats([...builtIn, ...computers, ...extra]));
     return { builtInCount: builtIn.length, computers: computers.length, why: null };
@@ -27,17 +28,17 @@ export function trustWhatTheComputerTrusts(): AuthoritiesBelieved {
   }
 }
 
-/** The two lists break the lines of the same certificate differently. */
+/** The lists hold some certificates twice, with their lines broken differently. */
 function withoutRepeats(certificates: string[]): string[] {
   return [...new Map(certificates.map((text) => [text.replace(/\s/g, ''), text])).values()];
 }
 
-/** Reads on after "is" too: each thread says it of itself. */
-export function trustedInWords({ builtInCount, computers, why }: AuthoritiesBelieved): string {
+/** A phrase that can also follow "is": each thread says it of itself. */
+export function trustedInWords({ builtInCount, computers, why }: TrustedAuthorities): string {
   const builtIn = `the TLS library's own ${builtInCount} certificate authorities`;
   return computers === null
-    ? `believing only ${builtIn}, as the system's could not be read (${why ?? 'no reason given'})`
-    : `believing ${builtIn} and the system's ${computers}`;
+    ? `trusting only ${builtIn}, as the system's could not be read (${why ?? 'no reason given'})`
+    : `trusting ${builtIn} and the system's ${computers}`;
 }
 
 /**

@@ -56,7 +56,7 @@ test('a proxy that never answers is waited for once, and again when the way past
   expect(await first).toBe('here');
   expect(await ask(agentOf(certificate), port)).toBe('here');
   expect(proxyAsked).toBe(1);
-  // As where a firewall takes the connection for itself.
+  // The server stands for a firewall that takes the connection for itself.
   const another = certificateFor().certificate;
   expect(await ask(agentOf(another), port)).toContain('self-signed certificate');
   const last = ask(agentOf(certificate), port);

@@ -1,6 +1,7 @@
 /**
- * How each host is reached, as this process was last told it, and an HTTPS agent that goes by it.
- * Only the main process can ask the system; a host that it has said nothing of is reached straight.
+ * How each host is reached, as the main process last said, and an HTTPS agent that keeps to it.
+ * Only the main process can ask the system. A host that it has not named is reached without a
+ * proxy.
  */
 import type { Agent } from 'node:https';
 import type { Socket } from 'node:net';
@@ -8,7 +9,7 @@ import type { Duplex } from 'node:stream';
 import { connect, type ConnectionOptions } from 'node:tls';
 import { isARecord } from '../../../tools/records.ts';
 import type { HostAndPort } from './connections.ts';
-import { keyOf, readGoesStraight, waysFrom, type Way, type WaysToAHost } from './proxyAnswer.ts';
+import { keyOf, goesStraight, waysFrom, type Way, type WaysToAHost } from './proxyAnswer.ts';
 import { lastWayFirst, learnTheWay } from './lastWays.ts';
 import { openByTheWays, type OpeningParts } from './proxyWays.ts';
 import { alwaysVerified } from './trustedAuthorities.ts';
@@ -52,7 +53,7 @@ export function throughTheWays(
   agent.createConnection = (options, connected) => {
     const { host, port } = hostAndPortIn(options);
     const waysToTheHost = ways(host, port);
-    if (readGoesStraight(waysToTheHost)) {
+    if (goesStraight(waysToTheHost)) {
       const connection = connectAsBefore({ ...options, rejectUnauthorized: true }, connected);
       connection?.once('connect', () => parts.wayTaken?.({ kind: 'direct' }));
       return connection;
@@ -74,7 +75,7 @@ export function hostAndPortIn(options: ConnectionWanted[0]): HostAndPort {
   return { host, port: Number(options.port ?? HTTPS_PORT) };
 }
 
-/** An agent's connection, with TLS begun only once what it goes over has opened. */
+/** Gives an agent a connection, on which TLS begins only once the way to the host is open. */
 export function connectOver(
   options: ConnectionWanted[0],
   connected: ConnectionWanted[1],
