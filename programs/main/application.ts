@@ -26,7 +26,7 @@ import { APP_SCHEME, contentSecurityPolicy, screensMayHave } from './window/appP
 import type { ScreensWindow } from './window/screensWindow.ts';
 import { serveScreens } from './window/serveScreens.ts';
 
-/** So that a development run has a data folder, and a sign-in, of its own. */
+/** Gives a development run a data folder, and so a sign-in, of its own. */
 const DEVELOPMENT_NAME = 'Ondraval Development';
 
 const RECORDING_FILES = { name: 'MP4 or M4A recordings', extensions: ['mp4', 'm4a'] };
@@ -36,15 +36,19 @@ const OPEN_IT_AGAIN =
   'Open it again. If this keeps happening, contact your IT team and tell them what stands below.';
 
 /**
- * The folder holds the built programs. Nothing is waited for before the lock is taken: another start
- * could open a second window.
+ * `programsFolder` holds the built programs. Nothing is waited for before the lock is taken:
+ * another start could open a second window.
  */
 export function startTheApplication(runtime: DesktopRuntime, programsFolder: string): void {
   const { application } = runtime;
-  // Whoever reads them may go away, as a terminal does that is closed: a meeting must not end with it.
+  // Whoever reads the output may go away, as a terminal does that is closed. A meeting must not end
+  // with it.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
-  /** Left running, it would hold the lock without a window, and so every later start too. */
+  /**
+   * Quits, as an application left running without a window would hold the lock, and so stop every
+   * later start.
+   */
   async function giveUp(error: unknown): Promise<void> {
     log(`the application could not start: ${traceOf(error)}`);
     await runtime.dialogs.showAnError(DID_NOT_START, `${OPEN_IT_AGAIN}\n\n${messageOf(error)}`);
@@ -52,13 +56,13 @@ export function startTheApplication(runtime: DesktopRuntime, programsFolder: str
   }
 
   try {
-    const parts = findItsWay(runtime, programsFolder);
+    const parts = prepareTheParts(runtime, programsFolder);
     const components = createComponents(parts);
     if (!application.takeTheOneCopyLock()) {
       application.quit();
       return;
     }
-    followItsLife(runtime, components);
+    followItsEnd(runtime, components);
     application
       .whenReady()
       .then(() => beginTheWork(parts, components))
@@ -68,7 +72,7 @@ export function startTheApplication(runtime: DesktopRuntime, programsFolder: str
   }
 }
 
-function findItsWay(runtime: DesktopRuntime, programsFolder: string): ComponentsParts {
+function prepareTheParts(runtime: DesktopRuntime, programsFolder: string): ComponentsParts {
   const { application, computer, pages } = runtime;
   if (!computer.isInstalled) application.setName(DEVELOPMENT_NAME);
   const places = placesOf(computer, application.name(), programsFolder);
@@ -78,7 +82,7 @@ function findItsWay(runtime: DesktopRuntime, programsFolder: string): Components
   return { runtime, places, vorbelsUrl: vorbelsAddress(computer.isInstalled, setting), log };
 }
 
-function followItsLife({ application, computer }: DesktopRuntime, components: Components): void {
+function followItsEnd({ application, computer }: DesktopRuntime, components: Components): void {
   const { broadcastShell, captureWatch, finishingWatch, questionWatch, updater } = components;
   application.on('beforeQuit', (event) => answerBeforeQuit(broadcastShell, event));
   application.on('willQuit', () => {
@@ -127,12 +131,15 @@ function beginTheWork(parts: ComponentsParts, components: Components): void {
   showTheWindowWhenAsked(application, components.screens);
 }
 
-/** Only from here on: a person can ask before the application is ready, when it can open no window. */
+/**
+ * Called last: before the application is ready it can open no window, and a person can ask for one
+ * already.
+ */
 function showTheWindowWhenAsked(application: ApplicationLife, screens: ScreensWindow): void {
   application.on('anotherStart', screens.show);
   application.on('activate', () => {
     const window = screens.current();
-    // One that is loading shows itself when it is ready.
+    // A window that is loading shows itself when it is ready.
     if (!window || (!window.isVisible() && !window.isLoading())) screens.show();
   });
 }

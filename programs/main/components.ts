@@ -1,6 +1,6 @@
 /**
- * Makes what lives as long as the application, and joins it together. Each may call those made after
- * it, but only once the application is ready.
+ * Makes the parts that live as long as the application, and joins them together. A part may call
+ * those made after it, but only once the application is ready.
  */
 import { PUSHES } from '../../protocol/bridge.ts';
 import { RUN_FOLDER_ARGUMENT } from '../../protocol/captureProtocol.ts';

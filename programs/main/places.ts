@@ -19,14 +19,14 @@ export type Places = {
   readonly captureProcess: string;
   readonly captureArguments: readonly string[];
   readonly finishProcess: string;
-  /** Given to both. */
+  /** Given to both processes. */
   readonly ffmpegArguments: readonly string[];
 };
 
-/** Development runs only. */
+/** Read by development runs only. */
 const DATA_FOLDER_ARGUMENT = '--data-folder=';
 
-/** All programs are built into one folder, with the screens' pages in one of its own there. */
+/** `programsFolder` holds all built programs, and the screens' pages in a folder of their own. */
 export function placesOf(
   computer: ComputerFacts,
   applicationName: string,

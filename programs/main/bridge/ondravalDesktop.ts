@@ -14,7 +14,7 @@ import {
 import { CALLS, everyCall, whatLeavesThePage, type CallName } from '../../../protocol/calls.ts';
 
 export type BridgeParts = {
-  /** Those of the page's process. */
+  /** The arguments of the page's process. */
   readonly commandLine: readonly string[];
   readonly request: (channel: string, ...given: unknown[]) => Promise<unknown>;
   readonly listen: (channel: string, listener: (value: unknown) => void) => StopListening;
@@ -62,7 +62,7 @@ export function createOndravalDesktop({
       onLevel: hear(PUSHES.onLevel),
       onStopAsked(listener) {
         const stopListening = listen(PUSHES.onStopAsked, () => listener());
-        // One raised while this page was loading is told again.
+        // A Stop that was asked for while this page was loading is told again.
         request(LISTENING_FOR_STOP_CHANNEL).catch(() => {});
         return stopListening;
       },

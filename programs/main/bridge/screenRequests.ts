@@ -1,6 +1,6 @@
 /**
- * The one door through which requests from a page come in. Whoever answers one need not ask where it
- * came from: only those of the application's own pages are handed on.
+ * The one door through which requests from a page come in. Only those of the application's own
+ * pages are handed on, so whoever answers one need not ask where it came from.
  */
 import type { BridgeReply } from '../../../protocol/bridge.ts';
 import { messageOf } from '../../shared/errors.ts';
@@ -10,8 +10,8 @@ import { isAppAddress } from '../window/appProtocol.ts';
 const NOT_THE_SCREENS = 'Refused: not the Ondraval screens';
 
 /**
- * What an answer throws is thrown again in the page with the same text. It crosses as a value, as the
- * platform puts words of its own before an error's.
+ * What an answer throws is thrown again in the page with the same text. The text goes over as a
+ * value, as the platform would put words of its own before an error's.
  */
 export function answerOnlyTheScreens(answer: AnswerRequests): AnswerRequests {
   return (channel, handle) =>

@@ -1,7 +1,7 @@
 /**
  * Which recording the capture process holds and whether it counts as broadcasting, so that the
- * finishing never touches a recording under way. From the start of a capture process until it says, and
- * around a meeting carried on, nothing may be concluded.
+ * finishing never touches a recording under way. Neither is known from the start of a capture
+ * process until its first status, nor while a meeting is being carried on.
  */
 import { NOT_CAPTURING, type CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
@@ -11,7 +11,9 @@ export type CaptureHold = {
   hasBegun(capture: ChildProcess): void;
   hasEnded(): void;
   says(status: CaptureStatus): void;
-  /** Passes a resume on. Until its answer, and then a status, it is not known what is held. */
+  /**
+   * Passes a `resume` on. What is held is not known until it is answered and a status has followed.
+   */
   aroundAResume<Answer extends { ok: boolean }>(resume: () => Promise<Answer>): Promise<Answer>;
   now(): HeldByTheCapture;
 };
@@ -19,7 +21,10 @@ export type CaptureHold = {
 export function createCaptureHold(changed: () => void): CaptureHold {
   let capture: ChildProcess | null = null;
   let status = NOT_CAPTURING;
-  /** True at first: without a capture process, nothing is held. */
+  /**
+   * Whether the capture process has said what it holds. True at first: without a process, nothing
+   * is held.
+   */
   let hasSaid = true;
   let resumesInHand = 0;
   let lastTold = '';
@@ -35,8 +40,9 @@ export function createCaptureHold(changed: () => void): CaptureHold {
   }
 
   /**
-   * Looks once all that happens now has happened: a capture that ends is followed at once by the next,
-   * and the finishing must not take the meeting between them for one that is over.
+   * Looks only once everything that happens at this moment is done: a capture that ends is followed
+   * at once by the next, and the finishing must not take the meeting between them for one that is
+   * over.
    */
   function lookAgain(): void {
     queueMicrotask(() => {
@@ -77,7 +83,10 @@ export function createCaptureHold(changed: () => void): CaptureHold {
   };
 }
 
-/** A room only recorded counts too: no send may take the line from its meeting. */
+/**
+ * A room that is recorded without a broadcast counts too: no upload may slow down its meeting's
+ * line.
+ */
 function countsAsBroadcastingBy({ phase, answerWanted, sendingToWowza }: CaptureStatus): boolean {
   if (phase === 'resuming') return answerWanted === null || sendingToWowza;
   return phase !== 'idle';

@@ -1,6 +1,7 @@
 /**
- * The one thing that ends a capture process, and only when the officer asks for it: one that answers
- * no more is asked to end, and then made to. The capture watch starts the next one.
+ * Ends a capture process that no longer answers, when the officer asks for it. Nothing else ever
+ * ends one. The process is first asked to end, and then made to; the capture watch starts the next
+ * one.
  */
 import type { PlainAnswer } from '../../../protocol/bridge.ts';
 import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
@@ -74,7 +75,7 @@ export function createCaptureRestart({
   };
 }
 
-/** The only signal that a stopped process takes. */
+/** SIGKILL is the only signal that also ends a process that is suspended. */
 function endWithSigkill(processId: number): void {
   try {
     process.kill(processId, 'SIGKILL');

@@ -49,7 +49,7 @@ function aBench(waysFirst?: (call: WhatACallAsks) => Promise<void> | null) {
       timers.pass(milliseconds);
       await settle();
     },
-    /** What it was told until it was ready is not a test's concern. */
+    /** Gives a ready process, without what it was told until then. */
     async aReadyProcess() {
       if (children.all.length === 0) watch.start();
       const child = children.last();
@@ -61,7 +61,7 @@ function aBench(waysFirst?: (call: WhatACallAsks) => Promise<void> | null) {
   };
 }
 
-test('a process that ends before it is ready is awaited longer each time, any other not at all', async () => {
+test('a process that ends before it is ready is started again later each time, any other at once', async () => {
   const { watch, children, passes } = aBench();
   watch.start();
   for (const wait of [1000, 2000, 4000, 8000, 16_000, 32_000, 60_000, 60_000]) {
@@ -90,7 +90,7 @@ test('a process that the system never started, and said nothing of, is started a
   await passes(60_000);
   await passes(1000);
   expect(children.all).toHaveLength(2);
-  // It comes after all, when another does its work.
+  // The first process comes after all, when another does its work.
   const [first, second] = children.all;
   first?.says(READY);
   expect(first?.hasBeenAskedToEnd).toBe(true);
@@ -138,7 +138,7 @@ test('a ready process hears first of the power, then of the condition and the wa
   expect(statuses).toEqual(['prepared']);
 });
 
-test('each way in which a call can go without an answer has its sentence, and what an idle capture would take is taken', async () => {
+test('each reason for no answer has its sentence, and a call that gives an idle capture nothing to do needs none', async () => {
   const { watch, lines, passes, aReadyProcess } = aBench();
   const ask = () =>
     Promise.all(([STOP, { call: 'holdMute' }] as const).map((call) => watch.ask(call)));
@@ -221,7 +221,7 @@ test('no Stop overtakes the call before it, which waits for the ways of its host
   expect(callsTold()).toEqual([]);
   asked[0]?.reject(new Error('no PAC file'));
   await settle();
-  // Neither has been answered.
+  // The stop follows though the call before it has no answer yet.
   expect(callsTold()).toEqual(['connect', 'stop']);
   expect(lines).toContain("the system's proxy could not be asked before connect: no PAC file");
 

@@ -31,13 +31,19 @@ export type CaptureWatch = {
   start(): void;
   ask(call: WhatACallAsks): Promise<CaptureAnswer>;
   latestStatus(): CaptureStatus;
-  /** Which recording is not to be touched. */
+  /** Which recording the capture holds, and nobody else may touch. */
   held(): HeldByTheCapture;
-  /** For the officer who sees that the capture answers no more. */
+  /**
+   * Ends a capture process that no longer answers, for the officer who asks for it. The next one
+   * starts by itself.
+   */
   startAgain(): Promise<PlainAnswer>;
-  /** At once, so that the screens can judge whether statuses still come. */
+  /**
+   * Answered at once, with the status's age, so that the screens can judge whether statuses still
+   * come.
+   */
   latestStatusAndAge(): StatusAsKept;
-  /** A line for the capture's log, which outlasts this run. */
+  /** Writes a line in the capture's log, which is kept when the application ends. */
   note(text: string): void;
   /** The number is that of the event's line in the file of power events. */
   power(event: PowerEvent, atClock: number, number: number): void;
@@ -57,7 +63,7 @@ export type CaptureWatchParts = {
   readonly heldChanged: () => void;
   readonly showTheWindow: () => void;
   readonly log: (line: string) => void;
-  /** Null when the way to every host that the call names is known; else done once it has been asked. */
+  /** Finds out how the hosts that the call names are reached. Null when that is known already. */
   readonly waysFirst?: (call: WhatACallAsks) => Promise<void> | null;
   readonly timers?: Timers;
   readonly monotonicMilliseconds?: () => number;
@@ -72,7 +78,7 @@ type CapturesLine = {
 
 /** The capture answers a call when it has taken it, not when it has acted on it. */
 const CALL_ANSWERED_WITHIN_MILLISECONDS = 10_000;
-/** It has four steps, each of up to 10 s, and is answered when they are over. */
+/** A network check has four steps, each of up to 10 s, and is answered when they are over. */
 const NETWORK_CHECK_ANSWERED_WITHIN_MILLISECONDS = 60_000;
 const POWER_MESSAGES_KEPT_AT_MOST = 64;
 
@@ -88,7 +94,10 @@ const SENTENCES: Readonly<Record<NoAnswerBecause, string>> = {
   ended: MESSAGE_CAPTURE_ENDED,
 };
 
-/** An idle capture has nothing for them to undo, and where none runs all is idle. */
+/**
+ * Calls that succeed also while no capture process runs, as an idle capture would have nothing to
+ * do for them.
+ */
 const ANSWERED_AS_IDLE: readonly WhatACallAsks['call'][] = [
   'stop',
   'chooseInput',
@@ -111,7 +120,7 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
   let status = NOT_CAPTURING;
   let statusTakenAt = monotonicMilliseconds();
   let statusesTaken = 0;
-  /** Not yet given to a ready process, the oldest first. */
+  /** The power events that no ready process has been given yet, the oldest first. */
   let powerOwed: Extract<MessageToTheCapture, { kind: 'power' }>[] = [];
   let condition: ComputerCondition | null = null;
   let ways: WaysTable | null = null;
@@ -126,7 +135,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     },
     ffmpegInWords: (ffmpeg) => `ffmpeg ${ffmpeg}`,
     hasBecomeReady() {
-      // First: whether a meeting is carried on turns on whether the computer slept meanwhile.
+      // The power events go first: whether a meeting is carried on depends on whether the computer
+      // slept.
       giveThePowerOwed();
       giveTheCondition();
       giveTheWays();
@@ -162,7 +172,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
   async function askForTheStatus(): Promise<void> {
     const takenBefore = statusesTaken;
     let outcome: Outcome<CaptureAnswer>;
-    // An idle capture says nothing by itself, and until it has no recording may be touched.
+    // An idle capture sends no status by itself, and until one has come no recording may be
+    // touched.
     do outcome = await pass({ call: 'status' });
     while (isNotAnswering(outcome) && statusesTaken === takenBefore);
     if ('noAnswer' in outcome || !outcome.answer.ok || !outcome.answer.status) return;
@@ -204,7 +215,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
         call.call === 'checkTheNetwork'
           ? NETWORK_CHECK_ANSWERED_WITHIN_MILLISECONDS
           : CALL_ANSWERED_WITHIN_MILLISECONDS;
-      // In a record, as the next call waits for this one's posting alone and not for its answer.
+      // The promise is inside a record, so that the next call waits only until this one is posted,
+      // and not for its answer.
       return { outcome: capture.ask(call, within) };
     });
     return outcome;
@@ -256,7 +268,7 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     end: capture.end,
   };
 
-  /** The screens have the status from its push alone. */
+  /** Leaves out the status, which the screens are told as it changes. */
   function forTheScreens({ call }: WhatACallAsks, answer: CaptureAnswer): CaptureAnswer {
     if (!answer.ok) return refusal(answer.message);
     if (answer.results) return { ok: true, results: answer.results };

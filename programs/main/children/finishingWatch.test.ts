@@ -66,7 +66,8 @@ test('what must outlive a finishing process reaches the next one, before any cal
   const asked = watch.recordings();
   first.exits(1);
   expect(await asked).toEqual(refused(MESSAGE_FINISHING_ENDED));
-  // An application kept open by a closed window alone would quit between the two.
+  // With the last two the other way round, an application whose window is closed would quit between
+  // them.
   expect(followed).toEqual(['sending true', 'a run owed true', 'sending false']);
   expect(bench.changesTold).toBe(1);
   expect(lines).toContain(
@@ -99,17 +100,17 @@ test('what must outlive a finishing process reaches the next one, before any cal
   expect(next.told()).toEqual([{ kind: 'call', id: 2, call: 'recordings', ...has }]);
 });
 
-test('a run that always crashes its process is come back for three times, and anew after one that went well', () => {
+test('work that always crashes its process is waited for three times, and again after a run that went well', () => {
   const bench = aBench();
   const owed: boolean[] = [];
   bench.watch.onRunToComeBackForChanged((isOwed) => void owed.push(isOwed));
   const crashesAsItSends = () => {
     const child = bench.aReadyProcess();
-    // One goes well, and the next is its end.
+    // One send goes well, and the next crashes the process.
     for (const going of [true, false, true]) child.says({ kind: 'sending', going });
     child.exits(1);
   };
-  // With nothing to send: no send's fault.
+  // A crash with nothing to send does not count.
   bench.aReadyProcess().exits(1);
   crashesAsItSends();
   crashesAsItSends();

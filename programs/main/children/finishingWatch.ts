@@ -1,7 +1,7 @@
 /**
- * The main process's end of the line to the finishing process. It keeps one running, passes calls to
- * it, and holds what must outlive each: the joins that failed, the lines said once, and the stops that
- * vorbels has taken but that are not yet written down.
+ * The only road to the finishing process. It keeps one running, passes calls to it, and remembers
+ * what each new process must know: the joins that failed, the log lines that are written only once,
+ * and the stops that vorbels has taken but that are not yet written down.
  */
 import type {
   ImportAnswer,
@@ -38,22 +38,22 @@ import {
 
 export type FinishingWatch = {
   start(): void;
-  /** For a call that gives nothing but whether it was taken. */
+  /** For a call whose answer only says whether it succeeded. */
   ask(call: PlainCall): Promise<PlainAnswer>;
   recordings(): Promise<RecordingsAnswer>;
   importRecording(council: string, file: string, atClock: number): Promise<ImportAnswer>;
   logToSupport(): Promise<LogToSupportAnswer>;
-  /** Answered within a few seconds. One that is not written by then is written later. */
+  /** Answered within a few seconds. A stop that is not written down by then is written later. */
   vorbelsHasTheStop(recording: string, atClock: number): Promise<PlainAnswer>;
-  /** Settles once the stops in hand are written. How long a quit waits for it is the quit's to say. */
+  /** Settles once every stop is written down, however long that takes. */
   stopsWritten(): Promise<void>;
   tokenChanged(token: string | null): void;
   ways(table: WaysTable): void;
   heldChanged(): void;
   run(because: RunAskedBecause): void;
-  /** A send's connection rarely survives a sleep. */
+  /** Called when the computer wakes: a send's connection rarely survives a sleep. */
   cutAndRunAgain(): void;
-  /** The send in hand is cut, and no run is asked for until the quit is given up. */
+  /** Ends the send under way, and asks for no run until the quit is given up. */
   quitting(): void;
   quitGivenUp(): void;
   onSendingChanged(listener: (isGoing: boolean) => void): void;
@@ -72,10 +72,10 @@ export type PlainCall = Call<PlainCallName> & { atClock: number };
 export type FinishingWatchParts = {
   readonly startTheProcess: () => ChildProcess;
   readonly whatTheCaptureHolds: () => HeldByTheCapture;
-  /** Tells the screens. */
+  /** Tells the screens that the recordings have changed. */
   readonly recordingsChanged: () => void;
   readonly log: (line: string) => void;
-  /** Of the vorbels that the main process itself talks to. */
+  /** The address of the vorbels that the main process itself talks to. */
   readonly vorbelsAddress: string;
   readonly developmentRun: boolean;
   readonly timers?: Timers;
@@ -92,14 +92,17 @@ type FinishingsLine = {
 const CALL_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 const IMPORT_COPIED_AT_LEAST_BYTES_A_SECOND = 1_048_576;
 /**
- * It is answered once the file is copied in. A shorter limit would tell the officer that it failed
- * while the copy still ran, and so invite a second import of the same file.
+ * An import is answered once the file is copied in. A shorter limit would tell the officer that it
+ * failed while the copy still ran, and so invite a second import of the same file.
  */
 const IMPORT_ANSWERED_WITHIN_MILLISECONDS =
   CALL_ANSWERED_WITHIN_MILLISECONDS +
   1000 * (IMPORTED_AT_MOST_BYTES / IMPORT_COPIED_AT_LEAST_BYTES_A_SECOND);
 
-/** A send that always crashes its process must not keep an application open that nobody sees. */
+/**
+ * After more crashes in a row than this, a closed window no longer waits for the next process: a
+ * send that crashes each of them would keep the application open for ever.
+ */
 const CRASHES_IN_A_ROW_COME_BACK_FROM = 3;
 
 export const MESSAGE_FINISHING_NOT_READY =
@@ -127,7 +130,7 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
   } = parts;
   const joinsFailed = new Set<string>();
   const saidOnce = new Set<string>();
-  /** In the process that runs now. */
+  /** The joins that the process that runs now has begun. */
   const joinsUnderWay = new Set<string>();
   const toldOfBytes = toldOfSendingOnTime(recordingsChanged, monotonicMilliseconds, timers);
   const sending = createToldFact();
@@ -136,7 +139,7 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
   let token: string | null = null;
   let ways: WaysTable | null = null;
   let isQuitting = false;
-  /** With a send to come back to, since a run last left none. */
+  /** How many processes have ended with something left to send, since a run last left nothing. */
   let crashes = 0;
   let wasBroadcasting = false;
 
@@ -172,7 +175,8 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
       }
       const isOwed = sending.isSo() || runToComeBackFor.isSo();
       if (isOwed) crashes += 1;
-      // The next process carries on, which a closed window waits for: it is told before the send's end.
+      // The work left is told before the send's end, so that a closed window waits for the next
+      // process, which carries on.
       runToComeBackFor.is(isOwed && !isQuitting && crashes <= CRASHES_IN_A_ROW_COME_BACK_FROM);
       sending.is(false);
     },
@@ -209,7 +213,8 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
         sending.is(message.going);
         break;
       case 'runToComeBackFor':
-        // A send that ends is no sign: another one may crash each run after it.
+        // Only a run that leaves nothing ends the count of crashes. The end of one send does not:
+        // the next one may crash each process.
         if (!message.owed) crashes = 0;
         runToComeBackFor.is(message.owed);
         break;
@@ -227,7 +232,10 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
     };
   }
 
-  /** Dropped while no process is ready: the next one hears all that it needs as it becomes ready. */
+  /**
+   * The message is dropped while no process is ready: the next one hears all that it needs as it
+   * becomes ready.
+   */
   function tell(message: MessageToTheFinishing): void {
     finishing.tell(message, `the finishing process could not be told ${message.kind}`);
   }

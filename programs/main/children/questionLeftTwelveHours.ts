@@ -34,7 +34,7 @@ const STATUSES_WATCHED_AFTER_A_WAKE = 10;
 export function createQuestionWatch(parts: QuestionLeftParts, timers = realTimers): QuestionWatch {
   const look = (): void => void letGoOfAQuestionLeftTwelveHours(parts);
   let stopLooking: (() => void) | null = null;
-  /** Until the look that a wake sets off, from the last wake. */
+  /** How many more statuses may pass after a wake before the question is looked at all the same. */
   let statusesLeft = 0;
   return {
     start() {
@@ -43,7 +43,10 @@ export function createQuestionWatch(parts: QuestionLeftParts, timers = realTimer
     computerWoke() {
       statusesLeft = STATUSES_WATCHED_AFTER_A_WAKE;
     },
-    /** The capture learns of a wake later than this process, and until then says what was before it. */
+    /**
+     * The capture learns of a wake later than this process. Until then its status is from before
+     * the sleep.
+     */
     captureSays({ phase }) {
       if (statusesLeft === 0 || phase === 'idle') return;
       statusesLeft -= 1;
@@ -72,12 +75,12 @@ export async function letGoOfAQuestionLeftTwelveHours(parts: QuestionLeftParts):
   log(
     `the question about ${recording} has waited twelve hours with nothing recorded: the recording is let go as a lost capture's is, every part kept and none confirmed, and the finishing job treats the meeting as abandoned`,
   );
-  // Giving up, the officer's own answer, would throw away what was recorded after the loss.
+  // The officer's own answer, `giveUp`, would throw away what was recorded after the loss.
   const answer = await captureWatch.ask({ call: 'letTheRecordingGo' });
   if (!answer.ok) log(`the recording ${recording} could not be let go: ${answer.message}`);
 }
 
-/** The recording whose question stands open with nothing being sent, or null. */
+/** The recording whose question is open while nothing is being sent, or null. */
 function askedAbout(status: CaptureStatus): string | null {
   const { phase, answerWanted, sendingToWowza, recording } = status;
   return phase === 'resuming' && answerWanted !== null && !sendingToWowza ? recording : null;

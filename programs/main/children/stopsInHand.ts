@@ -7,17 +7,17 @@ import type { PlainAnswer } from '../../../protocol/bridge.ts';
 import { settledWithin, type Timers } from '../../../tools/timers.ts';
 
 export type StopsInHand = {
-  /** By the clock, when it was first reported. */
+  /** `atClock` is when the stop was first reported. */
   add(recording: string, atClock: number): Promise<PlainAnswer>;
-  /** To a process that has just become ready. */
+  /** Gives every stop to a process that has just become ready. */
   giveThemAll(): void;
-  /** Settles once none is in hand, however long that takes. */
+  /** Settles once every stop is written down, however long that takes. */
   written(): Promise<void>;
 };
 
 export type StopsInHandParts = {
   readonly isReady: () => boolean;
-  /** A refusal without a process's answer leaves the stop in hand. */
+  /** A stop that no process has answered stays in hand. */
   readonly give: (
     recording: string,
     atClock: number,
@@ -29,7 +29,7 @@ export type StopsInHandParts = {
 type StopInHand = {
   readonly recording: string;
   readonly atClock: number;
-  /** To the process that runs now. */
+  /** Whether the process that runs now has been given it. */
   isGiven: boolean;
   readonly written: PromiseWithResolvers<PlainAnswer>;
 };
@@ -74,7 +74,7 @@ export function createStopsInHand({ isReady, give, log, timers }: StopsInHandPar
       for (const stop of inHand.values()) void giveOne(stop);
     },
     async written() {
-      // More can be reported meanwhile.
+      // More stops can be reported meanwhile.
       while (inHand.size > 0) {
         await Promise.all([...inHand.values()].map((stop) => stop.written.promise));
       }

@@ -16,22 +16,22 @@ type OverTheLine = {
   answer: object;
 };
 
-/** Those of the supervision itself are its own. */
+/** The messages that have nothing to do with the supervision itself. */
 export type OtherMessage<Heard> = Exclude<Heard, { kind: 'ready' | 'log' | 'answer' }>;
 
 export type SupervisedChildParts<Line extends OverTheLine> = {
-  /** It reads on before "process", as in "capture". */
+  /** The word before "process" in the log, such as "capture". */
   readonly name: string;
-  /** It may throw. */
+  /** Starting may throw. */
   readonly startTheProcess: () => ChildProcess;
   /** What a ready process says of its ffmpeg, for the log. */
   readonly ffmpegInWords: (ffmpeg: string) => string;
-  /** Before any call can reach it. */
+  /** Called before any call can reach the process. */
   readonly hasBecomeReady: () => void;
   readonly heard: (message: OtherMessage<Line['heard']>) => void;
-  /** For the log's line about an end, as in ", while live". */
+  /** Ends the log line about the process's end, as in ", while live". */
   readonly whatItWasDoing?: () => string;
-  /** Once every waiting call is answered, and before another process is started. */
+  /** Called once every waiting call is answered, and before another process is started. */
   readonly hasEnded: () => void;
   readonly log: (line: string) => void;
   readonly timers: Timers;
@@ -40,17 +40,20 @@ export type SupervisedChildParts<Line extends OverTheLine> = {
 export type SupervisedChild<Line extends OverTheLine> = {
   start(): void;
   isReady(): boolean;
-  /** Answers whether it was told. What went wrong is logged after the words given. */
+  /** True when the message was posted. If posting fails, the log says so in the words given. */
   tell(message: Line['told'], inCaseItFails: string): boolean;
   ask(call: Line['call'], withinMilliseconds: number): Promise<Outcome<Line['answer']>>;
-  /** No process is started any more. The one that runs is left alone. */
+  /** No process is started after this. The one that runs is left alone. */
   end(): void;
 };
 
 export type Outcome<Answer> = { answer: Answer } | { noAnswer: NoAnswerBecause };
 export type NoAnswerBecause = 'notReady' | 'notAnswering' | 'ended';
 
-/** A system short of memory may start none, and then nothing more is heard of it, not even an exit. */
+/**
+ * A system short of memory may never start the process, and then tells nothing more of it, not even
+ * an exit.
+ */
 const STARTED_WITHIN_MILLISECONDS = 60_000;
 const FIRST_RESTART_DELAY_MILLISECONDS = 1000;
 const LONGEST_RESTART_DELAY_MILLISECONDS = 60_000;
@@ -61,12 +64,12 @@ export function createSupervisedChild<Line extends OverTheLine>(
 ): SupervisedChild<Line> {
   const { log, timers } = parts;
   const name = `the ${parts.name} process`;
-  /** In the order in which they were posted. */
+  /** The calls that wait for an answer, in the order in which they were posted. */
   const waiting = new Map<unknown, (outcome: Outcome<Line['answer']>) => void>();
   let current: ChildProcess | null = null;
   let isReady = false;
   let isEnding = false;
-  /** Never used again, so that a late answer can't be taken for another call's. */
+  /** An id is never used again, so that a late answer can't be taken for another call's. */
   let lastCallId = 0;
   let restartDelay = FIRST_RESTART_DELAY_MILLISECONDS;
   let cancelTheRestart: (() => void) | null = null;
@@ -87,7 +90,8 @@ export function createSupervisedChild<Line extends OverTheLine>(
     isReady = false;
     const stopWaitingForIt = timers.after(STARTED_WITHIN_MILLISECONDS, () => {
       log(`${name} has not started within ${STARTED_WITHIN_MILLISECONDS} ms`);
-      // Two at once would work on the same recordings.
+      // A process that starts after all is asked to end: two at once would work on the same
+      // recordings.
       child.on('spawned', () => child.end());
       hasEnded(null);
     });

@@ -1,6 +1,6 @@
 /**
- * How often the screens are told that the recordings have changed: of a change of state at once, of
- * bytes alone once a second at most, and always of the last change.
+ * How often the screens are told that the recordings have changed: at once when a state changes,
+ * once a second at most while only bytes are sent, and always after the last change.
  */
 import type { Timers } from '../../../tools/timers.ts';
 

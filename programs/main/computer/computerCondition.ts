@@ -24,10 +24,10 @@ export type FollowTheConditionParts = {
   readonly timers?: Timers;
 };
 
-/** A Windows computer may never tell of the switch. */
+/** A Windows computer may never tell that it has gone on battery, or off it. */
 const ON_BATTERY_ASKED_EVERY_MILLISECONDS = 30_000;
 
-/** Once the application is ready: the power monitor can't be read before. */
+/** Called once the application is ready: the power monitor can't be read before. */
 export function followTheCondition(
   monitor: PowerMonitor,
   { platform, tellTheCapture, note, timers = realTimers }: FollowTheConditionParts,

@@ -45,7 +45,7 @@ export function dataFolderParent(
   return isUsed ? localAppData : runtimesChoice;
 }
 
-/** `setting` is ONDRAVAL_VORBELS_URL's. It fails for one that is no web address. */
+/** `setting` is the value of ONDRAVAL_VORBELS_URL. Fails when it is no web address. */
 export function vorbelsAddress(isInstalled: boolean, setting: string | undefined): string {
   if (isInstalled || !setting) return LIVE_VORBELS_URL;
   const { protocol, origin } = new URL(setting);
@@ -55,7 +55,7 @@ export function vorbelsAddress(isInstalled: boolean, setting: string | undefined
   return origin;
 }
 
-/** One for each server, so that none is ever sent the sign-in to another. */
+/** Each server has a file of its own, so that none is ever sent the sign-in to another. */
 export function tokenFileName(serverAddress: string): string {
   if (serverAddress === LIVE_VORBELS_URL) return TOKEN_FILE_NAME;
   const { protocol, host } = new URL(serverAddress);
@@ -68,7 +68,7 @@ export function bridgeArgument(facts: DesktopFacts): string {
   return BRIDGE_ARGUMENT + encodeURIComponent(JSON.stringify(inOrder));
 }
 
-/** Null where there is none to set: Windows gives a Store package its own, and refuses another. */
+/** Null where no id may be set: Windows gives a Store package its own, and refuses another. */
 export function windowsAppIdToSet(system: string, isAStorePackage: boolean): string | null {
   return system === 'win32' && !isAStorePackage ? SETTINGS.desktopAppId : null;
 }

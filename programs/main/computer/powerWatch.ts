@@ -37,7 +37,9 @@ export function createPowerWatch({
   clockMilliseconds = Date.now,
 }: PowerWatchParts): PowerWatch {
   const path = join(runFolder, POWER_EVENTS_FILE_NAME);
-  /** Whether or not its line was written: the capture may have taken the number in. */
+  /**
+   * The last number given, even if its line could not be written: the capture may have taken it in.
+   */
   let lastNumberGiven = 0;
 
   /** Null when it cannot be read. */
@@ -95,7 +97,7 @@ export type PowerMonitor = {
   on(event: 'suspend' | 'resume' | 'shutdown', listener: () => void): unknown;
 };
 
-/** Only a Mac tells of a shut down here, which is also its log out and its restart. */
+/** Only a Mac tells of a shut down here. Its log out and its restart come as the same event. */
 export function followThePower(monitor: PowerMonitor, watch: PowerWatch): void {
   for (const event of ['suspend', 'resume', 'shutdown'] as const) {
     monitor.on(event, () => watch.happened(event));

@@ -92,7 +92,8 @@ function hostsOf(addresses: readonly unknown[]): HostAndPort[] {
 
 /** The host of an address that is reached inside TLS; every other connection goes straight. */
 export function hostOf(address: string): HostAndPort | null {
-  // A scheme that the platform does not know keeps the host as it was written, so it reads as https.
+  // rtmps: is read as https:, as the platform would not tidy the host of a scheme that it doesn't
+  // know.
   const url = URL.parse(address.replace(/^rtmps:/i, 'https:'));
   if (!url || url.protocol !== 'https:' || url.hostname === '') return null;
   const host = url.hostname.replace(/^\[(.*)\]$/, '$1');

@@ -1,4 +1,4 @@
-/** What a wake of the computer sets off, beside what the capture is told of it. */
+/** What happens when the computer wakes, besides telling the capture. */
 import { PUSHES } from '../../../protocol/bridge.ts';
 import type { FinishingWatch } from '../children/finishingWatch.ts';
 import type { QuestionWatch } from '../children/questionLeftTwelveHours.ts';

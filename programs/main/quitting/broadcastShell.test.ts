@@ -53,7 +53,7 @@ function anApplication(platform: DesktopPlatform = 'windows') {
       start: (kind) => (awake.set(++requests, kind), requests),
       stop(request) {
         awake.delete(request);
-        // Let go before a new one was asked for, the computer could sleep in the middle of a meeting.
+        // Without any request, the computer could go to sleep in the middle of a meeting.
         if (isUnderWay(app.phase) && awake.size === 0) did.push('let the computer sleep');
       },
     },

@@ -35,22 +35,22 @@ import {
 } from './whatIsKept.ts';
 
 export type BroadcastShell = {
-  /** Of each status of the capture, and of the idle one once its process has ended. */
+  /** Called with each status of the capture, and with the idle one once its process has ended. */
   statusChanged(status: Pick<CaptureStatus, 'phase'>): void;
-  /** Whether bytes of a recording are going. */
+  /** Whether a recording is being sent. */
   sendingChanged(isSending: boolean): void;
   /** Whether the finishing process will try a recording again soon. */
   runToComeBackForChanged(isOwed: boolean): void;
   /** A hidden window keeps its page running. */
   windowClosing(): 'close' | 'hide';
   quitAsked(): 'quit' | 'wait';
-  /** As the window closes: its page would lose what somebody has changed there. */
+  /** Asked as the window closes, when its page would lose what somebody has changed there. */
   unsavedWorkFound(): 'leave' | 'stay';
-  /** On a Mac, where the application outlives its windows. */
+  /** Called on a Mac only, where the application outlives its windows. */
   allWindowsClosed(): void;
   /** Windows asks before a log off, a restart or a shut down, which may yet not come. */
   sessionMayEnd(reasons: string): void;
-  /** A Mac's log out, restart or shut down. */
+  /** Called at a Mac's log out, restart or shut down. */
   computerGoingDown(what: string): void;
   trayPressed(action: TrayAction): void;
   trayClicked(): void;
@@ -67,21 +67,21 @@ export type BroadcastShell = {
 export type BroadcastShellParts = FollowerParts & {
   readonly platform: DesktopPlatform | null;
   readonly showWindow: () => void;
-  /** Without taking the focus. */
+  /** Shows the window without taking the focus. */
   readonly showWindowQuietly: () => void;
   readonly windowIsVisible: () => boolean;
-  /** With all that its page holds. */
+  /** Closes the window with all that its page holds, saved or not. */
   readonly destroyWindow: () => void;
-  /** True for the first button alone. */
+  /** True when the first button was pressed. */
   readonly askAboutQuitting: (question: QuitQuestion) => Promise<boolean>;
-  /** Lost when no page is there to hear it. */
+  /** Asks the page to stop the broadcast, if there is a page to hear it. */
   readonly raiseStopAsked: () => void;
-  /** Comes back through `quitAsked`. */
+  /** Asks the application to quit, which comes back through `quitAsked`. */
   readonly quit: () => void;
   readonly notify: (title: string, body: string) => void;
-  /** For what must outlast the run: a line in the capture's log. */
+  /** Writes a line in the capture's log, which is kept when the application ends. */
   readonly note: (text: string) => void;
-  /** Settles once it is on the disk which stops vorbels has taken. */
+  /** Settles once every stop that vorbels has taken is written down. */
   readonly stopsWritten: () => Promise<unknown>;
   readonly cutTheSend: () => void;
   readonly quitGivenUp: () => void;
@@ -90,7 +90,7 @@ export type BroadcastShellParts = FollowerParts & {
 
 type Quit = 'notAsked' | 'afterTheStop' | 'writingTheStops' | 'goingThrough';
 
-/** From the capture's end until a quit no longer waits for the page to tell vorbels of it. */
+/** How long a quit waits, once the capture is idle, for the page to tell vorbels of the stop. */
 const VORBELS_TOLD_WITHIN_MILLISECONDS = 45_000;
 const STOPS_WRITTEN_WITHIN_MILLISECONDS = 5000;
 /** Longer than the 45 s after which macOS itself gives up a log out. */
@@ -102,7 +102,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
   let phase: CapturePhase = 'idle';
   let isSending = false;
   let isRunToComeBackFor = false;
-  /** For a quit. It is cut once. */
+  /** Whether the send was cut for a quit, which happens only once. */
   let isSendCut = false;
 
   let quit: Quit = 'notAsked';
@@ -136,7 +136,8 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     stopFromOutside.isOwed = false;
     closedWindow.isToldOfTheBroadcast = false;
     if (quit !== 'afterTheStop') {
-      // The officer is to see the page's account of why, unless the application goes with it.
+      // The page says why the broadcast ended. The officer must see that, unless the application
+      // quits.
       if (isHiddenByClose() && quit !== 'goingThrough') {
         log('the broadcast ended while the window was closed: showing the window');
         parts.showWindowQuietly();
@@ -161,7 +162,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     quitOnceTheStopsAreWritten();
   }
 
-  /** On Windows nothing else would ever end an application whose window was closed. */
+  /** Quits an application whose window was closed: on Windows nothing else would ever end it. */
   function quitIfNothingIsLeftToSend(): void {
     const isWaited = platform === 'windows' && isRunToComeBackFor;
     if (kept() !== null || isWaited) return;
@@ -181,7 +182,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
       parts.showWindow();
       const isToGoAhead = await parts.askAboutQuitting(question);
       isQuestionOpen = false;
-      // Its window closed under it, which is no answer.
+      // A window that closes under its question gives no answer to it.
       if (quit !== 'goingThrough') answered(isToGoAhead);
     } catch (error) {
       isQuestionOpen = false;

@@ -78,12 +78,12 @@ export function createBroadcastShellOverTheRuntime({
   return shell;
 }
 
-/** The menu's, the system's and the shell's own quits all begin so. */
+/** Every quit begins here, whether the menu, the system or the shell asks for it. */
 export function answerBeforeQuit(shell: BroadcastShell, event: Preventable): void {
   if (shell.quitAsked() === 'wait') event.preventDefault();
 }
 
-/** Hidden, its page goes on listening and comes back as it was. */
+/** Hides the window where it may not close: its page goes on, and comes back as it was. */
 export function answerWindowClose(
   shell: BroadcastShell,
   event: Preventable,

@@ -2,7 +2,10 @@
 import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/bridge.ts';
 
-/** The first button goes ahead; the second is the default, and the answer when it is dismissed. */
+/**
+ * The first button goes ahead. The second is the default, and the answer when the question is
+ * dismissed.
+ */
 export type QuitQuestion = {
   readonly message: string;
   readonly detail: string;

@@ -14,10 +14,10 @@ export const ICON_PIXELS = ICON_POINTS * ICON_SCALE;
 
 /** A Mac colours a black template to suit its menu bar. */
 const TEMPLATE_BLACK: Colour = { red: 0, green: 0, blue: 0 };
-/** Seen on a dark and on a light notification area. */
+/** A blue that can be seen on a dark and on a light notification area. */
 const APP_BLUE: Colour = { red: 0x1c, green: 0x6f, blue: 0xab };
 
-/** Parts of the icon's width. */
+/** The radii are parts of the icon's width. */
 const DOT_RADIUS = 0.2;
 const RING_INNER_RADIUS = 0.32;
 const RING_OUTER_RADIUS = 0.46;

@@ -42,7 +42,7 @@ export function keptFor(phase: CapturePhase, isSending: boolean): KeptFor | null
   return isSending ? 'sending' : null;
 }
 
-/** Gives what is to be called at every change of either. */
+/** Gives a function to call whenever the phase or the sending changes. */
 export function createFollowerOfWhatIsKept(
   parts: FollowerParts,
 ): (phase: CapturePhase, isSending: boolean) => void {

@@ -3,7 +3,10 @@ import { channelOf, type AnswerTo } from '../../../protocol/bridge.ts';
 import type { CallName } from '../../../protocol/calls.ts';
 import type { AnswerRequests } from '../runtime/desktopRuntime.ts';
 
-/** What the bridge promises to the page, from arguments that are still to be read. */
+/**
+ * Operations that give what the bridge promises to the page, from arguments that they have yet to
+ * check.
+ */
 export type AnswersOf<Name extends CallName> = {
   readonly [Each in Name]: (...given: unknown[]) => AnswerTo<Each> | Promise<AnswerTo<Each>>;
 };

@@ -1,7 +1,7 @@
 /**
- * Reads what the screens' requests came with. A window can send anything, so each reader gives a new
- * record of what it read and nothing else, or refuses: a fault of the screens, never an answer for the
- * officer.
+ * Reads the arguments of the screens' requests. A window can send anything, so each reader gives a
+ * new record of what it read and nothing else, or throws: odd arguments are a fault of the screens,
+ * and nothing that the officer could mend.
  */
 import { CALLS, type Asked, type Call, type CallName } from '../../../protocol/calls.ts';
 import {
@@ -18,7 +18,10 @@ import { whyTheAddressesMayNotBeAsked } from '../../shared/servers/finishingAddr
 
 type Fields = Record<string, unknown>;
 
-/** The two whose addresses are judged by this computer's rules are answered even if they can't be read. */
+/**
+ * All calls but two, whose addresses are judged by this computer's rules. These two are answered
+ * even if they can't be read.
+ */
 export type CallToRead = Exclude<CallName, 'checkTheNetwork' | 'finishWith'>;
 type AskedForReading = (typeof CALLS)[CallToRead][number];
 
@@ -37,7 +40,7 @@ const NOT_A_NUMBER_OF_SECONDS = 'Refused: not a whole number of seconds';
 const LONGEST_NAME = 200;
 const HIGHEST_PERCENT = 100;
 
-/** Each reads what a call asks under its name. */
+/** Each reader reads the argument of its name. */
 const READERS: { readonly [Name in AskedForReading]: (given: unknown) => Asked[Name] } = {
   broadcast(given) {
     const fields = fieldsOf(given, NOT_A_BROADCAST);
@@ -55,7 +58,7 @@ const READERS: { readonly [Name in AskedForReading]: (given: unknown) => Asked[N
   },
   to: (given) => whereToSendIn(fieldsOf(given, NOT_WHERE_TO_SEND), NOT_WHERE_TO_SEND),
 
-  // Neither is ever refused: a Stop must not fail for want of a word.
+  // The next two never refuse: a Stop must not fail because of an odd argument.
   leavingOutTheUnconfirmed: isTrue,
   askedFrom: (given) => (isOneOf(STOP_ASKED_FROM, given) ? given : 'broadcastPage'),
 
@@ -72,7 +75,7 @@ const READERS: { readonly [Name in AskedForReading]: (given: unknown) => Asked[N
     if (typeof given !== 'string' || given === '') throw new Error(NOT_A_VORBELS_ADDRESS);
     return given;
   },
-  /** Whether it is offered is the capture's to say. */
+  /** The capture itself knows whether the input exists. */
   input(given) {
     if (!isASafeWholeNumber(given) || given < NO_INPUT) throw new Error(NOT_AN_INPUT);
     return given;
@@ -102,7 +105,7 @@ const READERS: { readonly [Name in AskedForReading]: (given: unknown) => Asked[N
   },
   release: isTrue,
   startedAgain: isTrue,
-  /** The capture holds it within what a test may last. */
+  /** The capture itself limits how long a test lasts. */
   seconds(given) {
     if (!isASafeWholeNumber(given)) throw new Error(NOT_A_NUMBER_OF_SECONDS);
     return given;
@@ -120,12 +123,15 @@ export function readTheCall<Name extends CallToRead>(
 }
 
 export type NetworkCheckRules = {
-  /** Of the vorbels that the main process itself talks to. */
+  /** The address of the vorbels that the main process itself talks to. */
   readonly vorbelsAddress: string;
   readonly developmentRun: boolean;
 };
 
-/** The officer gets an answer also where it may not be passed on, and the log gets the reason. */
+/**
+ * A check that may not be passed on is not thrown back: the officer gets an answer, and the log the
+ * reason.
+ */
 export function networkCheckAsked(
   given: unknown,
   { vorbelsAddress, developmentRun }: NetworkCheckRules,

@@ -20,10 +20,10 @@ export type CaptureRequestsParts = {
     readonly stopTaken: () => void;
     readonly stopNotWanted: () => void;
     readonly stopFinished: () => void;
-    /** A Stop raised outside the page waits for the page to hear of it. */
+    /** Whether a Stop was asked for outside the page, and the page has not yet heard of it. */
     readonly stopAskedOwed: () => boolean;
   };
-  /** Null, or why no room may be recorded, in a sentence for the officer. */
+  /** Null, or a sentence for the officer that says why no room may be recorded. */
   readonly beforePreparing: () => Promise<string | null>;
   readonly networkCheck: NetworkCheckRules;
   readonly condition: ConditionFollower;
@@ -67,7 +67,7 @@ export function answerCaptureRequests(
     tellTheBattery: (...given) =>
       condition.batteryFromTheScreens(readTheCall('tellTheBattery', given).percent),
   });
-  // The screens were loading, or had crashed, as the Stop was raised.
+  // The screens may have been loading, or have crashed, when the Stop was asked for.
   answer(LISTENING_FOR_STOP_CHANNEL, (sender) => {
     if (shell.stopAskedOwed()) sender.push(PUSHES.onStopAsked, null);
   });

@@ -1,7 +1,7 @@
 /**
- * Whether the system lets the application use the microphone. It is asked only as a meeting is made
- * ready or a room recorded: nobody who only uses the desk is ever asked, and the officer is told what
- * to switch on before the capture tries in vain.
+ * Whether the system lets the application use the microphone. The system is asked only as a meeting
+ * is made ready or a room recorded: nobody who only uses the desk is ever asked, and the officer is
+ * told what to switch on before the capture tries in vain.
  */
 import type { MicrophonePermission } from '../runtime/desktopRuntime.ts';
 
@@ -21,12 +21,13 @@ export const MESSAGE_MICROPHONE_REFUSED_ON_WINDOWS =
 export const MESSAGE_MICROPHONE_REFUSED_IN_THE_STORE_PACKAGE =
   'Ondraval is not allowed to use the microphone. To allow it, open Settings, then Privacy & security, then Microphone, and switch on all four: Microphone access, Let apps access your microphone, Ondraval in the list of apps under it, and Let desktop apps access your microphone. Then press Broadcast this meeting again.';
 
-/** Null when the capture may open it, else a sentence for the officer. */
+/** Null when the capture may open the microphone, else a sentence for the officer. */
 export async function microphoneBeforePreparing(parts: MicrophoneParts): Promise<string | null> {
   const refusal = await microphoneRefusal(parts);
   const { platform, microphone, note } = parts;
   if (platform === 'darwin' || platform === 'win32') {
-    // Windows can say "granted" when it can't be asked, which shows only in the word.
+    // The log gets the very word that was read, as Windows can say "granted" also when it can't be
+    // asked.
     const soRefused = refusal === null ? '' : ', so the broadcast was refused';
     note(`the microphone at Broadcast this meeting: ${microphone.status()}${soRefused}`);
   }

@@ -11,7 +11,7 @@ import type { FinishingWatch } from '../children/finishingWatch.ts';
 export type WhereToFinishParts = {
   readonly finishing: Pick<FinishingWatch, 'run'>;
   readonly runFolder: string;
-  /** Of the vorbels that the main process itself talks to. */
+  /** The address of the vorbels that the main process itself talks to. */
   readonly vorbelsAddress: string;
   readonly developmentRun: boolean;
   readonly log: (line: string) => void;

@@ -15,14 +15,20 @@ export type DesktopRuntime = {
   readonly encryption: StringEncryption;
   readonly startAChildProcess: StartAChildProcess;
   readonly showATray: (icon: TrayImage) => Tray;
-  /** Nothing where the system has no notifications. */
+  /** Shows nothing where the system has no notifications. */
   readonly notify: (title: string, body: string) => void;
-  /** In the computer's own browser. */
+  /** Opens the address in the computer's own browser. */
   readonly openInTheBrowser: (address: string) => Promise<void>;
   readonly accessibility: () => AccessibilitySupport;
-  /** The web engine's answer for an address: "DIRECT", or "PROXY host:port", in pieces parted by ";". */
+  /**
+   * The web engine's answer for an address: "DIRECT", or "PROXY host:port", in pieces separated by
+   * ";".
+   */
   readonly resolveProxy: (address: string) => Promise<string>;
-  /** Through the web engine's own network: its proxy and certificates, no Origin, no cookies, no cache. */
+  /**
+   * Asks through the web engine's own network: its proxy and certificates, no Origin, no cookies,
+   * no cache.
+   */
   readonly fetch: FetchThroughTheWebEngine;
   readonly updates: UpdatePlatform;
 };
@@ -34,13 +40,16 @@ export type ComputerFacts = {
   readonly name: string;
   readonly environment: Readonly<Partial<Record<string, string>>>;
   readonly commandLine: readonly string[];
-  /** Started from what an installer or a store put on the computer; every other run is for development. */
+  /**
+   * True for a copy that an installer or a store put on the computer. Every other run is for
+   * development.
+   */
   readonly isInstalled: boolean;
   readonly isAWindowsStorePackage: boolean;
   readonly version: string;
   /** This person's folder for the data of applications. */
   readonly applicationDataFolder: string;
-  /** The application's own, with its package.json. */
+  /** The application's own folder, with its package.json. */
   readonly applicationFolder: string;
   /** Where an installed copy keeps what isn't code. */
   readonly resourcesFolder: string;
@@ -48,7 +57,7 @@ export type ComputerFacts = {
 
 export type ApplicationLife = {
   readonly name: () => string;
-  /** Before anything else reads the name or a folder. */
+  /** Called before anything else reads the name or a folder. */
   readonly setName: (name: string) => void;
   readonly setDataFolder: (folder: string) => void;
   /** False when another copy with the same data folder has it. */
@@ -58,7 +67,7 @@ export type ApplicationLife = {
     event: Event,
     listener: (...details: ApplicationEvents[Event]) => void,
   ) => void;
-  /** Asks for the end: "beforeQuit", then each window's "close", can each hold it. */
+  /** Asks the application to end, which "beforeQuit" and each window's "close" can prevent. */
   readonly quit: () => void;
   /** On a Mac, takes the focus from whichever application is in front. */
   readonly comeToTheFront: () => void;
@@ -96,7 +105,10 @@ export type MenuRole =
   | 'toggleDevTools';
 
 export type Pages = {
-  /** Before the application is ready: a scheme whose pages have an origin and rights as https pages do. */
+  /**
+   * Registers a scheme whose pages have an origin and rights as https pages do. Called before the
+   * application is ready.
+   */
   readonly registerScheme: (scheme: string) => void;
   readonly serve: (scheme: string, answer: (address: string) => Promise<Response>) => void;
   /** Fails when there is no such file. */
@@ -109,9 +121,10 @@ export type Pages = {
 };
 
 /**
- * The main process hands on one that has already refused every page but the application's own. The
- * arguments are as the page gave them, so each has to be read; what the answer throws ("Refused: …"
- * for those that can't be) is thrown again in the page with the same text.
+ * Answers the requests over a channel. The one that the main process hands on refuses every page
+ * but the application's own. The arguments are as the page gave them, so each has to be read; what
+ * the answer throws ("Refused: …" for those that can't be) is thrown again in the page with the
+ * same text.
  */
 export type AnswerRequests = (
   channel: string,
@@ -135,7 +148,9 @@ export type WindowSettings = {
 };
 export type Size = { readonly width: number; readonly height: number };
 
-/** It opens hidden, and its page is sandboxed, with nothing of the computer but the bridge. */
+/**
+ * A window opens hidden. Its page is sandboxed, and reaches nothing of the computer but the bridge.
+ */
 export type AppWindow = {
   readonly on: <Event extends keyof WindowEvents>(
     event: Event,
@@ -155,17 +170,23 @@ export type AppWindow = {
   readonly hide: () => void;
   readonly focus: () => void;
   readonly restore: () => void;
-  /** At once, with all that its page holds: neither is asked. */
+  /**
+   * Closes the window at once, without a "close" event and without asking its page about unsaved
+   * changes.
+   */
   readonly destroy: () => void;
-  /** Above the windows of every other application. */
+  /** Keeps the window above those of every other application. */
   readonly keepOnTop: (isOnTop: boolean) => void;
 };
 
 export type WindowEvents = {
-  /** Its first page can be shown. */
+  /** The window's first page can be shown. */
   readyToShow: [];
   close: [Preventable];
-  /** Its page would lose what somebody has changed there. It stays open, unless this is prevented. */
+  /**
+   * The page would lose what somebody has changed there. The window stays open, unless this event
+   * is prevented.
+   */
   unsavedWork: [Preventable];
   closed: [];
   /** Windows asks whether the session may end, for these reasons. */
@@ -180,16 +201,19 @@ export type WindowEvents = {
 export type PageGone = { readonly isCleanExit: boolean; readonly reason: string };
 
 export type Dialogs = {
-  /** The place of the button that was pressed; over the window when there is one. */
+  /**
+   * Gives the place of the button that was pressed. The question stands over the window, when there
+   * is one.
+   */
   readonly ask: (question: QuestionBox, over: AppWindow | null) => Promise<number>;
   /**
-   * For the end of the application, which waits for nothing else: it holds everything up until it is
-   * answered, over no window.
+   * Asks as the application ends, when no promise is waited for any more: everything stands still
+   * until there is an answer. The question stands over no window.
    */
   readonly askAsTheEndComes: (question: QuestionBox) => number;
   /** Null when none was chosen. */
   readonly chooseAFile: (filter: FileFilter, over: AppWindow | null) => Promise<string | null>;
-  /** Also before the application is ready. Done once it is closed. */
+  /** Works also before the application is ready. Done once the error is closed. */
   readonly showAnError: (title: string, message: string) => Promise<void>;
 };
 export type QuestionBox = {
@@ -222,7 +246,7 @@ export type PowerMonitorEvents = {
 };
 
 export type KeepAwake = 'prevent-display-sleep' | 'prevent-app-suspension';
-/** One that keeps the display on keeps the computer awake too. */
+/** A request that keeps the display on keeps the computer awake too. */
 export type PowerSaveBlocker = {
   readonly start: (kind: KeepAwake) => number;
   readonly stop: (request: number) => void;
@@ -235,7 +259,7 @@ export type MicrophonePermission = {
   readonly status: () => string;
 };
 
-/** By the system's own means, for this person on this computer. */
+/** Encrypts by the system's own means, for this person on this computer. */
 export type StringEncryption = {
   readonly isAvailable: () => boolean;
   readonly encrypt: (text: string) => Uint8Array;
@@ -244,13 +268,13 @@ export type StringEncryption = {
 };
 
 /**
- * A Node.js program with a line for messages to it. It shares this process's environment and
- * output, and ends with it. It may throw.
+ * Starts a Node.js program with a line for messages to it. The program shares this process's
+ * environment and output, and ends with it. Starting it may throw.
  */
 export type StartAChildProcess = (
   file: string,
   processArguments: readonly string[],
-  /** In the system's list of processes. */
+  /** The program's name in the system's list of processes. */
   name: string,
 ) => ChildProcess;
 
@@ -263,13 +287,13 @@ export type ChildProcess = {
   ) => void;
   /** May throw. */
   readonly post: (message: unknown) => void;
-  /** Asks it to end, which it may not do. */
+  /** Asks the process to end, which it may not do. */
   readonly end: () => void;
 };
 export type ChildProcessEvents = {
   spawned: [];
   message: [unknown];
-  /** For one that could not be started, it may never come. */
+  /** May never come for a process that could not be started. */
   exit: [code: number | null];
 };
 
@@ -277,7 +301,7 @@ export type TrayImage = {
   readonly png: Uint8Array;
   /** Pixels to a point. */
   readonly scale: number;
-  /** A Mac colours it to suit its menu bar. */
+  /** True for an image that a Mac colours to suit its menu bar. */
   readonly isATemplate: boolean;
 };
 export type Tray = {
@@ -297,12 +321,15 @@ export type FetchThroughTheWebEngine = (
     readonly headers?: Readonly<Record<string, string>>;
     readonly body?: string;
     readonly signal?: AbortSignal;
-    /** Whoever asks has checked the address. Sent on, the request would go to one that nobody checked. */
+    /**
+     * A redirect is an error: whoever asks has checked this address, and not the one that it leads
+     * to.
+     */
     readonly redirect: 'error';
   },
 ) => Promise<Response>;
 
-/** What only an update of the application itself asks. */
+/** What only updates of the application need. */
 export type UpdatePlatform = {
   /** The running program's file, in full. */
   readonly program: string;
@@ -310,15 +337,21 @@ export type UpdatePlatform = {
   /** On a Mac: false for a copy opened from its disk image, or moved aside by the system. */
   readonly isInAnApplicationsFolder: () => boolean;
   readonly bundleUpdater: BundleUpdater;
-  /** With all that is in it, also an application's packed archive, which Electron takes for a folder. */
+  /**
+   * Removes a folder with all that is in it, also an application's packed archive, which Electron
+   * takes for a folder.
+   */
   readonly removeFolder: (folder: string) => Promise<void>;
 };
 
-/** The platform's own, on a Mac: it installs what it has taken when the application quits. */
+/** A Mac's own updater. It installs what it has taken when the application quits. */
 export type BundleUpdater = {
-  /** What its makers call it. */
+  /** The updater's name, for the log. */
   readonly name: string;
-  /** Gives what stops the listening. An error that nobody listens for ends the application. */
+  /**
+   * Gives a function that stops the listening. An error that nobody listens for ends the
+   * application.
+   */
   readonly listen: (outcomes: BundleUpdaterOutcomes) => () => void;
   /** Looks at the feed, and downloads at once what it finds there. */
   readonly check: (feed: string) => void;

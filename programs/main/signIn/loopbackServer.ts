@@ -1,7 +1,7 @@
 /** Small servers for other programs on this computer. */
 import type { Server } from 'node:http';
 
-/** 0 is any port that is free. Gives the one that it has. */
+/** Gives the port that the server listens on. The port 0 asks for any that is free. */
 export function listenOn(server: Server, host: string, port: number): Promise<number> {
   return new Promise((resolve, reject) => {
     server.on('error', reject);
@@ -12,7 +12,7 @@ export function listenOn(server: Server, host: string, port: number): Promise<nu
   });
 }
 
-/** With whatever is still connected. */
+/** Closes the server, and every connection to it. */
 export function closeAtOnce(server: Server): void {
   server.close();
   server.closeAllConnections();

@@ -1,5 +1,5 @@
 /**
- * What the window may ask for of a sign-in with Microsoft: this application's own sign-in and its one
+ * Which requests to Microsoft the window may have made: this application's own sign-in and its one
  * swap of a code for a token, to the letter. Anything else could sign the person in to another
  * application, or send what Microsoft gave them elsewhere.
  */
@@ -76,7 +76,7 @@ export function isSwapFor(form: unknown, redirectAddress: string): form is strin
 function microsoftAddress(address: unknown, of: 'authorize' | 'token'): URL | null {
   if (typeof address !== 'string') return null;
   const url = URL.parse(address);
-  // What a parser would tidy up, Microsoft might read another way.
+  // An address that a parser would tidy up is refused: Microsoft might read it another way.
   if (url?.href !== address || url.origin !== LOGIN_ORIGIN) return null;
   if (url.username !== '' || url.password !== '' || address.includes('#')) return null;
   const [, tenant = '', what] = PATH.exec(url.pathname) ?? [];

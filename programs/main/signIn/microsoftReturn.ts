@@ -104,8 +104,8 @@ export async function listenForReturn(parts: ListenForReturnParts = {}): Promise
 }
 
 /**
- * Another program with the port at one of the hosts would be given Microsoft's answer by a browser
- * that looks there first.
+ * Takes the same port at every host. Another program that had it at one of them would be given
+ * Microsoft's answer by a browser that looks there first.
  */
 async function listenOnOnePort(
   hosts: readonly string[],

@@ -1,7 +1,7 @@
 /**
- * One sign-in with Microsoft at a time, in the computer's own browser, and one swap of the code that
- * it gave. The screens build both requests and read both answers; here they are only carried, and
- * each is held to what this application has just asked for.
+ * One sign-in with Microsoft at a time, in the computer's own browser, and one swap of the code
+ * that it gave. The screens build both requests and read both answers; this module only carries
+ * them, and refuses what doesn't belong to the sign-in that this application has just asked for.
  */
 import type { MicrosoftOutcome, MicrosoftTokenAnswer } from '../../../protocol/bridge.ts';
 import { realTimers, type Timers } from '../../../tools/timers.ts';
@@ -20,7 +20,7 @@ export type MicrosoftSignInParts = {
   readonly listen: () => Promise<ReturnListener>;
   readonly openInBrowser: (address: string) => Promise<void>;
   readonly post: (address: string, form: string) => Promise<MicrosoftTokenAnswer>;
-  /** Over the browser, which is in front. */
+  /** Shows the window over the browser, which is in front. */
   readonly showWindow: () => void;
   readonly timers?: Timers;
 };
@@ -36,9 +36,9 @@ export function createMicrosoftSignIn(parts: MicrosoftSignInParts): MicrosoftSig
   const { timers = realTimers } = parts;
   let current: { readonly listener: ReturnListener; readonly forgetTheLimit: () => void } | null =
     null;
-  /** The last one that its own limit closed. */
+  /** The last listener that was closed because its time was up. */
   let outOfTime: ReturnListener | null = null;
-  /** Where the sign-in returned whose code may yet be swapped. */
+  /** The address to which the last sign-in returned, until its code is swapped. */
   let swapOwedTo: string | null = null;
 
   function close(listener: ReturnListener | undefined): void {
@@ -67,7 +67,8 @@ export function createMicrosoftSignIn(parts: MicrosoftSignInParts): MicrosoftSig
       if (!details || !listener || details.redirectAddress !== listener.address) {
         throw new Error(MESSAGE_NOT_OUR_SIGN_IN);
       }
-      // Before the browser is opened: someone still signed in is sent back in no time.
+      // The wait begins before the browser is opened: someone still signed in is sent back in no
+      // time.
       const answered = listener.wait(details.state, WAIT_LIMIT_MILLISECONDS);
       try {
         await parts.openInBrowser(String(address));

@@ -1,6 +1,6 @@
 /**
- * Answers the screens about the sign-in kept on this computer, and tells the finishing process of
- * it, which sends recordings with it. It goes nowhere else.
+ * Answers the screens about the sign-in kept on this computer, and tells it to the finishing
+ * process, which needs it to send recordings. The sign-in goes nowhere else.
  */
 import { DESKTOP_CHANNELS } from '../../../protocol/bridge.ts';
 import { messageOf } from '../../shared/errors.ts';
@@ -13,7 +13,7 @@ export type TokenRequestsParts = {
   readonly finishing: {
     /** Null for no sign-in. */
     readonly tokenChanged: (token: string | null) => void;
-    /** At each start of its process. */
+    /** Calls the listener at each start of the finishing process. */
     readonly onReady: (listener: () => void) => void;
   };
   readonly log: (line: string) => void;
@@ -37,7 +37,8 @@ export function answerTokenRequests({ answer, store, finishing, log }: TokenRequ
     try {
       finishing.tokenChanged(await store.read());
     } catch (error) {
-      // Someone may have signed in since the start, and the finishing job been told so.
+      // The finishing process may have been told of a sign-in since, which must not be taken from
+      // it.
       log(
         `the sign-in kept on this computer could not be read for the finishing job (${messageOf(error)}): it keeps what it was last told`,
       );
@@ -57,7 +58,7 @@ export function answerTokenRequests({ answer, store, finishing, log }: TokenRequ
     try {
       await store.forget();
     } finally {
-      // Whoever signs out wants it gone, even when the file stays.
+      // The finishing process forgets the sign-in even when its file could not be removed.
       finishing.tokenChanged(null);
     }
   });

@@ -47,7 +47,7 @@ async function aSignIn(setUp: (file: string) => void = () => {}, keychain = aKey
     Promise.resolve(answers.get(DESKTOP_CHANNELS[name])?.(SENDER, given));
   const finishingStarts = async () => {
     for (const listener of finishingIsReady) listener();
-    // In turn after the read that the start asks for.
+    // The store answers in turn, so this waits for the read that the start asks for.
     await ask('readSessionToken').catch(() => {});
   };
   return { file, keychain, told, lines, ask, finishingStarts };

@@ -19,7 +19,9 @@ export const MESSAGE_NO_ENCRYPTION = 'This computer is not letting Ondraval encr
 const OWNER_ONLY = 0o600;
 const BEING_WRITTEN = '.incoming';
 
-/** What is asked is done in the order asked, so that no sign-in comes back after a sign-out. */
+/**
+ * Reads and changes are done in the order asked, so that no sign-in comes back after a sign-out.
+ */
 export function createTokenStore(encryption: StringEncryption, file: string): TokenStore {
   const inTurn = createTurns();
   const incoming = file + BEING_WRITTEN;
@@ -27,13 +29,13 @@ export function createTokenStore(encryption: StringEncryption, file: string): To
   async function read(): Promise<string | null> {
     const encrypted = await bytesOf(file);
     if (encrypted === null) return null;
-    // It can be read once the person has unlocked what holds the key.
+    // The file is kept: it can be read once the person has unlocked what holds the key.
     if (!encryption.isAvailable()) throw new Error(MESSAGE_NO_ENCRYPTION);
     let token: string;
     try {
       token = encryption.decrypt(encrypted);
     } catch {
-      // Another person's, another computer's or damaged: nobody can ever read it.
+      // The file is another person's, another computer's or damaged: nobody can ever read it.
       await forget();
       return null;
     }
@@ -44,7 +46,7 @@ export function createTokenStore(encryption: StringEncryption, file: string): To
     if (!encryption.isAvailable()) throw new Error(MESSAGE_NO_ENCRYPTION);
     const encrypted = encryption.encrypt(token);
     await mkdir(dirname(file), { recursive: true });
-    // One left by a crash would keep the mode that it has.
+    // A file left by a crash would keep its own access rights.
     await rm(incoming, { force: true });
     await writeFile(incoming, encrypted, { mode: OWNER_ONLY });
     await rename(incoming, file);

@@ -1,4 +1,4 @@
-/** What a downloaded file is held against first: its size and its SHA-256. */
+/** The first check of a downloaded file: its size and its SHA-256. */
 import { createHash } from 'node:crypto';
 import { createReadStream, readFileSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
@@ -13,7 +13,7 @@ export async function digestOf(file: string): Promise<Digest> {
   return { sha256: hash.digest('hex'), size: (await stat(file)).size };
 }
 
-/** For the end of the application, which waits for nothing. */
+/** For the end of the application, which waits for no promise. */
 export function digestAtOnce(file: string): Digest {
   const bytes = readFileSync(file);
   return { sha256: createHash('sha256').update(bytes).digest('hex'), size: bytes.length };

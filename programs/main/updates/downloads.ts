@@ -21,8 +21,8 @@ export async function readFeed(
 }
 
 /**
- * Gives the file's path. It may have hundreds of megabytes, so it is never held in memory; and it ends
- * at the size that the feed names, or a host could fill the disk.
+ * Gives the file's path. The file can have hundreds of megabytes, so it is never held in memory.
+ * The download ends at the size that the feed names, or a host could fill the disk.
  */
 export async function downloadInto(
   fetch: FetchThroughTheWebEngine,

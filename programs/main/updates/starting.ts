@@ -13,7 +13,7 @@ export type StartUpdatesParts = {
   /** Whether a broadcast or a send is under way. */
   readonly isBusy: () => boolean;
   readonly log: (line: string) => void;
-  /** A line in the capture's log, which outlasts the run. */
+  /** Writes a line in the capture's log, which is kept when the application ends. */
   readonly note: (text: string) => void;
   readonly timers?: Timers;
   readonly run?: RunTool;

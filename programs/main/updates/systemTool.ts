@@ -1,4 +1,6 @@
-/** Runs one of the system's own tools, by its full path, with a limit to its time and its words. */
+/**
+ * Runs one of the system's own tools, by its full path, with a limit to its time and its output.
+ */
 import { execFile, spawnSync } from 'node:child_process';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 
@@ -17,7 +19,7 @@ export type RunTool = (
   settings: ToolSettings,
 ) => Promise<ToolRun>;
 
-/** On each of its two outputs. */
+/** The limit holds for each of the tool's two outputs. */
 const OUTPUT_LIMIT_BYTES = 4_194_304;
 
 export const runTool: RunTool = (program, toolArguments, { withinMilliseconds, environment }) =>
@@ -38,7 +40,10 @@ export const runTool: RunTool = (program, toolArguments, { withinMilliseconds, e
     });
   });
 
-/** Holds everything up meanwhile, for the end of the application. Null when it ended well. */
+/**
+ * Everything stands still until the tool has ended: this is for the end of the application. Null
+ * when the tool succeeded.
+ */
 export function runToolAtOnce(
   program: string,
   toolArguments: readonly string[],

@@ -20,12 +20,12 @@ export type Updates = {
   /** Whether a broadcast or a send is under way. */
   busyChanged(isBusy: boolean): void;
   state(): UpdatesState;
-  /** For good. */
+  /** Ends all of it for good. */
   stop(): void;
 };
 
 export type UpdatesParts = {
-  /** Stands before each of its lines. */
+  /** Begins each of the log's lines. */
   readonly name: string;
   readonly feed: string;
   readonly ending: UpdateEnding;
@@ -49,7 +49,10 @@ type CheckedFile = { readonly file: string; readonly release: UpdateRelease };
 /** Null for nothing to install. */
 type Found = CheckedFile | 'cut' | null;
 
-/** Signing in and the checks before a first broadcast go before it. */
+/**
+ * The first look comes late, as signing in and the checks before a first broadcast must not wait
+ * for a download.
+ */
 const FIRST_LOOK_AFTER_MILLISECONDS = 300_000;
 const LOOK_EVERY_MILLISECONDS = 21_600_000;
 const DOWNLOAD_WITHIN_MILLISECONDS = 1_800_000;
@@ -79,7 +82,7 @@ export function createUpdates(parts: UpdatesParts): Updates {
 
   function lookIfFree(): void {
     if (!isLookDue || isBusy || isStopped || state !== 'waiting') return;
-    // The next download goes into the same folder, from which a slow one would take it away.
+    // The next download goes into the same folder, and a slow clear-up would remove it.
     if (clearUpsUnderWay > 0) return;
     isLookDue = false;
     state = 'looking';
@@ -179,7 +182,7 @@ export function createUpdates(parts: UpdatesParts): Updates {
 
   async function clearUp(): Promise<void> {
     clearUpsUnderWay += 1;
-    // What stays is taken away by the next one, or as the application starts.
+    // What can't be removed now is removed by the next clear-up, or at the next start.
     await parts.clearUp().catch(() => {});
     clearUpsUnderWay -= 1;
     lookIfFree();

@@ -1,6 +1,6 @@
 /**
- * Reads update.json, with which a release tool says which build is the newest. Nothing here needs the
- * rest of the application, so that the tool can try its file on the same rules.
+ * Reads update.json, with which a release tool says which build is the newest. Nothing here needs
+ * the rest of the application, so that the tool can check its file by the same rules.
  */
 import { isARecord } from '../../../tools/records.ts';
 
@@ -13,14 +13,14 @@ export type UpdateRelease = {
   /** In bytes. */
   readonly size: number;
 };
-/** Of the installer's or the archive's name. */
+/** How the name of the installer or the archive ends. */
 export type UpdateEnding = '.exe' | '.zip';
 
 const A_VERSION = /^[0-9]+\.[0-9]+\.[0-9]+$/;
 const A_SHA256 = /^[0-9a-f]{64}$/;
 const HOSTS_ON_THIS_COMPUTER = ['127.0.0.1', 'localhost'];
 
-/** Anybody on the way could change what an http address gives. */
+/** Over http, anybody on the way could change the answer: only this computer may be asked so. */
 export function feedAddressAllowed(address: string): boolean {
   const url = URL.parse(address);
   if (url?.protocol === 'https:') return true;
@@ -31,7 +31,7 @@ export function isABuild(value: unknown): value is number {
   return Number.isInteger(value) && Number(value) >= 1;
 }
 
-/** The first rule broken, as a sentence, in place of a release. */
+/** Gives the release, or a sentence that names the first rule broken. */
 export function readUpdateRelease(
   given: unknown,
   feed: string,

@@ -1,4 +1,7 @@
-/** The updater of the system that the application runs on, where it has one, once it has started. */
+/**
+ * Starts the updater of the system that the application runs on, if it has one, and passes on what
+ * it must know.
+ */
 import { messageOf } from '../../shared/errors.ts';
 import { startMacUpdates } from './mac/startMacUpdates.ts';
 import type { StartUpdatesParts } from './starting.ts';
@@ -7,7 +10,7 @@ import { startWindowsUpdates } from './windows/startWindowsUpdates.ts';
 import type { WindowsUpdates } from './windows/windowsUpdates.ts';
 
 export type Updater = {
-  /** Nothing of the application waits for it, or fails with it. */
+  /** Nothing else waits for this start, or fails with it. */
   start(): void;
   /** Nothing is looked at, downloaded or handed over while a broadcast or a send is under way. */
   busyChanged(isBusy: boolean): void;

@@ -2,7 +2,7 @@
 import { isARecord } from '../../../tools/records.ts';
 import { feedAddressAllowed, isABuild } from './updateRelease.ts';
 
-/** Off because of a reason that reads on after "as". */
+/** Either off, with a reason that follows "as" in the log, or on. */
 export type UpdatesSwitch<On> = { readonly because: string } | On;
 
 export type CopyFacts = {

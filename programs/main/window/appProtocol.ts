@@ -1,6 +1,6 @@
 /**
- * The application's own scheme, on which the screens are served: their page so has an origin of its
- * own, and no more rights than a web page.
+ * The application's own scheme, on which the screens are served, so that their page has an origin
+ * of its own, and no more rights than a web page.
  */
 import { resolve, sep } from 'node:path';
 import { SETTINGS } from '../../../protocol/settings.ts';
@@ -9,12 +9,12 @@ export const APP_SCHEME = 'app';
 const APP_HOST = 'ondraval';
 export const APP_START_ADDRESS = `${APP_SCHEME}://${APP_HOST}/index.html`;
 
-/** In the web engine's words. */
+/** What the screens may do, in the web engine's words. */
 const PERMITTED = [
   // The screens' Copy buttons need it.
   'clipboard-sanitized-write',
-  // A council's network may reach our servers at an address of its own. Which servers the screens may
-  // connect to, their content security policy says.
+  // A council's network may reach our servers at an address of its own. The content security policy
+  // says which servers the screens may connect to.
   'local-network-access',
   'local-network',
   'loopback-network',
@@ -25,7 +25,7 @@ export function isAppAddress(address: string | null): boolean {
   return url?.protocol === `${APP_SCHEME}:` && url.host === APP_HOST;
 }
 
-/** Null for one that reaches nothing inside the folder. */
+/** Null for an address that reaches nothing inside the folder. */
 export function appFileFor(screensFolder: string, address: string): string | null {
   if (!isAppAddress(address)) return null;
   const path = decoded(new URL(address).pathname);

@@ -48,7 +48,7 @@ function openOne({ isBroadcasting = false } = {}) {
       now += milliseconds;
       timers.pass(milliseconds);
     },
-    /** Since this was last asked. */
+    /** What has happened since this was last asked. */
     did: () => did.splice(0),
   };
 }
@@ -65,7 +65,7 @@ test('the screens are loaded again after a crash, but not for ever', () => {
   pass(1000);
   expect(did()).toEqual([]);
   expect([crash(), crash(), crash()].flat()).toEqual(['reload', 'reload', 'reload']);
-  // From here on, each of those lies a minute back by the time of the next.
+  // After this wait, each of these three crashes is a minute old by the time of the next ones.
   pass(57_000);
   expect([crash(), crash(), crash()].flat()).toEqual(['reload', 'reload', 'reload']);
   const [problem] = crash();

@@ -1,6 +1,6 @@
 /**
- * The one window, which shows the screens. It may be closed and opened again any number of times, so
- * what is counted of its page's crashes is kept here, for the application's life.
+ * The one window, which shows the screens. It may be closed and opened again any number of times,
+ * so its page's crashes are counted here, for as long as the application runs.
  */
 import { type DesktopFacts } from '../../../protocol/bridge.ts';
 import { bridgeArgument, desktopPlatform, deviceName } from '../computer/desktopFacts.ts';
@@ -16,11 +16,11 @@ import { BRIDGE_FAILED_PAGE, keepsCrashingPage, problemPageAddress } from './pro
 export type ScreensWindow = {
   /** Null while there is none. */
   current(): AppWindow | null;
-  /** Brings it forward, and opens it when there is none. */
+  /** Brings the window forward, and opens it when there is none. */
   show(): void;
-  /** Without taking the focus. */
+  /** Shows the window without taking the focus. */
   showQuietly(): void;
-  /** Dropped when no page is there to hear it. */
+  /** Sends the page a message, which is dropped when no page is there to hear it. */
   push(channel: string, value: unknown): void;
 };
 
@@ -44,7 +44,7 @@ export type ScreensWindowParts = {
 /** Every page fits beside the full rail without scrolling sideways. */
 const OPENING_SIZE = { width: 1200, height: 760 };
 const SMALLEST_SIZE = { width: 360, height: 480 };
-/** The screens' own, so that the window does not flash white. */
+/** The screens' own background, so that the window does not flash white. */
 const WINDOW_BACKGROUND = '#eef3f8';
 
 const CRASH_RELOAD_DELAY_MILLISECONDS = 1000;
@@ -108,7 +108,8 @@ export function createScreensWindow(parts: ScreensWindowParts): ScreensWindow {
       complain(`The bridge did not load: ${error.message}`);
       if (showsAProblem) return;
       showsAProblem = true;
-      // The screens would take themselves for a web page, and keep the token as one does.
+      // Without their bridge, the screens would take themselves for a web page, and keep the token
+      // as one does.
       window.load(problemPageAddress(BRIDGE_FAILED_PAGE));
     });
     window.on('pageGone', (gone) => {

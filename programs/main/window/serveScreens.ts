@@ -16,7 +16,8 @@ export function serveScreens(
       return new Response('Not found', { status: 404, headers: { [POLICY_HEADER]: policy } });
     }
     const read = await pages.readFile(file);
-    // On every file, as a disk can reach the same page by other spellings of its name.
+    // The policy goes on every file, as a disk can reach the same page by other spellings of its
+    // name.
     const headers = new Headers(read.headers);
     headers.set(POLICY_HEADER, policy);
     return new Response(read.body, { status: read.status, headers });

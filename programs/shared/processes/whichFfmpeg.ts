@@ -66,7 +66,7 @@ export function chooseFfmpeg(places: FfmpegPlaces): FfmpegChoice | null {
     },
     ...placesOnThePath(searchPath, fileName).map((path) => ({
       path,
-      from: "this computer's own, which a release may not contain",
+      from: "ffmpeg's, which may be run here and may not be shipped",
     })),
   ];
   for (const { path, from } of inTheirOrder) {

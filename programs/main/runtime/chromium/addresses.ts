@@ -1,10 +1,11 @@
 /**
- * Chromium loads no page of a scheme that it doesn't know. At its edge, each host of the application's
- * own scheme becomes one of an invented https host that nothing else can answer for.
+ * Chromium loads no page of a scheme that it doesn't know. So on the way to the browser, each host
+ * of the application's own scheme is replaced by an invented https host that nothing else can
+ * answer for.
  */
 
 export type Addresses = {
-  /** Also where an address stands inside another. */
+  /** Replaces every address in the text, also one that stands inside another. */
   forTheBrowser(text: string): string;
   fromTheBrowser(address: string): string;
   /** Matches every address of the scheme, as the browser has them. */

@@ -17,18 +17,18 @@ export type AppWindowParts = {
     channel: string,
     given: unknown[],
   ) => Promise<unknown>;
-  /** What the browser is to let the page at the address do. */
+  /** What the browser lets the page at the address do. */
   readonly permissionsOf: (address: string) => string[];
-  /** Anything of it that can be seen from outside. */
+  /** Called when something of the window changes that can be seen from outside. */
   readonly changed: () => void;
 };
 
-/** What a person does to it. */
+/** The window, and what a person can see of it and do to it. */
 export type WindowAtHand = {
   readonly window: AppWindow;
   readonly looks: () => WindowLooks;
   readonly tell: Listeners<WindowEvents>['tell'];
-  /** False when it was refused. */
+  /** Closes the window as a person would. False when the window stays open. */
   readonly close: () => Promise<boolean>;
 };
 
@@ -49,7 +49,9 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
   let isReady = false;
   let closing = Promise.withResolvers<boolean>();
 
-  /** In the order asked; what a page that has gone is asked comes to nothing. */
+  /**
+   * Does the work on the page, after all work asked before. Nothing is done once the page has gone.
+   */
   function ask(work: (session: DevToolsSession, targetId: string) => Promise<unknown>): void {
     page
       .then(({ session, targetId }) => (isDestroyed ? null : work(session, targetId)))
@@ -69,7 +71,10 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
     closing.resolve(true);
   }
 
-  /** Only the browser's own question can keep a page that would lose something. */
+  /**
+   * Answers the browser's question whether to leave a page with unsaved changes. Nothing else can
+   * keep the page.
+   */
   function answerWhetherToLeave(session: DevToolsSession): void {
     const mayLeave = isPrevented((event) => tell('unsavedWork', event));
     session.send('Page.handleJavaScriptDialog', { accept: mayLeave }).catch(() => {});
@@ -102,7 +107,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
   }
 
   function follow(session: DevToolsSession, mainFrame: string): void {
-    /** Of each of the page's lives, by its number in the browser. */
+    /** The origin of each page that is loaded here, by the number of its scripts' context. */
     const origins = new Map<number, string>();
     session.on('Runtime.executionContextCreated', ({ context }) => {
       origins.set(context.id, addresses.fromTheBrowser(context.origin));
@@ -211,7 +216,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
         ask(async (session) => {
           const { origin, protocol } = new URL(url);
           if (protocol === 'https:') {
-            // The browser refuses a word that it doesn't know.
+            // The browser refuses a permission that it doesn't know.
             const permissions = parts.permissionsOf(address) as never[];
             await browser.send('Browser.grantPermissions', { origin, permissions });
           }
@@ -248,6 +253,8 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
 
 /** A page that is loading, or has gone, hears nothing. */
 function tellThePage(session: DevToolsSession, message: ToThePage, contextId?: number): void {
-  const inThatLife = contextId === undefined ? {} : { contextId };
-  session.send('Runtime.evaluate', { expression: hearing(message), ...inThatLife }).catch(() => {});
+  const inThatContext = contextId === undefined ? {} : { contextId };
+  session
+    .send('Runtime.evaluate', { expression: hearing(message), ...inThatContext })
+    .catch(() => {});
 }

@@ -1,6 +1,6 @@
 /**
- * A Chromium of its own, driven over its DevTools protocol. The line is a pipe, on whose closing the
- * browser ends: it never outlives this process, however that ended.
+ * A Chromium of the application's own, driven over its DevTools protocol. The line to it is a pipe,
+ * and the browser ends when that closes: it never outlives this process, however that ended.
  */
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
@@ -11,15 +11,23 @@ import type { CDPSession } from 'playwright-core';
 
 export type DevToolsSession = Pick<CDPSession, 'send' | 'on'>;
 
-/** As a port would carry it, which everybody who works on the computer could reach. */
+/**
+ * DevTools messages for whoever drives the pages. A port would carry the same, but everybody who
+ * works on the computer could reach it.
+ */
 export type DevToolsLine = { readonly send: (message: object) => void };
 
 export type Browser = DevToolsSession & {
   readonly processId: number | null;
   readonly attachTo: (targetId: string) => Promise<DevToolsSession>;
-  /** An empty one, without tabs and an address where it can be seen. Gives its page's id. */
+  /**
+   * Opens an empty window, without tabs and an address bar if it can be seen. Gives its page's id.
+   */
   readonly openAWindow: (size: { width: number; height: number }) => Promise<string>;
-  /** For whoever drives the pages as a person would. It ends the one before it. */
+  /**
+   * Opens a line to the browser for whoever drives the pages as a person would. It ends the one
+   * before it.
+   */
   readonly openALine: (hear: (message: object) => void) => Promise<DevToolsLine>;
   readonly end: () => void;
   readonly ended: Promise<void>;
@@ -35,19 +43,23 @@ type Message = {
 };
 
 const CHROMIUM = 'chromium';
-/** It takes none for an application's but an address that pages could lead to. */
+/**
+ * The address with which an application's window opens. Chromium takes only one that a page could
+ * lead to.
+ */
 const EMPTY_PAGE = 'data:text/html,';
 const WROTE_AT_MOST_CHARACTERS = 10_000;
 
-/** The folder is for what pages store. */
+/** `folder` is for what pages store. */
 export async function startABrowser(
   folder: string,
   browserArguments: readonly string[],
 ): Promise<Browser> {
-  withoutItsPasswords(folder);
+  keepNoPasswords(folder);
   const child = spawn(CHROMIUM, [...argumentsFor(folder), ...browserArguments], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // A terminal's Ctrl-C is this process's to answer.
+    // In a group of its own, the browser isn't ended by a terminal's Ctrl-C, which this process
+    // answers.
     detached: true,
   });
   const [, , errors, toIt, fromIt] = child.stdio as [null, null, Readable, Writable, Readable];
@@ -66,7 +78,7 @@ export async function startABrowser(
   errors.setEncoding('utf8').on('data', (text: string) => {
     wrote = (wrote + text).slice(-WROTE_AT_MOST_CHARACTERS);
   });
-  // A browser that has gone is told of by its exit.
+  // When the browser has gone, its exit says so.
   toIt.on('error', () => {});
   fromIt.on('error', () => {});
 
@@ -75,7 +87,7 @@ export async function startABrowser(
   let lastId = 0;
   let line: { sessionId: string; hear: (message: object) => void } | null = null;
 
-  /** What is asked of a browser that has ended is never answered. */
+  /** A request to a browser that has ended is never answered. */
   function sessionOf(sessionId?: string): DevToolsSession {
     const events = new EventEmitter();
     sessions.set(sessionId, events);
@@ -121,7 +133,10 @@ export async function startABrowser(
   const whole = sessionOf();
   const isHeadless = browserArguments.includes('--headless');
 
-  /** Only a command line can ask for one, which a second start hands to the browser that runs. */
+  /**
+   * Such a window can only be asked for on a command line: a second start hands it to the browser
+   * that runs.
+   */
   async function openAnApplicationsWindow(): Promise<string> {
     const opened = new Promise<string>((resolve) => {
       whole.on('Target.targetCreated', ({ targetInfo: { type, url, targetId } }) => {
@@ -151,7 +166,7 @@ export async function startABrowser(
       return (await whole.send('Target.createTarget', { url, newWindow: true, ...size })).targetId;
     },
     async openALine(hear) {
-      // Pages would else wait for its leave to begin.
+      // New pages would otherwise wait until the old line lets them begin.
       if (line) await whole.send('Target.detachFromTarget', { sessionId: line.sessionId });
       const { sessionId } = await whole.send('Target.attachToBrowserTarget');
       line = { sessionId, hear };
@@ -162,8 +177,8 @@ export async function startABrowser(
   };
 }
 
-/** It would ask about each sign-in, over the screens. */
-function withoutItsPasswords(folder: string): void {
+/** Chromium would otherwise offer to keep each sign-in's password, over the screens. */
+function keepNoPasswords(folder: string): void {
   const preferences = join(folder, 'Default', 'Preferences');
   if (existsSync(preferences)) return;
   mkdirSync(join(folder, 'Default'), { recursive: true });
@@ -181,15 +196,18 @@ function argumentsFor(folder: string): string[] {
     '--disable-component-update',
     '--disable-sync',
     '--password-store=basic',
-    // As in Electron, where the screens may sound the adjournment without having been clicked.
+    // In Electron too, the screens may play the adjournment sound without having been clicked.
     '--autoplay-policy=no-user-gesture-required',
-    // Else it loads two pages of its own for every window.
+    // Without this, Chromium loads two pages of its own for every window.
     '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
     ...withoutTheSandbox(),
   ];
 }
 
-/** Chromium's refuses to run for root. The second argument spares the window a warning of the first. */
+/**
+ * Chromium's sandbox refuses to run for root. The second argument hides the warning that the first
+ * one puts in the window.
+ */
 function withoutTheSandbox(): string[] {
   return process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
 }

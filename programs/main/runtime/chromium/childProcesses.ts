@@ -1,4 +1,7 @@
-/** Child processes as Electron's are: each with a line for messages, and none for long after this one. */
+/**
+ * Child processes like Electron's: each has a line for messages, and none runs for long after this
+ * one.
+ */
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import type { ChildProcessEvents, StartAChildProcess } from '../desktopRuntime.ts';
@@ -7,9 +10,12 @@ import { createListeners } from './listeners.ts';
 export type ChildProcesses = {
   readonly start: StartAChildProcess;
   readonly running: () => { name: string; processId: number | null }[];
-  /** With their own programs, as a computer's sleep does it. */
+  /**
+   * Halts or continues the processes and the programs that they started, as a computer's sleep
+   * does.
+   */
   readonly signal: (name: 'SIGSTOP' | 'SIGCONT') => void;
-  /** Closes their lines, on which they end in order; whichever takes too long is made to. */
+  /** Closes the processes' lines, on which they end in order. One that takes too long is killed. */
   readonly end: () => Promise<void>;
 };
 
@@ -39,7 +45,8 @@ export function createChildProcesses(): ChildProcesses {
       const child = fork(file, processArguments, {
         execArgv: [`--title=${name}`],
         serialization: 'advanced',
-        // A group of its own: a terminal's Ctrl-C would end its ffmpegs with sound still in them.
+        // The process gets a group of its own: a terminal's Ctrl-C would end its ffmpegs with sound
+        // still in them.
         detached: true,
       });
       running.set(child, name);
@@ -51,7 +58,7 @@ export function createChildProcesses(): ChildProcesses {
       child.once('exit', hasEnded);
       child.on('error', (error) => {
         console.error(`${name}: ${error.message}`);
-        // One that never started tells of no exit.
+        // A process that never started tells of no exit.
         if (child.pid === undefined) hasEnded(null);
       });
       return {
@@ -67,11 +74,11 @@ export function createChildProcesses(): ChildProcesses {
   };
 }
 
-/** To its own programs as well, which are in its group. */
+/** Signals the process and the programs that it started, which are in its group. */
 function signal(child: ReturnType<typeof fork>, name: NodeJS.Signals): void {
   try {
     if (child.pid !== undefined) process.kill(-child.pid, name);
   } catch {
-    // They have all ended.
+    // The whole group has ended.
   }
 }

@@ -1,6 +1,6 @@
 /**
- * The platform as Node.js and a Chromium browser give it, for development and tests on Linux. The pages
- * are real; the rest of the computer is at hand for whoever works it.
+ * The platform as Node.js and a Chromium browser give it, for development and tests on Linux. The
+ * pages are real. A test, or a person at the terminal, plays the rest of the computer.
  */
 import { readFileSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
@@ -23,17 +23,17 @@ import { takeTheOneCopyLock } from './oneCopy.ts';
 import { createStringEncryption } from './stringEncryption.ts';
 
 export type ChromiumRuntimeSettings = {
-  /** The system that the main process takes the computer for, in its own words. */
+  /** The system that the main process takes the computer for, such as "darwin". */
   readonly platform: string;
   readonly applicationFolder: string;
-  /** For Chromium, which passes over those that it doesn't know. */
+  /** Handed to Chromium, which ignores arguments that it doesn't know. */
   readonly browserArguments: readonly string[];
   readonly bridgeScriptFile: string;
   readonly version: string;
-  /** Somebody works the computer. */
+  /** Whether a test or a person plays the computer, and can answer its questions. */
   readonly isAttended: boolean;
   readonly changed: () => void;
-  /** All that was started has ended. */
+  /** Called once all that was started has ended. */
   readonly exit: () => void;
 };
 
@@ -51,15 +51,15 @@ export type Deed =
 export type ChromiumRuntime = DesktopRuntime & {
   readonly seen: () => SeenFromOutside;
   readonly act: (act: Act | { readonly do: Deed }) => void;
-  /** To the window's browser. */
+  /** Opens a DevTools line to the window's browser. */
   readonly openALine: Browser['openALine'];
 };
 export type SeenFromOutside = Seen & {
-  /** Each leads a group with the programs that it started. */
+  /** Each process leads a group with the programs that it started. */
   readonly processes: readonly { readonly name: string; readonly processId: number | null }[];
 };
 
-/** A computer leaves its programs a moment between its word and its sleep. */
+/** A computer leaves its programs a moment between saying that it sleeps and sleeping. */
 const ASLEEP_AFTER_MILLISECONDS = 100;
 
 const CONTENT_TYPES: Readonly<Record<string, string>> = {
@@ -243,7 +243,8 @@ export function createChromiumRuntime(settings: ChromiumRuntimeSettings): Chromi
     },
     async openInTheBrowser(address) {
       if (!browser) throw new Error('There is no browser yet');
-      // One that shares nothing with the window's, as the computer's own does not.
+      // The address opens apart from the window's pages, and shares nothing with them, as in the
+      // computer's own browser.
       browsersOwnContext ??= (await browser.send('Target.createBrowserContext')).browserContextId;
       await browser.send('Target.createTarget', {
         url: address,

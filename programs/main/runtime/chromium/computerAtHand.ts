@@ -1,6 +1,7 @@
 /**
- * The computer around the application, as a test works it or a person at the terminal: questions stay
- * open until somebody answers them, the tray has an icon to press, and the computer can be put to sleep.
+ * The computer around the application, played by a test or a person at the terminal: questions stay
+ * open until somebody answers them, the tray has an icon to press, and the computer can be put to
+ * sleep.
  */
 import type {
   Dialogs,
@@ -18,7 +19,7 @@ import { createListeners } from './listeners.ts';
 export type Seen = {
   /** Null while there is none. */
   readonly window: WindowLooks | null;
-  /** Errors too, with a button "OK". The oldest first. */
+  /** The open questions, the oldest first. An error is one of them, with the button "OK". */
   readonly questions: readonly QuestionBox[];
   readonly fileDialog: FileFilter | null;
   readonly tray: { readonly toolTip: string; readonly items: readonly string[] } | null;
@@ -34,14 +35,17 @@ export type Condition = {
   readonly canEncrypt: boolean;
   readonly proxy: string;
   readonly accessibilityFeatures: readonly string[];
-  /** The button pressed of a question asked as the application ends, when nothing can be waited for. */
+  /**
+   * The button that answers a question asked as the application ends, when nobody can be waited
+   * for.
+   */
   readonly buttonAtTheEnd: string | null;
 };
 
 export type Act =
-  /** A button of a question, or an item of the tray's menu, by its text. */
+  /** Presses a button of a question, or an item of the tray's menu, by its text. */
   | { readonly press: string }
-  /** In the open file dialog; null cancels it. */
+  /** Chooses a file in the open file dialog; null cancels it. */
   | { readonly choose: string | null }
   | { readonly clickTheTray: true }
   | { readonly power: Exclude<keyof PowerMonitorEvents, 'suspend' | 'resume'>; of?: unknown }
@@ -62,14 +66,14 @@ type Joined = Pick<
 export type ComputerAtHand = Joined & {
   readonly seen: () => Omit<Seen, 'window'>;
   readonly condition: () => Condition;
-  /** Fails when there is nothing to do it to. */
+  /** Fails when there is nothing to press, or no file to choose. */
   readonly act: (act: Act) => void;
   readonly tellOfThePower: (event: 'suspend' | 'resume') => void;
 };
 
 const NOTIFICATIONS_KEPT = 20;
 
-/** Unattended, nobody is there to close an error. */
+/** `isAttended` is false when nobody is there to close an error. */
 export function createComputerAtHand(isAttended: boolean, changed: () => void): ComputerAtHand {
   const power = createListeners<PowerMonitorEvents>();
   let condition: Condition = {

@@ -19,7 +19,7 @@ export function createListeners<All extends Events>(): Listeners<All> {
   };
 }
 
-/** Tells of what a listener can prevent, and gives whether one did. */
+/** Tells listeners of something that they can prevent. True when one did. */
 export function isPrevented(tell: (event: { preventDefault(): void }) => void): boolean {
   let isPrevented = false;
   tell({ preventDefault: () => void (isPrevented = true) });

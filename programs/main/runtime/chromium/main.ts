@@ -3,9 +3,9 @@
  *
  *     node out/mainOverChromium.js --data-folder=FOLDER --system=darwin --remote-debugging-port=N
  *
- * Each may be left out, and any other is Chromium's, as with Electron. A parent process with a message
- * channel to this one works the computer around the application; without one, a person does at the
- * terminal.
+ * Each argument may be left out, and any other goes to Chromium, as with Electron. A parent process
+ * with a message channel to this one plays the computer around the application. Without a parent, a
+ * person at the terminal does.
  */
 import { findPackageJSON } from 'node:module';
 import { dirname, join } from 'node:path';
@@ -16,11 +16,11 @@ import { createQuestionTeller, workFromTheTerminal } from './terminal.ts';
 
 export type FromTheParent =
   | Parameters<ChromiumRuntime['act']>[0]
-  /** For the window's browser; null opens a new line to it. */
+  /** A DevTools message for the window's browser. Null opens a new line to it. */
   | { readonly devTools: object | null };
 
 const PROGRAMS = import.meta.dirname;
-/** What the computer is to be taken for, in the system's own word. */
+/** The system that the computer is taken for, such as "darwin". */
 const SYSTEM_ARGUMENT = '--system=';
 const SYSTEM = process.argv.find((argument) => argument.startsWith(SYSTEM_ARGUMENT));
 const HAS_A_DISPLAY = Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY);

@@ -6,14 +6,14 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** A Mac takes no longer path for a socket than 103 characters. */
+/** The name is short, as a Mac takes at most 103 characters for a socket's path. */
 const NAME_CHARACTERS = 24;
 const CONNECTS = `require('net').connect(process.argv[1])
   .on('connect', () => process.exit(0)).on('error', () => process.exit(1))`;
 
 /**
- * True when this copy is the one. Where the system has names that are no files, the name goes with the
- * copy that has it, however that ends.
+ * True when this copy may run. The lock is the name of a socket. On Linux and Windows such a name
+ * is no file, so it is free again however its copy ended.
  */
 export function takeTheOneCopyLock(
   dataFolder: string,
@@ -25,7 +25,8 @@ export function takeTheOneCopyLock(
   if (platform === 'darwin') {
     const file = join(tmpdir(), name);
     if (take(file, anotherStart)) return true;
-    // One that was killed leaves its file behind. Asking tells the other of this start, too.
+    // A copy that was killed leaves its socket's file behind, on which nobody answers. A copy that
+    // does answer learns of this start by it.
     if (isAnswered(file)) return false;
     rmSync(file, { force: true });
     return take(file, anotherStart);
@@ -44,7 +45,7 @@ function take(path: string, anotherStart: () => void): boolean {
     anotherStart();
   });
   server.on('error', () => {});
-  // A name is taken at once, unlike a port.
+  // A name is taken by the time `listen` returns, unlike a port.
   server.listen(path).unref();
   return server.listening;
 }

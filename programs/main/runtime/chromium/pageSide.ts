@@ -23,7 +23,7 @@ export function pageScript(bridgeScript: string, bridgeArgument: string): string
   )`;
 }
 
-/** What has to be evaluated in the page for it to hear the message. */
+/** The script that hands the page a message, when it is evaluated there. */
 export function hearing(message: ToThePage): string {
   return `globalThis.${HEARING}?.(${JSON.stringify(message)})`;
 }
@@ -48,7 +48,7 @@ type Bridge = (
   exports: object,
 ) => void;
 
-/** It is sent as text, so it uses nothing from outside itself. */
+/** This function goes to the page as text, so it uses nothing from outside itself. */
 function runTheBridge(
   page: Page,
   bridge: Bridge,
@@ -102,7 +102,7 @@ function runTheBridge(
     tell({ kind: 'bridgeFailed', message: String(error) });
   }
 
-  // The window never makes another, so that the page gets none.
+  // A page never gets a second window: the main process is told of the address, and decides.
   const askForAWindow = (address: string) =>
     tell({ kind: 'newWindow', address: new URL(address, page.location.href).href });
   page.open = (address: unknown) => {

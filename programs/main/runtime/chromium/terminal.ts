@@ -1,4 +1,4 @@
-/** Lets a person at the terminal work the computer around the application. */
+/** Lets a person at the terminal play the computer around the application. */
 import { createInterface } from 'node:readline';
 import type { ChromiumRuntime, Deed, SeenFromOutside } from './chromiumRuntime.ts';
 
@@ -12,8 +12,8 @@ const DEEDS: Readonly<Record<string, Deed>> = {
 };
 
 /**
- * Gives what tells each question once, however often it is called with all that are open. One that nobody
- * sees would hold a Ctrl-C up for ever.
+ * Gives a function that prints each open question once, however often it is called. A question that
+ * nobody sees would hold up a Ctrl-C for ever.
  */
 export function createQuestionTeller(): (open: SeenFromOutside['questions']) => void {
   let told: SeenFromOutside['questions'] = [];
@@ -28,7 +28,7 @@ export function createQuestionTeller(): (open: SeenFromOutside['questions']) => 
 export function workFromTheTerminal(runtime: ChromiumRuntime): void {
   if (!process.stdin.isTTY) return;
   console.log(
-    `What the computer shows is told by "?". Type ${Object.keys(DEEDS).join(', ')}, or the text of any button.`,
+    `Type "?" to see what the computer shows, or ${Object.keys(DEEDS).join(', ')}, or the text of any button.`,
   );
   createInterface(process.stdin).on('line', (line) => {
     const typed = line.trim();

@@ -1,6 +1,7 @@
 /**
- * The platform as Electron gives it. Each operation here is one of Electron's, so that reading it is
- * proof; whatever decides anything stands outside, where tests run it over the other runtime.
+ * The platform as Electron gives it. Each operation here only calls one of Electron's, so that
+ * reading it is enough to trust it. Whatever decides anything stands outside, where tests run it
+ * over the other runtime.
  */
 import * as fs from 'node:fs';
 import { createRequire } from 'node:module';
@@ -41,8 +42,9 @@ import type {
 } from '../desktopRuntime.ts';
 
 /**
- * With these of Chromium's arguments, any program on a Mac could run its own code as Ondraval, with its
- * microphone and its sign-in, and no fuse takes them away.
+ * With these of Chromium's arguments, any program on a Mac could run its own code as Ondraval, with
+ * its microphone and its sign-in. None of Electron's fuses, which switch its features off in a
+ * release, takes them away.
  */
 const NOT_FOR_AN_INSTALLED_COPY = [
   'remote-debugging-port',
@@ -57,7 +59,7 @@ const NOT_FOR_AN_INSTALLED_COPY = [
 export function createElectronRuntime(programsFolder: string): DesktopRuntime {
   const windows = new Map<AppWindow, BrowserWindow>();
 
-  // Chromium reads them only after this.
+  // Chromium reads its arguments only after this.
   if (app.isPackaged) {
     for (const name of NOT_FOR_AN_INSTALLED_COPY) app.commandLine.removeSwitch(name);
   }
@@ -121,7 +123,7 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
           window.hide();
           return;
         }
-        // Hidden as it is, a Mac's full screen would stay there, black.
+        // On a Mac, hiding a window in full screen would leave a black screen.
         window.once('leave-full-screen', () => window.hide());
         window.setFullScreen(false);
       },
@@ -170,7 +172,7 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       name: () => app.getName(),
       setName: (name) => app.setName(name),
       setDataFolder(folder) {
-        // It takes none that isn't there.
+        // Electron takes no folder that isn't there.
         fs.mkdirSync(folder, { recursive: true });
         app.setPath('userData', folder);
       },
@@ -192,7 +194,8 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
               secure: true,
               supportFetchAPI: true,
               corsEnabled: true,
-              // A page's sounds else expect each file whole before it begins, which `handle` never gives.
+              // Without this, a page's sound expects its whole file before it begins, which
+              // `handle` never gives.
               stream: true,
             },
           },
@@ -259,8 +262,8 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       ask: () => systemPreferences.askForMediaAccess('microphone'),
       status: () => systemPreferences.getMediaAccessStatus('microphone'),
     },
-    // Deprecated, but asked afresh each time: their successors look for the key once, and a Mac's
-    // keychain may be unlocked later than that.
+    // These operations are deprecated, but look for the key afresh each time. Their successors look
+    // once, and a Mac's keychain may be unlocked later than that.
     encryption: {
       isAvailable: () => safeStorage.isEncryptionAvailable(),
       encrypt: (text) => safeStorage.encryptString(text),
@@ -271,7 +274,8 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
         serviceName: name,
         stdio: 'inherit',
       });
-      // The exit follows. An error that nobody listens for would put up a box in the middle of a meeting.
+      // An error that nobody listens for would put up a box in the middle of a meeting. The exit is
+      // told after it.
       child.on('error', (type, location) => console.error(`${name}: ${type} at ${location}`));
       const listenFor: ListenFor<ChildProcessEvents> = {
         spawned: (listener) => child.on('spawn', listener),
@@ -287,8 +291,9 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
       };
     },
     showATray({ png, scale, isATemplate }) {
-      // A Mac asks the person as notifications are first looked at, and drops any sent before the answer:
-      // the first one tells that a closed window has ended no broadcast.
+      // On a Mac the first use of notifications asks the person for permission, and what is sent
+      // before the answer is dropped. So they are used here, before the first one is needed: it
+      // says that closing the window has not ended the broadcast.
       Notification.isSupported();
       const image = nativeImage.createFromBuffer(Buffer.from(png), { scaleFactor: scale });
       image.setTemplateImage(isATemplate);
@@ -336,7 +341,7 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
         },
       },
       removeFolder(folder) {
-        // Node.js's usual one takes an application's packed archive for a folder here.
+        // Electron's usual `fs` takes an application's packed archive for a folder.
         const fileSystem = createRequire(import.meta.url)('original-fs') as typeof fs;
         return fileSystem.promises.rm(folder, { recursive: true, force: true });
       },
@@ -357,7 +362,7 @@ function messageBoxOf({ message, detail, buttons, defaultButton }: QuestionBox):
     buttons: [...buttons],
     defaultId: defaultButton,
     cancelId: defaultButton,
-    // Windows would else make large command links of some of the buttons.
+    // Windows would otherwise make large command links of some of the buttons.
     noLink: true,
   };
 }

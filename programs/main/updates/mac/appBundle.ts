@@ -18,12 +18,15 @@ export type AppBundles = {
   notarisationRefusalOf(app: string): Promise<string | null>;
 };
 
-/** By their full paths, so that nothing on the search path can stand in for them. */
+/**
+ * The tools are named by their full paths, so that nothing on the search path can stand in for
+ * them.
+ */
 const DITTO = '/usr/bin/ditto';
 const PLUTIL = '/usr/bin/plutil';
 const CODESIGN = '/usr/bin/codesign';
 const SPCTL = '/usr/sbin/spctl';
-/** Each is done in seconds, but may have hundreds of megabytes to read on a slow disk. */
+/** Each tool is done in seconds, but may have hundreds of megabytes to read on a slow disk. */
 const TOOL_WITHIN_MILLISECONDS = 600_000;
 
 /** What the system says of an application that Apple has notarised for a known developer. */
@@ -51,7 +54,7 @@ export function createAppBundles(run: RunTool): AppBundles {
       if (!app || more.length > 0) {
         throw new Error(`the ZIP holds ${app ? more.length + 1 : 0} apps at its top, not one`);
       }
-      // By way of a link, the checks would judge another app than the one that is installed.
+      // If this were a link, the checks would judge another app than the one that is installed.
       if (!app.isDirectory()) throw new Error('the app at the top of the ZIP is not a folder');
       return join(into, app.name);
     },
@@ -76,8 +79,8 @@ export function createAppBundles(run: RunTool): AppBundles {
     async notarisationRefusalOf(app) {
       const ran = await runWithin(SPCTL, ['--assess', '--type', 'execute', '-vv', app]);
       const words = ran.err + ran.out;
-      // With the system's guard turned off it takes anything, and says so in other words.
-      // It repeats the app's name, in which anything can stand, a line like that one too.
+      // With the system's guard turned off, the tool accepts any app, and says so in other words.
+      // It also repeats the app's name, which could contain the very line that is looked for.
       const itsOwnLines = words.replaceAll(basename(app), '').split('\n');
       const isNotarised = itsOwnLines.some((line) => line.trim() === NOTARISED);
       return ran.code === 0 && isNotarised ? null : refusalFrom(words, 'spctl', ran);
@@ -90,7 +93,7 @@ function refusalFrom(words: string, tool: string, { code }: ToolRun): string {
   return lastLines || `${tool} exited ${code}`;
 }
 
-/** In Apple's language for what a signature must be. */
+/** What the signature must be, in Apple's language for it. */
 export function developerIdRequirement(identifier: string, team: string): string {
   return [
     'anchor apple generic',
@@ -102,7 +105,7 @@ export function developerIdRequirement(identifier: string, team: string): string
   ].join(' and ');
 }
 
-/** Null, or a sentence: the new bundle goes where the old one is. */
+/** Null, or a sentence that says why. The new bundle goes where the old one is. */
 export async function whyItCannotBeReplaced(
   bundle: string,
   isInAnApplicationsFolder: boolean,

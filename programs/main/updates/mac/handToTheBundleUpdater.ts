@@ -47,7 +47,7 @@ export async function handToTheBundleUpdater(
       response.writeHead(200, headers).end(offer);
     } else if (request.method === 'GET' && path === zipPath) {
       response.writeHead(200, { 'Content-Type': 'application/zip', 'Content-Length': size });
-      // A download that breaks off is the updater's to tell.
+      // The updater itself tells of a download that breaks off.
       pipeline(createReadStream(zip), response, () => {});
     } else {
       response.writeHead(404).end();

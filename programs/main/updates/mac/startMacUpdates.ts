@@ -22,7 +22,7 @@ export async function startMacUpdates(parts: StartUpdatesParts): Promise<Updates
     log(`mac update: off, as ${packed.because}`);
     return null;
   }
-  /** The program is in its Contents/MacOS. */
+  /** The bundle has its program in Contents/MacOS. */
   const bundle = dirname(dirname(dirname(program)));
   const folder = join(parts.dataFolder, 'mac-update');
   // What the last run left is never trusted.

@@ -6,7 +6,7 @@ import { dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { runToolAtOnce } from '../systemTool.ts';
 import { systemProgram } from './signedFacts.ts';
 
-/** An installed copy has it beside its program. */
+/** The installer puts this file beside the program. */
 const UNINSTALLER = 'Uninstall Ondraval.exe';
 const UPDATED = '--updated';
 
@@ -37,7 +37,7 @@ function isInside(outer: string, folder: string): boolean {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-/** Asked whether a folder can be written to, Node.js says yes of every one on Windows. */
+/** Node.js calls every folder on Windows writable, so this tries it. */
 async function writeTo(folder: string): Promise<void> {
   await rmdir(await mkdtemp(join(folder, 'update-')));
 }
@@ -50,9 +50,9 @@ async function succeeds(work: Promise<void>): Promise<boolean> {
 }
 
 /**
- * The installer takes the old copy away before it puts the new one in its place: cut short in
- * between, by a power cut say, it would leave no application. So Windows is asked to run it again at
- * this person's next sign-in. Gives what went wrong, or null.
+ * The installer removes the old copy before it puts the new one in its place. If it is cut short in
+ * between, by a power cut for example, no application is left. So Windows is asked to run it again
+ * at this person's next sign-in. Gives what went wrong, or null.
  */
 export function runAgainIfCutShort(
   installer: string,
@@ -73,12 +73,12 @@ function registry(toolArguments: readonly string[], environment: NodeJS.ProcessE
   return runToolAtOnce(program, toolArguments, REGISTRY_WITHIN_MILLISECONDS);
 }
 
-/** It shows its progress, outlives the application and opens the new one at its end. */
+/** The installer shows its progress, outlives the application and opens the new one at its end. */
 export function startInstaller(installer: string, failed: (error: Error) => void): void {
   const child = spawn(installer, [UPDATED], {
     detached: true,
     stdio: 'ignore',
-    // It replaces the application's own folder, in which it can't stand.
+    // The installer replaces the application's own folder, so it must not run in it.
     cwd: tmpdir(),
   });
   child.on('error', failed);

@@ -1,13 +1,13 @@
 /**
- * How often the installer of a build was run from this computer's copy. One that a computer blocks
- * would otherwise be downloaded, and close the application, over and over.
+ * How often the installer of a build was run on this computer. An installer that the computer
+ * blocks would otherwise be downloaded, and close the application, over and over.
  */
 import { readFileSync, writeFileSync } from 'node:fs';
 import { recordFromJson } from '../../../../tools/records.ts';
 
 export type KeptTries = { of(build: number): number; note(build: number): void };
 
-/** All at once, as the application ends. */
+/** Reads and writes without promises, for which the end of the application does not wait. */
 export function keptTries(file: string): KeptTries {
   function of(build: number): number {
     const kept = recordFromJson(textOf(file));

@@ -21,11 +21,15 @@ export type SignedFacts = {
   readonly fileVersion: string;
 };
 
-/** A path in the command itself could end it, and begin another. */
+/**
+ * The path is given in the environment: inside the command it could end that, and begin another.
+ */
 const FILE_IN_THE_ENVIRONMENT = 'ONDRAVAL_FILE_TO_READ';
 const POWERSHELL_WITHIN_MILLISECONDS = 120_000;
 
-/** Calls no method, so that it also runs where a policy limits what PowerShell may do. */
+/**
+ * The script calls no method, so that it also runs where a policy limits what PowerShell may do.
+ */
 const READ_THE_FILE = [
   "$ErrorActionPreference = 'Stop'",
   `$file = $env:${FILE_IN_THE_ENVIRONMENT}`,
@@ -55,7 +59,7 @@ export async function signedFactsOf(
   run: RunTool,
   environment: NodeJS.ProcessEnv,
 ): Promise<SignedFacts> {
-  // The modules of a newer PowerShell, which may have started the application, are not this one's.
+  // A newer PowerShell may have started the application. Its modules don't work in this one.
   const { PSModulePath: _, ...withoutItsModules } = environment;
   const powershell = systemProgram(environment, 'WindowsPowerShell', 'v1.0', 'powershell.exe');
   let ran: ToolRun;
@@ -75,7 +79,7 @@ function couldNotRead(why: string): Error {
   return new Error(`Windows PowerShell could not read the signature: ${why}`);
 }
 
-/** Whatever it does not print is an error, and never an answer. */
+/** A line that the script does not print itself is an error, and never an answer. */
 export function readSignedFacts(output: string): SignedFacts {
   const lines = output.split(/\r?\n/).filter((line) => line !== '');
   const firstProduct = lines.findIndex((line) => line.startsWith('product='));
@@ -86,7 +90,7 @@ export function readSignedFacts(output: string): SignedFacts {
         `Windows PowerShell gave a line that is not one of its own: ${JSON.stringify(line)}`,
       );
     }
-    // Anything can stand in a product's name, a line that looks like a usage too.
+    // A product's name can hold anything, also a line that looks like a usage.
     if (isAUsage && firstProduct !== -1 && place > firstProduct) {
       throw new Error("Windows PowerShell gave a usage after the product's name");
     }
@@ -149,7 +153,7 @@ function publisherRefusal(facts: SignedFacts): string | null {
 /** A name that comes twice has no value: a rule might read the one, and a person the other. */
 function subjectParts(subject: string): Map<string, string | null> {
   const parts = new Map<string, string | null>();
-  // A comma inside double quotes parts nothing.
+  // A comma inside double quotes separates nothing.
   for (const part of subject.match(/(?:"[^"]*(?:"|$)|[^",])+/g) ?? []) {
     const equals = part.indexOf('=');
     if (equals === -1) continue;

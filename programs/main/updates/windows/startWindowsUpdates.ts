@@ -51,7 +51,8 @@ export async function startWindowsUpdates(
         logAndNote(`windows update: ${emptied} could not be emptied: ${messageOf(error)}`),
       );
 
-  // The copy has started, so no installer needs to run again; and it is asked before any is removed.
+  // This copy has started, so no installer needs to run again. Windows is told so before any
+  // installer is removed.
   doNotRunAgain(environment);
   await emptyOrSay(folder);
   await emptyOrSay(readyFolder);
@@ -86,7 +87,8 @@ export async function startWindowsUpdates(
           log(`windows update: the installer did not start: ${error.message}`),
         );
       } catch (error) {
-        // Nothing was cut short. Days later the file might be another, and nobody would check it.
+        // The installer never began, so nothing was cut short. Days later the file might be
+        // another, and nobody would check it.
         doNotRunAgain(environment);
         throw error;
       }

@@ -11,7 +11,7 @@ import { installerRefusal, type SignedFacts } from './signedFacts.ts';
 export type WindowsUpdates = Updates & {
   /** Windows asks whether it may close down, or does so. */
   sessionEnding(): void;
-  /** As the application ends. Never fails, and waits for nobody but the officer. */
+  /** Called as the application ends. Never fails, and waits for nobody but the officer. */
   quitting(): void;
 };
 
@@ -37,7 +37,10 @@ export type WindowsUpdatesParts = Pick<
 
 const NAME = 'windows update';
 const TRIES_FOR_A_BUILD = 2;
-/** Another program may refuse the end that Windows asked about. */
+/**
+ * After this time Windows counts as staying up: another program may have refused the end that it
+ * asked about.
+ */
 const SESSION_ENDING_FOR_MILLISECONDS = 60_000;
 
 export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates {
@@ -66,17 +69,17 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
     },
   });
 
-  /** What came of it, in words that read on after the build. */
+  /** Gives what came of it, in words that follow the build's number in the log. */
   function install(installer: string, release: UpdateRelease): string {
     if (isBusy) return notNow('a broadcast or a send was under way');
     if (parts.now() - sessionEndingAt < SESSION_ENDING_FOR_MILLISECONDS) {
       return notNow('Windows is closing down');
     }
     if (!parts.askToInstall()) return notNow('the answer was not now');
-    // It has lain on the disk since it passed its checks.
+    // The installer has lain on the disk since it passed its checks, so it is checked again.
     const refusal = digestRefusal('installer', parts.digestAtOnce(installer), release);
     if (refusal !== null) return `was refused at the quit: ${refusal}`;
-    // Counted first: one that can't be counted could be run for ever.
+    // The try is counted first: an installer whose tries can't be counted could be run for ever.
     parts.noteTry(release.build);
     parts.runAgainIfCutShort(installer);
     parts.startInstaller(installer);
