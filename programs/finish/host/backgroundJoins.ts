@@ -1,6 +1,6 @@
 /**
- * Joins the recordings that the screens have finished, so that the officer need not wait for a run:
- * one after another, each in turn with the joins and checks of the runs.
+ * Joins the recordings that the screens have finished, so that the officer need not wait for a run.
+ * They are joined one after another, and never while a run joins or checks one.
  */
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
@@ -23,14 +23,17 @@ import type {
 } from '../rules/sinceTheAppStarted.ts';
 
 export type BackgroundJoins = {
-  /** Settles once the join is queued. None is for a recording that is joined, or not to be tried. */
+  /**
+   * Settles once the join is queued. A recording that is joined already, or not to be tried, gets
+   * none.
+   */
   readonly join: (id: string, folder: string, notes: NotesOfARecording) => Promise<void>;
   readonly isNotToBeTried: (id: string, folder: string) => Promise<boolean>;
-  /** Queued, or being joined by a run too. */
+  /** True for a join that is queued or under way, here or in a run. */
   readonly isBeingJoined: (id: string) => boolean;
-  /** For a run's own joins. */
+  /** Tells the main process of a run's own join. */
   readonly toldOf: (id: string) => JoinTold;
-  /** Once none is queued or under way here. */
+  /** Settles once no join is queued or under way here. */
   readonly done: () => Promise<void>;
 };
 
@@ -72,7 +75,7 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
       } else {
         const refused = error instanceof NotWhole;
         log(refused ? saysTheCheckRefused(id, error) : `could not join ${id}: ${messageOf(error)}`);
-        // The main process learns it from the join's end.
+        // The main process isn't told here, as it learns of the failure from the join's end.
         remembered.takeIn([id], []);
       }
     }

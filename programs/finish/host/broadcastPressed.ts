@@ -13,7 +13,7 @@ import { aClockIn } from './callReaders.ts';
 
 export type HoldOfAPress = {
   isOn(): boolean;
-  /** From now on, and anew at each press. */
+  /** Begins the hold, or begins it again. */
   begin(): void;
 };
 
@@ -22,7 +22,10 @@ const BROADCAST_PRESSED_HOLDS_THE_LINE_FOR_MILLISECONDS = 120_000;
 
 const inTurn = createTurns();
 
-/** The timer alone ends the hold: it can fire early, when a clock would say that the hold is still on. */
+/**
+ * Only the timer ends the hold. It can fire early, while a clock would still say that the hold is
+ * on.
+ */
 export function holdTheLineForAPress(timers: Timers, letGo: () => void): HoldOfAPress {
   let cancel: (() => void) | null = null;
   return {
@@ -43,7 +46,7 @@ export function noteThePress(runFolder: string, atClock: number): Promise<void> 
   );
 }
 
-/** 0 for none. */
+/** When Broadcast this meeting was last pressed here; 0 for never. */
 export async function lastPressedAtClock(runFolder: string): Promise<number> {
   const text = await readFile(join(runFolder, BROADCAST_PRESSED_FILE), 'utf8').catch(() => '');
   return aClockIn(recordFromJson(text)?.['atClock']) ?? 0;

@@ -1,4 +1,7 @@
-/** Reads what the main process's calls name, field by field. Null stands for what is not one. */
+/**
+ * Reads the arguments of the main process's calls, field by field. Null stands for what can't be
+ * read.
+ */
 import type { MeetingChosen, WhoDecided } from '../../../protocol/finishProtocol.ts';
 import { isARecord } from '../../../tools/records.ts';
 
@@ -12,7 +15,7 @@ export function personIn(given: unknown): WhoDecided | null {
   return isAboveZero(person) && typeof name === 'string' && name !== '' ? { person, name } : null;
 }
 
-/** A title that is missing, where null would say that there is none, is a meeting half told. */
+/** A meeting without a title has null for it. If the title is missing, the call is not whole. */
 export function meetingIn(given: unknown): MeetingChosen | null {
   if (!isARecord(given)) return null;
   const { meetingId, meetingTitle } = given;

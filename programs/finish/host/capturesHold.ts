@@ -1,18 +1,23 @@
-/** What the capture holds, as the main process last heard it, and what others left running hold. */
+/**
+ * Which recordings the capture process holds, as the main process last said, and which ones other
+ * capture processes hold that were left running.
+ */
 import { programReaderFor } from '../../recordings/running/programReader.ts';
 import { recordingsHeldByOthers } from '../../recordings/running/programsLeftBehind.ts';
 import { countsAsBroadcasting, type HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 
 export type CapturesHold = {
-  /** Gives whether a broadcast has begun with it. */
+  /** Takes what the main process says. True when a broadcast has begun since it last did. */
   readonly take: (given: HeldByTheCapture) => boolean;
   readonly hasSaid: () => boolean;
   readonly isBroadcasting: () => boolean;
-  /** The one that the capture holds, or null. */
+  /** The recording that the capture holds, or null. */
   readonly recording: () => string | null;
-  /** By capture processes left running, looked at afresh. */
+  /** The recordings that capture processes left running hold, looked up afresh. */
   readonly heldByOthers: () => Promise<string[]>;
-  /** All that nothing here may touch. None while the capture has not said what it holds. */
+  /**
+   * Every recording that nothing here may touch. None while the capture has not said what it holds.
+   */
   readonly untouchable: () => Promise<string[]>;
 };
 
@@ -37,7 +42,7 @@ export function createCapturesHold(runFolder: string, log: (line: string) => voi
     async untouchable() {
       if (!held.said) return [];
       const byOthers = await heldByOthers();
-      // Read last: the capture may have begun one meanwhile.
+      // The capture's own recording is read last, as it may have begun one meanwhile.
       const own = recording();
       return own === null ? byOthers : [own, ...byOthers];
     },

@@ -1,7 +1,6 @@
 /**
- * What the screens ask of the recordings, and change about them. Each call answers as soon as its own
- * work is done: a join is queued and a run asked for, and neither is waited for. What a call names is
- * read field by field.
+ * What the screens ask of the recordings, and change about them. Each call answers as soon as its
+ * own work is done: a join is queued and a run asked for, and neither is waited for.
  */
 import { basename } from 'node:path';
 import {
@@ -57,9 +56,15 @@ export type FinishingCallsParts = {
   readonly log: (line: string) => void;
   readonly recordingsChanged: () => void;
   readonly askForARun: (because: RunAskedBecause) => void;
-  /** At once: a meeting that is over is not to stay on air while older recordings are sent. */
+  /**
+   * Asks for a run that first sends a stop, and ends the one at work: a meeting that is over must
+   * not stay on air while older recordings are sent.
+   */
   readonly askForAStop: (because: RunAskedBecause) => void;
-  /** At once, before anything waits: the screens ask vorbels nothing until the press is answered. */
+  /**
+   * Called before anything is waited for, as the screens ask vorbels nothing until the press is
+   * answered.
+   */
   readonly letGoOfTheLineForAPress: () => void;
   /** `why` is for the log. */
   readonly cutTheSend: (why: string) => void;
@@ -112,7 +117,10 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
     return notes && { id: recording, folder, notes };
   }
 
-  /** A change that a person makes to a recording. `make` answers a refusal, or null once it is made. */
+  /**
+   * Makes the call for a change that a person makes to a recording. `make` gives a refusal, or null
+   * once the change is made.
+   */
   function aChange(
     make: (
       recording: FoundRecording,
@@ -144,7 +152,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
     const id = basename(folder);
     const notes = await readNotes(folder);
     if (notes === null) {
-      // Support finds it by this line alone.
+      // Only this line tells support of such a recording.
       if (!imports.ids.has(id) && remembered.noteSaid(`notes not read: ${id}`)) {
         log(`${id} is neither listed nor sent, as its notes are missing or cannot be read`);
       }
@@ -188,7 +196,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
 
     async finish({ recording, because }) {
       if (!isAnId(recording)) return refused(MESSAGE_NO_SUCH_RECORDING);
-      // Looked at first, as the capture may take the recording up meanwhile.
+      // This comes first, as the capture may take the recording up meanwhile.
       const heldByOthers = await hold.heldByOthers();
       if (!hold.hasSaid()) return refused(MESSAGE_CAPTURE_NOT_HEARD);
       if (recording === hold.recording()) return refused(MESSAGE_STILL_BEING_BROADCAST);
@@ -200,7 +208,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
         );
         return refused(MESSAGE_HELD_BY_A_CAPTURE_LEFT_RUNNING);
       }
-      // Only now has a capture that was ending written its last notes.
+      // The notes are read only now: a capture that was ending has written its last ones.
       const found = await find(recording);
       if (found === null) return refused(MESSAGE_NO_SUCH_RECORDING);
       const { id, folder, notes } = found;
@@ -232,7 +240,8 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
       } catch (error) {
         return refused(MESSAGE_STOP_NOT_NOTED + messageOf(error));
       }
-      // Asked for sooner, the run could find no stop noted, send another and note its own later time.
+      // A run that was asked for sooner could find no stop noted, send another and note its own
+      // later time.
       askForARun('vorbelsHasTheStop');
       return { ok: true };
     },

@@ -63,7 +63,7 @@ test('the recordings are listed oldest first, and never the one that the capture
   ]);
 });
 
-test('each recording is told of by what its folder holds', async () => {
+test('the screens are told of each recording what its folder says', async () => {
   const { bench, host, calls, recordings } = await aHost();
   host.heldChanged(IDLE);
   const question = { because: 'slept', lostAtClock: 1, backAtClock: 2 } as const;
@@ -163,7 +163,7 @@ test('what a capture holds is neither finished nor changed', async () => {
   const { bench, host, calls } = await aHost();
   const own = bench.aRecording({ state: 'live' });
   const others = bench.aRecording({ state: 'live', beganAgo: HOUR });
-  // This process, as one that the main process does not follow.
+  // This process stands for a capture that the main process does not follow.
   const self = {
     pid: process.pid,
     path: process.execPath,
@@ -184,7 +184,7 @@ test('what a capture holds is neither finished nor changed', async () => {
   }
 });
 
-test('a person decides by what the call says whole', async () => {
+test('a decision needs a call that says who decided, and what', async () => {
   const { bench, host, calls, recordings, told } = await aHost();
   host.heldChanged(IDLE);
   const held = bench.aRecording({ beganAgo: HOUR });

@@ -1,6 +1,6 @@
 /**
- * What the finishing process answers for: the runs, the joins and the screens' calls, all by what the
- * main process last said. It never touches a recording that a capture holds; and while the capture
+ * The finishing process's work: the runs, the joins and the screens' calls. It keeps to what the
+ * main process last said: it never touches a recording that a capture holds, and while the capture
  * broadcasts, or is about to, the line is the meeting's.
  */
 import type {
@@ -30,18 +30,18 @@ import { createRuns } from './runs.ts';
 
 export type FinishingHost = {
   readonly calls: FinishingCalls;
-  /** What comes with every call, set-up and ask for a run. */
+  /** Takes in what comes with every call, set-up and request for a run. */
   readonly takeIn: (given: AsTheMainProcessHasIt) => void;
   readonly heldChanged: (held: HeldByTheCapture) => void;
   readonly tokenChanged: (token: string | null) => void;
-  /** Only the first counts. The runs begin with it, unless the application quits. */
+  /** Begins the runs, unless the application quits. Only the first call counts. */
   readonly setUp: (
     vorbelsAddress: string,
     developmentRun: boolean,
     runToComeBackFor: boolean,
   ) => void;
   readonly run: (because: RunAskedBecause) => void;
-  /** The send in hand, for a quit or for a wake. */
+  /** Ends the send under way, for a quit or for a wake. */
   readonly cut: (asTheAppQuits: boolean) => void;
   readonly quitGivenUp: () => Promise<void>;
   readonly joinsDone: () => Promise<void>;
@@ -107,7 +107,7 @@ export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
   async function makeARun(): Promise<FinishingRun | null> {
     if (server === null) return null;
     const { address, developmentRun } = server;
-    // Afresh for each run: the screens can have handed over others.
+    // The addresses are read for each run, as the screens can have handed over others.
     const addresses = await readFinishingAddresses(runFolder, address, developmentRun);
     filesAddress = addresses && filesOf(addresses);
     return createFinishingJob({

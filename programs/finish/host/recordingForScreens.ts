@@ -30,18 +30,18 @@ import { councilOf, meetingOf, titleOf } from '../recordings/whatItIsOf.ts';
 export type FactsOfTheMoment = {
   readonly joining: boolean;
   readonly joinFailed: boolean;
-  /** The person as whom its bytes go, or NOBODY. */
+  /** The person as whom it is being sent, or NOBODY. */
   readonly goingAs: number;
   /** The capture counts as broadcasting. */
   readonly broadcasting: boolean;
-  /** Of it, within the upload request in hand. */
+  /** How much of it has gone so far, counting the upload request under way. */
   readonly bytesWritten: number;
   readonly nowClock: number;
-  /** Broadcast this meeting, on this device. 0 for never. */
+  /** When Broadcast this meeting was last pressed on this device. 0 for never. */
   readonly lastPressedAtClock: number;
 };
 
-/** Fails for a folder that cannot be looked in: it is not known then whether its meeting is over. */
+/** Fails for a folder that can't be read, as nobody knows then whether its meeting is over. */
 export async function recordingForScreens(
   folder: string,
   notes: NotesOfARecording,
@@ -92,7 +92,10 @@ export async function recordingForScreens(
   };
 }
 
-/** For a day, or until the next broadcast. A clock set back since the send ends nothing. */
+/**
+ * The line is shown for a day, or until the next broadcast. A clock set back since the send doesn't
+ * end it.
+ */
 function sentLineIsShown(
   sentAtClock: number,
   lastPressedAtClock: number,
@@ -119,8 +122,8 @@ function secondsOf(frames: number, { sampleRate }: NotesOfARecording): number {
 }
 
 /**
- * 0 when no part's file is there. Unlike the rules that decide by these times, it lets go of a part
- * that cannot be looked at: the rest of the recording is still to be shown.
+ * When the last of the parts was written, or 0 when none has a file. A part that can't be looked at
+ * is left out, unlike in the rules that decide by these times: the rest is still to be shown.
  */
 async function lastWrittenAt(folder: string, parts: readonly NotedPart[]): Promise<number> {
   const times = parts.map(async ({ file }) => {

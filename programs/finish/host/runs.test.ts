@@ -5,7 +5,7 @@ import { createRuns } from './runs.ts';
 
 const settle = () => new Promise((resolve) => setImmediate(resolve));
 
-/** Its runs end as they are told to. */
+/** Runs that end when the test says so, and as it says. */
 function aBench() {
   const timers = createHandTimers();
   const told: unknown[] = [];
@@ -74,7 +74,7 @@ test('a run is owed for what is due until the next one is more than a minute awa
   ]);
 });
 
-test('a run that another process was at is owed until one of this process has looked', async () => {
+test('a run that an earlier process left is owed until one of this process has looked', async () => {
   const { runs, told, ends } = aBench();
   runs.begin(true);
   await settle();
@@ -97,7 +97,8 @@ test('a cut is said once, ends the going bytes at once, and keeps a run owed', a
   const { runs, passes, told, lines, done, ends } = aBench();
   runs.begin(false);
   await settle();
-  // The third in a row, after which the wait alone would keep none.
+  // This is the third run in a row that leaves work. The next wait is longer than a minute, and
+  // would by itself keep no run owed.
   for (const wait of [30_000, 60_000]) {
     await ends();
     await passes(wait);
@@ -141,7 +142,7 @@ test('a quit stops the run at work, and a new one waits for its end once the qui
   await settle();
   expect(done()).toEqual(['begun']);
 
-  // One that comes back during the wait has the last word.
+  // The last call counts: a quit that comes back during the wait is a quit.
   runs.quit();
   const givenUpAgain = runs.quitGivenUp();
   runs.quit();

@@ -1,7 +1,7 @@
 /**
- * The runs of the finishing job, and what the main process is told of them: whether a recording's
- * bytes are going now, and whether a run is soon to come back for one, for which a closed window may
- * keep the application open.
+ * The runs of the finishing job, and what the main process is told of them: whether a recording is
+ * being sent now, and whether a run comes back soon to send one, for which a closed window may keep
+ * the application open.
  */
 import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import type { RunAskedBecause } from '../../../protocol/finishProtocol.ts';
@@ -10,19 +10,25 @@ import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';
 
 export type Runs = {
-  /** Once the main process has said what a run needs, and whether it knows of one to come back for. */
+  /**
+   * Called once the main process has said what a run needs, and whether an earlier process left a
+   * run to come back for.
+   */
   readonly begin: (runToComeBackFor: boolean) => void;
   readonly ask: (because: RunAskedBecause) => void;
-  /** Also ends the run at work at its next step, whatever it is sending. */
+  /**
+   * Asks for a run that first sends a stop. The run at work ends at its next step, whatever it is
+   * sending.
+   */
   readonly askForAStop: (because: RunAskedBecause) => void;
-  /** A recording's bytes begin to go, or go no longer. */
+  /** Told when a recording begins to be sent, and when that ends. */
   readonly sendIs: (inHand: boolean) => void;
-  /** For the rest of the run at work, which goes on otherwise. `why` is for the log. */
+  /** Sends nothing more in the run at work, which otherwise goes on. `why` is for the log. */
   readonly cutTheSend: (why: string) => void;
   /** Stops the run at work, and begins no more until the quit is given up. */
   readonly quit: () => void;
   readonly quitGivenUp: () => Promise<void>;
-  /** Once no run is at work. */
+  /** Settles once no run is at work. */
   readonly settled: () => Promise<void>;
 };
 
@@ -39,7 +45,7 @@ export type RunsParts = {
 type RunAtWork = {
   readonly run: FinishingRun;
   sendIsCut: boolean;
-  /** Something cut the send that passes: a wake, a broadcast, a press. */
+  /** The send was cut for something that passes: a wake, a broadcast, a press. */
   isCutForNow: boolean;
 };
 
@@ -76,7 +82,7 @@ export function createRuns(parts: RunsParts): Runs {
     if (run === null) return 'nothingMoreToDo';
     const now: RunAtWork = { run, sendIsCut: false, isCutForNow: false };
     atWork = now;
-    // The quit came while the run was made.
+    // The quit may have come while the run was made.
     if (isQuitting) run.stopNow();
     try {
       return await run.run();

@@ -81,7 +81,7 @@ export async function decideWhatBecomesOfIt(
   return null;
 }
 
-/** Read afresh each time, without what vorbels shows. */
+/** What is known of the recording, read afresh each time, without what vorbels shows. */
 export async function factsOf(
   { parts }: RunContext,
   { folder, notes }: RecordingInHand,
@@ -108,7 +108,7 @@ export async function factsOf(
   };
 }
 
-/** By the stamps in the folders' names. */
+/** Whether a later recording of the same meeting is here, by the times in the folders' names. */
 function laterOneOnThisDevice(runFolder: string, folder: string): Promise<boolean> {
   return hasALaterOneOfTheSameMeeting(recordingsFolder(runFolder), folder, (another) =>
     whatItIsOf(another, readNotes),
@@ -136,8 +136,8 @@ export async function laterOneOnThisDeviceSince(
 }
 
 /**
- * Holds it until a person decides, also one that a person released: that answered another hold, and
- * Send it anyway is offered again.
+ * Holds the recording until a person decides. That is so even if a person pressed Send it anyway
+ * before: that answered another hold, and it is offered again.
  */
 export async function held(
   run: RunContext,

@@ -189,7 +189,7 @@ test('a recording that a capture holds is left to it, also from the middle of a 
 
 test('one bad recording never ends a run, and is come back to only where waiting may help', async () => {
   const bench = await createJobBench();
-  // A folder in the file's place fails every change of it with a code of the system's.
+  // With a folder in the file's place, every change of it fails with a code of the system's.
   const unwritable = bench.aRecording({ meetingId: 7 });
   mkdirSync(join(unwritable.folder, 'finishing.json'));
   const odd = bench.aRecording({ meetingId: 8 });
@@ -247,7 +247,7 @@ test('what only a person can carry on is said once, and left', async () => {
   expect(said).toContain(
     'no meeting is chosen for it yet: nothing is sent until someone chooses it',
   );
-  // Its stop is made sure of all the same.
+  // vorbels has its stop all the same.
   expect(await bench.notesOf(aside)).toMatchObject({ vorbelsHadTheStopAtClock: NOW, sha256: null });
   expect(await bench.run()).toEqual({ result: 'nothingMoreToDo', said: [] });
 });

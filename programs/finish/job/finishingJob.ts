@@ -39,7 +39,10 @@ const LINE_THE_REST_WAITS =
 const THE_CAPTURE_HOLDS_IT_AGAIN =
   "this computer's capture has taken it up again since the run began, so it is left to the capture";
 
-/** ENOSPC, EBUSY: a full disk, or a file that another program holds, may pass. */
+/**
+ * A system error, such as a full disk (ENOSPC) or a file that another program holds (EBUSY), may
+ * pass.
+ */
 const A_SYSTEM_ERROR_CODE = /^E[A-Z]+$/;
 
 export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
@@ -102,7 +105,7 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
     leftNothingDueToComeBackTo: () => nothingDueLeftToComeBackTo,
     cutTheSend() {
       wire.cutNow();
-      // A stop still on its way would end the broadcast that begins.
+      // A stop still on its way would end the broadcast that now begins.
       if (broadcasting()) cutVorbels?.();
     },
     stopNow() {
@@ -112,7 +115,10 @@ export function createFinishingJob(parts: FinishingJobParts): FinishingRun {
   };
 }
 
-/** Oldest first, and then those at which a run has met silence, the last of them last. */
+/**
+ * The oldest come first. Those at which a run has met silence come after all others, the last of
+ * them last.
+ */
 async function inTheOrderOfTheRun({ runFolder, metSilence }: FinishingJobParts): Promise<string[]> {
   const folders = await everyRecordingIn(recordingsFolder(runFolder));
   const met = [...metSilence];
@@ -121,8 +127,8 @@ async function inTheOrderOfTheRun({ runFolder, metSilence }: FinishingJobParts):
 }
 
 /**
- * Before anything is sent: a meeting left on air is not to wait for hours of uploads. Gives how each
- * recording is left whose stop vorbels is not known to have.
+ * Comes before anything is sent: a meeting left on air must not wait for hours of uploads. Gives
+ * how each recording is left whose stop vorbels is not known to have.
  */
 async function makeSureOfEveryStop(
   run: RunContext,
@@ -137,7 +143,10 @@ async function makeSureOfEveryStop(
   return left;
 }
 
-/** Before each send: one bad answer at the run's start would else leave a meeting on air for hours. */
+/**
+ * Called before each send: after one bad answer at the run's start, a meeting could otherwise stay
+ * on air for hours.
+ */
 async function tryTheStopsOwedAgain(
   run: RunContext,
   stops: Map<string, RecordingLeft>,
@@ -147,7 +156,7 @@ async function tryTheStopsOwedAgain(
   for (const [folder, left] of await makeSureOfEveryStop(run, owed)) stops.set(folder, left);
 }
 
-/** Whether the run is to come back for it. */
+/** True when a run has to come back for the log. */
 async function sendTheLogOwed({ parts, vorbels, wire, mustLetGoOfTheLine }: RunContext) {
   try {
     return await parts.sendTheLogOwed(vorbels, wire, mustLetGoOfTheLine);

@@ -12,10 +12,10 @@ import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
 
 export type FinishingJobParts = {
   readonly runFolder: string;
-  /** Null until the screens have handed them over. */
+  /** Where vorbels and ve-zevoda are. Null until the screens have said. */
   readonly addresses: FinishWithAddresses | null;
   readonly vorbelsAt: (address: string) => FinishingVorbelsClient;
-  /** To ve-zevoda, for one run. */
+  /** Makes the client of ve-zevoda for one run. */
   readonly newWire: () => TusWire;
   /** The session token as it is now. */
   readonly token: () => string | null;
@@ -34,7 +34,8 @@ export type FinishingJobParts = {
   readonly sendingNow: RecordingsBeingSent;
   /**
    * The recordings at which a run has met silence, the last one last. Later runs take them in that
-   * order after all others, so that one that always does cannot keep those waiting for good.
+   * order after all others, so that a recording that always meets silence can't keep the others
+   * waiting for good.
    */
   readonly metSilence: Set<string>;
   /** When each broadcast was first seen to be over, by its council and its start at vorbels. */
@@ -43,7 +44,7 @@ export type FinishingJobParts = {
   readonly sendingChanged: (onlyTheBytesSent: boolean) => void;
   /** The recordings that an import is being copied into. */
   readonly importsInProgress: () => ReadonlySet<string>;
-  /** Answers whether a run is to come back for the log to support. */
+  /** Sends the log that support is to get. True when a run has to come back for it. */
   readonly sendTheLogOwed: (
     vorbels: FinishingVorbelsClient,
     wire: TusWire,
@@ -54,11 +55,14 @@ export type FinishingJobParts = {
 /** Made for one run, and dropped after it. */
 export type FinishingRun = {
   run(): Promise<RunResult>;
-  /** False also after a run that did not get to every recording. */
+  /**
+   * True when nothing that is due was left for a later run. False also after a run that did not get
+   * to every recording.
+   */
   leftNothingDueToComeBackTo(): boolean;
   /**
-   * Nothing more goes to ve-zevoda in this run, which goes on otherwise; nor to vorbels, when it is
-   * cut for a broadcast.
+   * Sends nothing more to ve-zevoda in this run, which otherwise goes on. If the capture
+   * broadcasts, vorbels is asked nothing more either.
    */
   cutTheSend(): void;
   /** Cuts the send and ends the run at its next step. */

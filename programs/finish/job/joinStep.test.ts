@@ -5,7 +5,7 @@ import { NOTHING_CHOSEN } from '../../../testing/newNotes.ts';
 import { createJobBench, HOUR } from '../../../testing/benches/jobBench.ts';
 import { uploadBegunIfStillOf } from '../notes/sendingSteps.ts';
 
-/** Joined, with its stop known and its decision still to come. */
+/** A joined recording, with its stop known and its decision still to come. */
 async function aJoinedRecording(partsRecorded = 1) {
   const bench = await createJobBench();
   const recording = bench.aRecording({ partsRecorded });
@@ -26,7 +26,7 @@ test('a file whose length is the one noted is not looked at again; another is, a
 
   rmSync(join(recording.folder, 'finishing.json'));
   writeFileSync(joinedFile, joined);
-  // As the screens' own finish leaves it: in place, and with nothing noted.
+  // The file is as the screens' own finish leaves it: in place, and with nothing noted.
   expect((await bench.run()).said).toEqual([
     'vorbels has the stop',
     expect.stringMatching(/^the joined file plays to its end/),
@@ -57,7 +57,7 @@ test('a file that does not match and has lost a part may be the only copy: it st
   expect(readFileSync(joinedFile).at(-1)).toBe('x'.charCodeAt(0));
 });
 
-test('a join on a full disk is tried again in an hour, and is no failed one', async () => {
+test('a join on a full disk is tried again in an hour, and does not count as failed', async () => {
   const bench = await createJobBench();
   bench.aRecording();
   const joinOptions = { freeBytes: async () => 0 };

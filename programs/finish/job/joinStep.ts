@@ -85,7 +85,8 @@ async function joinOrCheck(
     return notTriedAgainUntilTheAppIsStarted(run, id, why);
   }
 
-  // The screens' own finish may have joined it, or a run before a crash.
+  // A file that was joined before is checked: the screens' own finish may have joined it, or a run
+  // before a crash.
   try {
     await checkTheJoinedFile(folder, notes, parts.finishParts);
     return null;
@@ -99,7 +100,7 @@ function saysWhyItIsNotChecked(id: string, error: unknown): string {
   if (!(error instanceof PartGone)) {
     return saysOf(id, 'the joined file could not be checked', error);
   }
-  // It may be whole all the same, and then it is the only complete copy.
+  // The file may be whole all the same, and then it is the only complete copy.
   const what = 'the joined file cannot be checked against its parts';
   return `${saysOf(id, what, error)}. It is left where it is, and is not sent`;
 }

@@ -44,14 +44,17 @@ import {
 import { send } from './sendStep.ts';
 import { makeSureVorbelsHasTheStop } from './stopStep.ts';
 
-/** Null when nothing is to be done for it in this run, nor by any before something changes. */
+/**
+ * Reads a recording. Null when there is nothing to do for it, in this run or any other, before
+ * something changes.
+ */
 async function toBeFinished(
   run: RunContext,
   folder: string,
 ): Promise<{ recording: RecordingInHand; sending: SendingNotes } | null> {
   const id = basename(folder);
   const notes = await readNotes(folder);
-  // What the notes name goes into requests, so it has to be what the folder is named for.
+  // The notes' council and meeting go into requests, so they have to be those in the folder's name.
   if (!notes || !id.startsWith(`${notes.council}-${notes.meetingId}-`)) return null;
   const recording: RecordingInHand = { id, folder, notes };
   if (notes.fromBeforeTheFinishingJob) {
@@ -69,7 +72,10 @@ async function toBeFinished(
   return isDone ? null : { recording, sending };
 }
 
-/** The first step. Null once vorbels is known to have the stop, or is to have none. */
+/**
+ * The first step: ends the broadcast at vorbels. Null once vorbels is known to have the stop, or
+ * needs none.
+ */
 export async function endItsBroadcast(
   run: RunContext,
   folder: string,
@@ -87,7 +93,10 @@ export async function endItsBroadcast(
   return left;
 }
 
-/** The steps after the first. `stop` is how that left it, unless vorbels has the stop. */
+/**
+ * The steps after the first. `stop` says how the first left the recording, and is missing once
+ * vorbels has the stop.
+ */
 export async function finishUpToTheSend(
   run: RunContext,
   folder: string,
@@ -118,7 +127,8 @@ export async function finishUpToTheSend(
     if (left !== null) return left;
   }
   const now = await readSendingNotes(folder);
-  // The first look may have met a file that another program held, and so not known that it is sent.
+  // The notes are read again: the first time another program may have held the file, and so hidden
+  // that the recording is sent.
   return isDue(now) && !isAtItsEnd(now) ? 'toBeSent' : 'doneWith';
 }
 
@@ -128,7 +138,7 @@ export async function sendIt(run: RunContext, folder: string): Promise<Recording
   return found !== null && isDue(found.sending) ? send(run, found.recording) : 'doneWith';
 }
 
-/** Null once it is over. */
+/** Treats a recording as over once nobody has come back to it for long. Null when it is over. */
 async function takeItAsOverOnceAbandoned(
   run: RunContext,
   recording: RecordingInHand,
@@ -143,7 +153,8 @@ async function takeItAsOverOnceAbandoned(
   if (broadcasting()) return 'toComeBackTo';
   await letGoIfTheCaptureHolds(run, id);
   await decideItIsOver(folder, WHY_ABANDONED, clock());
-  // Only now: noted for a meeting that is then carried on, it would pass for that one's own stop.
+  // The stop is noted only now: if the meeting were carried on after all, it would pass for that
+  // one's own stop.
   if (notes.made === MADE_BY_A_BROADCAST) await vorbelsHasTheStop(folder, clock());
   say(
     run,

@@ -1,6 +1,6 @@
 /**
  * What goes from the computer: recordings whose time has come, what earlier removals left, and what
- * imports cut short left. None of it ever fails a run: it is tried again at the next.
+ * imports cut short left. A removal that fails never fails the run: it is tried again at the next.
  */
 import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
@@ -145,7 +145,10 @@ export async function removeImportsCutShort(run: RunContext): Promise<void> {
   }
 }
 
-/** The names of its files; null for a folder that is anything else, or was written to of late. */
+/**
+ * Gives the names of the files that an import left. Null for a folder that is anything else, or was
+ * written to lately.
+ */
 async function whatAnImportCutShortLeft(
   folder: string,
   nowClock: number,

@@ -1,6 +1,7 @@
 /**
- * One run of the finishing job while it goes: its state, and what all its steps do alike. Nothing of
- * it outlasts the run: what must is in the recordings' folders, or remembered for the application.
+ * One run of the finishing job while it goes: its state, and what all its steps do alike. It all
+ * ends with the run. What has to be kept is in the recordings' folders, or remembered until the
+ * application ends.
  */
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import type { WaitingFor, FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
@@ -16,25 +17,29 @@ export type RunContext = {
   readonly parts: FinishingJobParts;
   readonly addresses: FinishWithAddresses;
   readonly wire: TusWire;
-  /** Fails rather than ask while the line is the meeting's. */
+  /** Asks vorbels nothing while the line is the meeting's: each question fails then. */
   readonly vorbels: FinishingVorbelsClient;
   /** The run is stopped, or the line is the meeting's. */
   readonly mustLetGoOfTheLine: () => boolean;
   /** The id of the recording the run is at. */
   finishingNow: string | null;
   /**
-   * Silence, once, is enough: without a network, the run is to end soon and come back. A bad answer
-   * is that one recording's affair.
+   * True once vorbels has been silent. Then it is asked nothing more in this run: without a
+   * network, the run should end soon and come back. A bad answer, in contrast, concerns one
+   * recording only.
    */
   vorbelsDidNotAnswer: boolean;
   uploadDidNotAnswer: boolean;
-  /** How the recordings are left that failed, or that the capture took up: for the whole run. */
+  /**
+   * How the recordings are left that failed, or that the capture took up. No step is tried for them
+   * again in this run.
+   */
   readonly givenUp: Map<string, RecordingLeft>;
   /** What vorbels last said of who is signed in, and of which session token. */
   signIn: { readonly token: string; readonly who: SignedInPerson } | null;
 };
 
-/** The notes are as they were when the run came to it. */
+/** The recording that the run is at, with its notes as they were when the run came to it. */
 export type RecordingInHand = {
   readonly id: string;
   readonly folder: string;
@@ -43,16 +48,16 @@ export type RecordingInHand = {
 
 /** How a run leaves a recording. Null in its place means that the next step follows. */
 export type RecordingLeft =
-  /** Until something changes. */
+  /** There is nothing more to do for it until something changes. */
   | 'doneWith'
   | 'toComeBackTo'
-  /** Found again by whichever run is next. */
+  /** Whichever run is next looks at it again. */
   | 'waitingForAPerson';
 
-/** Before a request to vorbels: the run is stopped, or the capture broadcasts. */
+/** Thrown in place of a request to vorbels when the run is stopped, or the capture broadcasts. */
 export class TheLineIsTheMeetings extends Error {}
 
-/** The capture has taken up the recording that the run is at. */
+/** Thrown when the capture has taken up the recording that the run is at. */
 export class TheCaptureHoldsIt extends Error {}
 
 export function createRunContext(
@@ -63,7 +68,10 @@ export function createRunContext(
 ): RunContext {
   const vorbels = parts.vorbelsAt(vorbelsOf(addresses));
 
-  /** Fails in place of the request while the line is the meeting's, or the recording the capture's. */
+  /**
+   * Asks only while neither the line is the meeting's nor the recording the capture's, and fails
+   * otherwise.
+   */
   function gated<Asked extends unknown[], Answer>(ask: (...asked: Asked) => Promise<Answer>) {
     return async (...asked: Asked): Promise<Answer> => {
       letGoOfTheLineIfItIsTheMeetings(run);
@@ -115,7 +123,10 @@ export function say({ parts }: RunContext, { id }: { id: string }, what: string)
   parts.log(`finishing ${id}: ${what}`);
 }
 
-/** Only the first time since the application started. `what` tells this line from the others. */
+/**
+ * Writes the line only the first time since the application started. `what` tells it from the
+ * recording's other lines.
+ */
 export function sayOnce(
   run: RunContext,
   recording: { id: string },
@@ -125,7 +136,7 @@ export function sayOnce(
   if (run.parts.remembered.noteSaid(`${what}: ${recording.id}`)) say(run, recording, line);
 }
 
-/** Notes what the recording waits for. What is given to say is said only when that wait begins. */
+/** Notes what the recording waits for. `saying` is written only when that wait begins. */
 export async function waits(
   run: RunContext,
   recording: RecordingInHand,

@@ -26,7 +26,8 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
   const { id, folder } = recording;
   const { clock, log, sendingChanged, sendingNow } = run.parts;
   if (run.uploadDidNotAnswer) return waits(run, recording, 'ondraval');
-  // Read once: a choice that a person makes from here on stops the send before its first byte.
+  // The choices are read once, here: one that a person makes later stops the send before its first
+  // byte.
   const toSend = await whatItIsOfNow(recording);
   const someone = await someoneAt(toSend.council, run, recording);
   if (typeof someone === 'string') return someone;
@@ -42,7 +43,7 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
   });
   const who = { sessionToken: token, person, whoIsSignedInNow: () => personSignedInNow(run) };
 
-  /** With the screens told that it is going. */
+  /** Does the sending, and tells the screens that the recording is going meanwhile. */
   async function going<Outcome>(
     send: () => Promise<Outcome>,
   ): Promise<Outcome | 'decidedOtherwise'> {
@@ -111,7 +112,7 @@ async function howItIsLeft(
   return waits(run, recording, 'ondraval');
 }
 
-/** Asked afresh each time, whatever the run holds. */
+/** Asks vorbels afresh each time, whatever the run knows already. */
 async function personSignedInNow({ parts, vorbels }: RunContext): Promise<number> {
   const token = parts.token();
   return token === null ? NOBODY : (await vorbels.whoIsSignedIn(token)).person;

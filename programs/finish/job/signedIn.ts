@@ -7,10 +7,13 @@ import {
 } from '../vorbels/finishingAnswers.ts';
 import { waits, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
 
-/** A person found at a recording's council: what follows goes with this very token. */
+/** A person at the recording's council. What follows is asked with this very token. */
 export type SomeoneAtTheCouncil = { readonly token: string; readonly person: number };
 
-/** Without one, how the recording is left: its wait is noted. */
+/**
+ * Gives the person signed in at the council. When there is none, notes what the recording waits for
+ * and gives how it is left.
+ */
 export async function someoneAt(
   council: string,
   run: RunContext,
@@ -40,7 +43,7 @@ async function whoIsSignedIn(run: RunContext): Promise<{ token: string; who: Sig
   return answer;
 }
 
-/** For a question about a recording: the token whose person the run knows, where it knows one. */
+/** The token for a question about a recording: one whose person the run knows, if there is one. */
 export function tokenToAskWith({ signIn, parts }: RunContext): string {
   return signIn?.token ?? parts.token() ?? '';
 }

@@ -50,7 +50,7 @@ test.each<[string, Partial<Council>, string, boolean]>([
   expect(await bench.notesOf(recording)).toMatchObject({
     vorbelsHadTheStopAtClock: hasTheStop ? NOW : 0,
     keptWaitingFor: hasTheStop ? null : 'ondraval',
-    // The join waits for no stop.
+    // The recording is joined without waiting for the stop.
     sha256: expect.any(String) as string,
   });
   const isOurs = row.eventId === null && row.startedAtMs === STARTED;
@@ -160,7 +160,7 @@ test.each<[string, string | null, string, string]>([
     const first = await bench.run();
     expect(first.result).toBe('nothingMoreToDo');
     expect(first.said.filter((said) => said === line)).toHaveLength(2);
-    // Asked once for each token.
+    // vorbels is asked who is signed in once for each token.
     const questions = bench.asked().filter((route) => route === 'GET /auth/session');
     expect(questions).toHaveLength(token === null ? 0 : 1);
     for (const recording of recordings) {
@@ -198,7 +198,7 @@ test("a stop on its way is cut once the line is the meeting's", async () => {
   await until('the stop', () => bench.asked().includes('POST /ctrl/stop'));
   bench.broadcasting = true;
   job.cutTheSend();
-  // Left alone, it would wait for vorbels for twenty seconds.
+  // Without the cut, the request would wait for vorbels for twenty seconds.
   expect(await result).toBe('comeBack');
   expect(bench.asked()).toEqual([]);
 });

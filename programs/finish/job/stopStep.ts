@@ -16,7 +16,7 @@ import {
 } from './runContext.ts';
 
 /**
- * Null once vorbels has it, which is for the caller to note. `mayStopIt` says that the meeting was
+ * Null once vorbels has the stop, which the caller notes. `mayStopIt` says that the meeting was
  * ended here, or that nobody came back to it.
  */
 export async function makeSureVorbelsHasTheStop(

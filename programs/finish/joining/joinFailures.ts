@@ -1,6 +1,6 @@
 /**
- * Why a recording could not be joined, or its joined file not be trusted. Each is a kind of its own,
- * as it depends on the kind whether and when the join is tried again.
+ * Why a recording could not be joined, or its joined file can't be trusted. Each reason is a class
+ * of its own, as it decides whether and when the join is tried again.
  */
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 

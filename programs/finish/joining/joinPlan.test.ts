@@ -17,7 +17,10 @@ function part(number: number, began: Partial<NotedPart>): NotedPart {
   };
 }
 
-/** Each part by when it began and the frames it holds, as "silence, part, silence, part ...". */
+/**
+ * The plan for parts that began and hold frames as given, written as "silence, part, silence, part
+ * ...".
+ */
 function planned(silenceBefore: number, ...parts: [beganAt: number, frames: number][]) {
   const { steps, frames, silentFrames, holesNotFilled } = planTheJoin(
     {

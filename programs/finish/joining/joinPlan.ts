@@ -14,14 +14,14 @@ export type WhatIsJoined = {
   readonly parts: readonly NotedPart[];
 };
 
-/** Never of 0 frames. */
+/** One piece of the joined file. It has at least one frame. */
 export type JoinStep =
   | { readonly kind: 'silence'; readonly frames: number }
   | { readonly kind: 'part'; readonly part: NotedPart; readonly frames: number };
 
 export type JoinPlan = {
   readonly steps: readonly JoinStep[];
-  /** Of the whole joined file. */
+  /** The frames of the whole joined file. */
   readonly frames: number;
   readonly silentFrames: number;
   /** Parts laid straight after the one before, as the time between them was not believable. */
@@ -32,7 +32,10 @@ export type JoinPlan = {
 const LONGEST_HOLE_FILLED_MILLISECONDS = 12 * 60 * 60 * 1000;
 /** The capture waits no longer than this for vorbels to show that the meeting has started. */
 const LONGEST_SILENCE_BEFORE_MILLISECONDS = 60_000;
-/** Further apart over one stretch of time, the calendar clock was set in between. */
+/**
+ * If the two clocks differ by more than this over the same time, the calendar clock was set in
+ * between.
+ */
 const CLOCKS_AGREE_WITHIN_MILLISECONDS = 2000;
 
 const SAMPLE_MILLISECONDS_IN_A_FRAME = SAMPLES_IN_A_FRAME * 1000;
@@ -47,12 +50,15 @@ export function millisecondsOf(frames: number, sampleRate: number): number {
   return Math.trunc((frames * SAMPLE_MILLISECONDS_IN_A_FRAME) / sampleRate);
 }
 
-/** In milliseconds, of what the notes give: the joined file begins that long before the first part. */
+/** How much of the silence that the notes give is laid before the first part, in milliseconds. */
 export function silenceLaidBefore(silenceBeforeMilliseconds: number): number {
   return Math.min(Math.max(silenceBeforeMilliseconds, 0), LONGEST_SILENCE_BEFORE_MILLISECONDS);
 }
 
-/** By the best clock that both parts carry. Negative, or no number, when it cannot be believed. */
+/**
+ * The time between the starts of two parts, by the best clock that both have. It is negative, or no
+ * number, when it cannot be believed.
+ */
 export function millisecondsBetween(earlier: NotedPart, later: NotedPart): number {
   if (earlier.beganBy.process === later.beganBy.process) {
     return later.beganBy.milliseconds - earlier.beganBy.milliseconds;

@@ -61,7 +61,7 @@ function aRecording() {
           ended: (failed) => void told.push(failed ? 'failed' : 'ended'),
         },
       ),
-    /** Beside the parts. */
+    /** The names of the files beside the parts. */
     files: () => readdirSync(folder).filter((name) => !name.startsWith('part-')),
   };
 }
@@ -228,7 +228,7 @@ test('a refused file takes the place of one refused before, and is no try', asyn
   const joinFailed = 'the joined file does not play to its end: it is odd';
   expect(await readFinishingFile(folder)).toEqual({ version: 1, joinFailed });
 
-  // One cut short once it was in place.
+  // This file was cut short once it was in place.
   writeFileSync(join(folder, 'recording.mp4'), refused.subarray(0, -1));
   await expect(checkTheJoinedFile(folder, notes, parts)).rejects.toThrow('its index is cut short');
   expect(files()).toEqual(['finishing.json', 'recording.mp4.refused']);

@@ -33,7 +33,7 @@ import { whatIsJoined } from './recordingOver.ts';
 import { silentFrameFor } from './silentFrame.ts';
 
 export const JOINED_FILE_NAME = 'recording.mp4';
-/** Kept in case the check was what was wrong. */
+/** The name of a file that the check refused. It is kept, as the check may be wrong. */
 const REFUSED_FILE_NAME = 'recording.mp4.refused';
 
 export type JoinParts = {
@@ -69,7 +69,7 @@ const FOLDER_SYNC_REFUSED_CODES = ['EPERM', 'EACCES', 'EISDIR', 'EINVAL', 'ENOTS
 
 const realFileSystem: JoinedFileSystem = { open, rename };
 
-/** Joins and checks of every recording share it: two at once would write the same files. */
+/** All joins and checks take turns: two at once would write the same files. */
 const inTurn = createTurns();
 
 let saidThatFoldersAreNotSynced = false;
@@ -96,7 +96,8 @@ export function joinUnlessJoined(
     try {
       return await joinOrNoteWhyNot(folder, notes, parts);
     } catch (error) {
-      // Want of disk space is no failed join: it is tried again once some may be free.
+      // A join without enough disk space does not count as failed: it is tried again once some may
+      // be free.
       failed = !(error instanceof TooLittleDiskSpace);
       throw error;
     } finally {
@@ -106,8 +107,9 @@ export function joinUnlessJoined(
 }
 
 /**
- * For a file that its caller did not join itself. It fails with the refusal, the file set aside; or
- * with `PartGone`, or whatever kept the check from being made, and then the file stays.
+ * Checks a file that its caller did not join itself. If the check refuses the file, it is set aside
+ * and this fails with the refusal. If this fails with `PartGone`, or because the check could not be
+ * made, the file stays.
  */
 export function checkTheJoinedFile(
   folder: string,
@@ -195,7 +197,7 @@ async function joinNow(
   const { ffmpegPath, partsLeftOut, planned } = await planFor(folder, notes, parts);
   const beingJoined = await joinTheParts(ffmpegPath, folder, planned, { ...joinOptions, log });
   // The check reads the system's cache: a file passed there could hold nothing after a power cut.
-  // It is opened for writing, as Windows flushes no other.
+  // The file is opened for writing, as Windows flushes no other.
   await forceToTheDisk(beingJoined, 'r+', fileSystem);
   await check(beingJoined, planned);
   try {
@@ -230,7 +232,10 @@ async function forceToTheDisk(
   }
 }
 
-/** Should a power cut take the joined file's name, the recording is only joined again. */
+/**
+ * Puts the joined file's name on the disk. A failure does no harm: if a power cut takes the name,
+ * the recording is only joined again.
+ */
 async function forceTheFolderToTheDisk(
   folder: string,
   log: (line: string) => void,
@@ -280,7 +285,7 @@ function tryingAgainCannotHelp(error: unknown): boolean {
   return error instanceof NoSound || error instanceof NotTheComputersRate;
 }
 
-/** Takes the place of a file refused before, and gives the failure to pass on. */
+/** Renames the refused file, in place of one refused before, and gives the failure to pass on. */
 async function setAside(
   folder: string,
   fileName: string,

@@ -9,14 +9,14 @@ import type { PlannedJoin } from './recordingJoiner.ts';
 
 /** A box begins with its length, 32 bits, and its type, four letters. */
 const BOX_HEADER_BYTES = 8;
-/** With the length in the eight bytes after the type. */
+/** A long box has its length in the eight bytes after the type. */
 const LONG_BOX_HEADER_BYTES = 16;
 const LENGTH_IS_IN_THE_NEXT_EIGHT_BYTES = 1;
 const RUNS_TO_THE_END_OF_THE_FILE = 0;
 
-/** That of a twelve-hour recording is about 5 MB. */
+/** The index of a twelve-hour recording is about 5 MB. */
 const LARGEST_INDEX_BYTES = 256 * 1024 * 1024;
-/** A week of sound at 96 kHz is under sixty million. */
+/** A week of sound at 96 kHz has under sixty million frames. */
 const MOST_FRAMES = 100_000_000;
 
 const SOUND_HANDLER = 'soun';
@@ -86,7 +86,10 @@ async function readAt(file: FileHandle, position: number, length: number): Promi
 
 type BoxHeader = { length: number; headerBytes: number; type: string };
 
-/** `left` is what remains, from here, of what holds the box. Null when the header doesn't fit. */
+/**
+ * Reads a box's header. `left` is how many bytes remain of whatever holds the box. Null when the
+ * header doesn't fit.
+ */
 function headerAt(bytes: Buffer, at: number, left: number): BoxHeader | null {
   const type = bytes.toString('latin1', at + 4, at + BOX_HEADER_BYTES);
   const length = bytes.readUInt32BE(at);
@@ -103,9 +106,12 @@ function headerAt(bytes: Buffer, at: number, left: number): BoxHeader | null {
 
 /** The contents of one box, without its header. Offsets count from where they begin. */
 type Box = {
-  /** Fails when there is none. */
+  /** The first box of the type. Fails when there is none. */
   inside(type: string): Box;
-  /** The first of the type, or the one after so many others of it. Only direct contents count. */
+  /**
+   * The first box of the type, or the next one after skipping so many. Boxes within boxes don't
+   * count.
+   */
   insideOrNull(type: string, skip?: number): Box | null;
   unsigned32At(offset: number): number;
   unsigned64At(offset: number): number;

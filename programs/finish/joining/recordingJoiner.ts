@@ -22,7 +22,7 @@ import {
 } from './joinFailures.ts';
 import { planTheJoin, type JoinPlan, type WhatIsJoined } from './joinPlan.ts';
 
-/** Every frame of the plan behind a header of its own. */
+/** Holds every frame of the plan, each behind a header of its own. */
 const BUILT_FILE_NAME = 'recording.aac.joining';
 /** What ffmpeg has written, until the check has passed it. */
 export const BEING_JOINED_FILE_NAME = 'recording.mp4.joining';
@@ -30,9 +30,9 @@ export const BEING_JOINED_FILE_NAME = 'recording.mp4.joining';
 export type PlannedJoin = {
   readonly joined: WhatIsJoined;
   readonly plan: JoinPlan;
-  /** Without its header. */
+  /** The frame without its header. */
   readonly silentFrame: Uint8Array;
-  /** Of the whole joined file: its frames without their headers. */
+  /** The bytes of all frames of the joined file, without their headers. */
   readonly soundBytes: number;
   readonly bytesLeftUnread: number;
 };
@@ -44,7 +44,9 @@ export type JoinOptions = {
 };
 
 const BYTES_GATHERED_BEFORE_A_WRITE = 262_144;
-/** Twelve hours of sound take it seconds: an ffmpeg still going then is stuck. */
+/**
+ * ffmpeg joins twelve hours of sound in seconds: if it is still going after this time, it is stuck.
+ */
 const FFMPEG_MAY_TAKE_MILLISECONDS = 15 * 60 * 1000;
 const THE_DISK_IS_FULL = /no space left on device/i;
 
@@ -86,7 +88,7 @@ function bytesNeededToJoin(planned: PlannedJoin): number {
   return builtFileBytes(planned) + mp4BytesNeeded(planned);
 }
 
-/** The joined file, not yet checked: its path. */
+/** Gives the path of the joined file, which is not yet checked. */
 export async function joinTheParts(
   ffmpegPath: string,
   folder: string,
@@ -198,8 +200,8 @@ async function copyIntoAnMp4(
   options: JoinOptions,
 ): Promise<void> {
   const builtFile = join(folder, BUILT_FILE_NAME);
-  // Of this join alone: the ffmpeg of a process that was killed runs on, and may only now open the
-  // file that it was given to write.
+  // Each join writes a file of its own. The ffmpeg of a process that was killed runs on, and may
+  // only now open the file that it was given to write.
   const mp4File = join(folder, `${randomUUID()}-${BEING_JOINED_FILE_NAME}`);
   const { log, ffmpegMayTakeMilliseconds = FFMPEG_MAY_TAKE_MILLISECONDS } = options;
   try {
@@ -234,7 +236,8 @@ async function copyIntoAnMp4(
       said,
     );
   } finally {
-    // Another program may hold it for a moment: neither the MP4 nor why there is none is worth less.
+    // This may fail while another program holds the file. The MP4 is no worse for that, and neither
+    // is the reason why there is none.
     await rm(builtFile, { force: true }).catch(() => {});
   }
 }

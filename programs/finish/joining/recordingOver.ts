@@ -17,12 +17,12 @@ import type { WhatIsJoined } from './joinPlan.ts';
 
 export { isOver, whyItIsOver } from '../../recordings/recordingIsOver.ts';
 
-/** Of a meeting that nobody stopped. */
+/** The reason for a meeting that nobody stopped. */
 export const WHY_ABANDONED = 'abandoned';
 const THE_OFFICER_ENDED_IT: readonly (string | null)[] = ['stopPressed', 'meetingEnded'];
 const A_REASON = /^[A-Za-z]{1,40}$/;
 
-/** The first reason given is the one kept, and one is needed only while there is none. */
+/** Keeps the first reason given. Later calls change nothing, and need no reason. */
 export function decideItIsOver(
   folder: string,
   why: string | null,
@@ -38,7 +38,10 @@ export function decideItIsOver(
   });
 }
 
-/** Only then, or for an abandoned meeting, may vorbels be sent a stop that it never got. */
+/**
+ * Whether the officer ended the meeting. Only then, or when it is abandoned, may vorbels be sent a
+ * stop that it never got.
+ */
 export async function theOfficerEndedIt(
   folder: string,
   notes: NotesOfARecording,
@@ -85,7 +88,10 @@ export async function whatIsJoined(
   return { sampleRate, silenceBeforeMilliseconds, parts, partsLeftOut };
 }
 
-/** A Stop that could not be written into the notes left its word in an empty file beside them. */
+/**
+ * The notes with what Stop confirmed. A Stop that could not be written into the notes is in the
+ * name of an empty file beside them.
+ */
 async function asStopConfirmed(
   folder: string,
   notes: NotesOfARecording,

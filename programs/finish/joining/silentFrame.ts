@@ -23,7 +23,7 @@ function silentFrameFileName(sampleRate: number): string {
   return `silent-frame-${sampleRate}.aac`;
 }
 
-/** Without its header. */
+/** Gives the frame without its header. */
 export async function silentFrameFor(
   runFolder: string,
   ffmpegPath: string,
@@ -62,7 +62,8 @@ async function keptFrame(path: string, log: (line: string) => void): Promise<Uin
 
 /** A frame that could not be kept is made again the next time. */
 async function keep(path: string, frame: Uint8Array, log: (line: string) => void): Promise<void> {
-  // Named for this process, as a finishing process that is being replaced may write one too.
+  // The name has this process's id, as a finishing process that is being replaced may write a frame
+  // too.
   const beingWritten = `${path}.writing-${process.pid}`;
   try {
     const framed = Buffer.concat([adtsHeaderFor(frame.length), frame]);
@@ -113,8 +114,8 @@ async function makeTheSilentFrame(
 }
 
 /**
- * The frame that more than half of them are. A frame's place says nothing: the first one and some
- * others can carry the encoder's own version text.
+ * The frame that makes up more than half of those given. It can't be picked by its place, as the
+ * first one and some others can carry the encoder's own version text.
  */
 export function commonestFrame(frames: readonly Uint8Array[]): Uint8Array | null {
   const counts = new Map<string, number>();

@@ -37,7 +37,8 @@ test.each(['{', '[1]', '"1"', 'null'])('a file that holds %s is begun anew', asy
 
 test('a file that cannot be read just now fails the change and is left as it is', async () => {
   const folder = temporaryFolder();
-  // Reading a folder fails for everyone, root too, as a file held by a scanner does.
+  // A folder in the file's place fails to be read for everyone, root too, as a file held by a
+  // scanner does.
   const path = join(folder, 'finishing.json');
   mkdirSync(path);
   expect(await readFinishingFile(folder)).toBeNull();

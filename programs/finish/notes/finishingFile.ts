@@ -11,10 +11,10 @@ import { writeWhole } from '../../shared/files/writeWhole.ts';
 import { recordFromJson } from '../../../tools/records.ts';
 import { createTurns } from '../../shared/turns.ts';
 
-/** Every key may be missing, and each reader looks at the value it wants: any may be odd. */
+/** Every key may be missing and every value odd, so each reader checks the value that it wants. */
 export type FinishingRecord = Record<string, unknown>;
 
-/** Still 1: a reader may find any key missing that was added since. */
+/** The version has stayed 1 while keys were added, as a reader may find any key missing. */
 const VERSION = 1;
 
 const inTurn = createTurns();
@@ -29,8 +29,8 @@ export async function readFinishingFile(folder: string): Promise<FinishingRecord
 }
 
 /**
- * Alters the record in place; a change that answers false has nothing written. What it decides by
- * the record it decides within the change: a record read before could be out of date by then.
+ * Changes the record. `change` alters it in place, or answers false to have nothing written. It has
+ * to decide by the record that it is given: one read before could be out of date.
  */
 export function changeTheFinishingFile(
   folder: string,
@@ -44,8 +44,8 @@ export function changeTheFinishingFile(
 }
 
 /**
- * It fails for a file that is there and cannot be read just now, as while a virus scanner holds it:
- * begun anew, it would forget that the recording was sent.
+ * Fails for a file that is there but can't be read just now, for example while a virus scanner
+ * holds it. If the file were begun anew, it would forget that the recording was sent.
  */
 async function fileAsItStands(folder: string): Promise<FinishingRecord | null> {
   try {

@@ -1,4 +1,4 @@
-/** How a recording's sending stands, as the screens are told. */
+/** How the sending of a recording stands, as the screens are told. */
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
@@ -22,9 +22,9 @@ import {
 
 export type SendingAsTold = Pick<Recording, 'sending' | 'waitingFor' | 'sentBytes' | 'totalBytes'>;
 
-/** What no file can say. */
+/** What is known only while the process runs, and stands in no file. */
 export type SendingNow = {
-  /** The person as whom its bytes go now. */
+  /** The person as whom the recording is being sent now. */
   goingAs?: number;
   /** The capture counts as broadcasting. */
   broadcasting?: boolean;
@@ -68,7 +68,7 @@ async function sendingWord(
   return goingAs === NOBODY ? 'waiting' : 'going';
 }
 
-/** While bytes go, what another person's upload holds says nothing. */
+/** While the recording is being sent, another person's upload says nothing of how far it is. */
 function bytesHeld(kept: SendingNotes, goingAs: number): number {
   if (isSent(kept)) return kept.bytes;
   const upload = goingAs === NOBODY ? kept.uploads.at(-1) : uploadBegunBy(kept, goingAs);

@@ -19,15 +19,15 @@ import { readFinishingFile, type FinishingRecord } from './finishingFile.ts';
 /** Times are by the calendar clock, 0 for not yet. What is not said, or is odd, reads as null. */
 export type SendingNotes = {
   readonly vorbelsHadTheStopAtClock: number;
-  /** Of the joined file, as its check passed it. */
+  /** The SHA-256 of the joined file, as its check passed it. */
   readonly sha256: string | null;
   readonly bytes: number;
   readonly decided: string | null;
   readonly decidedAtClock: number;
-  /** Kept while it is held. */
+  /** Why the recording is due. The reasons are kept while it is held. */
   readonly dueBecause: readonly string[];
   readonly heldBecause: string | null;
-  /** At most one for each person, the one last worked on last. */
+  /** At most one upload for each person. The one last worked on is the last. */
   readonly uploads: readonly UploadNote[];
   /** ve-zevoda has had every byte of it once, so that what vorbels shows may be this very recording. */
   readonly hasArrivedWhole: boolean;
@@ -38,8 +38,9 @@ export type SendingNotes = {
   readonly releasedBy: WhoDecidedAt | null;
   readonly releasedHeldBecause: string | null;
   /**
-   * Each held word that a person has answered with Send it anyway, and when last. It does not hold
-   * the recording again, unless for something newer than the answer.
+   * The reasons for a hold that a person has answered with Send it anyway, each with when that was
+   * last. Such a reason doesn't hold the recording again, unless for something newer than the
+   * answer.
    */
   readonly holdsAnswered: HoldsAnswered;
   readonly setAsideBy: WhoDecidedAt | null;
@@ -61,7 +62,7 @@ export type WhoDecidedAt = WhoDecided & { atClock: number };
 
 export type HoldsAnswered = { readonly [Word in HeldWord]?: number };
 
-/** What a send began with: a choice made since is found before any byte goes. */
+/** The choices with which a send began. One made since is found before any byte goes. */
 export type ChoiceAtTheStart = {
   /** NO_MEETING when none was chosen. */
   readonly meetingChosenId: number;
@@ -138,7 +139,10 @@ export function isDue(notes: SendingNotes): boolean {
   return notes.decided === 'due';
 }
 
-/** Sent, it could take the place of a better or a later recording: a person decides. */
+/**
+ * The recording waits for a person to decide: if it were sent, it could take the place of a better
+ * or a later one.
+ */
 export function isHeld(notes: SendingNotes): boolean {
   return notes.decided === 'held';
 }
@@ -186,7 +190,7 @@ function countIn(record: FinishingRecord, key: string): number | null {
   return isAWholeNumber(value) && value >= 0 ? value : null;
 }
 
-/** Empty for a note that is not whole. */
+/** Gives the upload in a list, which is empty for a note that is not whole. */
 function uploadNoteIn(value: unknown): UploadNote[] {
   if (!isARecord(value) || isNull(value, 'address')) return [];
   const person = numberIn(value, 'person', 0);

@@ -1,7 +1,8 @@
 /**
  * Each step of a recording's sending and each decision of a person about it, written into its
- * finishing.json as soon as it is known, so that a run cut short is carried on by a later one. What
- * a step turns on it reads within its own change. All fail when the file cannot be written.
+ * finishing.json as soon as it is known, so that a run cut short is carried on by a later one. Each
+ * step reads what it depends on within its own change. All steps fail when the file cannot be
+ * written.
  */
 import { MADE_BY_A_BROADCAST, type NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import {
@@ -33,20 +34,20 @@ import {
   type WhoDecidedAt,
 } from './sendingNotes.ts';
 
-/** For the officer, when the decision of that name is not taken. */
+/** What the officer reads when a decision can't be taken. */
 export const MESSAGE_NOT_HELD = 'That recording is not held.';
 export const MESSAGE_SENT_ALREADY = 'That recording has been sent.';
 export const MESSAGE_MEETING_NOT_CHANGED = "That recording's meeting cannot be changed now.";
 export const MESSAGE_COUNCIL_NOT_CHANGED = "That recording's council cannot be changed now.";
 
-/** The first time given is kept: the screens may say it before the job finds out. */
+/** Keeps the first time given, as the screens may say it before the job finds out. */
 export async function vorbelsHasTheStop(folder: string, atClock: number): Promise<void> {
   await change(folder, ({ vorbelsHadTheStopAtClock }) =>
     vorbelsHadTheStopAtClock > 0 ? null : { vorbelsHadTheStopAtClock: atClock },
   );
 }
 
-/** An upload of another file is of no use. */
+/** Notes the joined file. Uploads of another file are dropped, as they are of no use. */
 export async function theJoinedFileIs(
   folder: string,
   sha256: string,
@@ -73,7 +74,7 @@ export async function itIsDue(
   );
 }
 
-/** Nothing for a recording that someone released: see `itIsHeldAgain`. */
+/** Holds a recording. It does nothing for one that someone released: see `itIsHeldAgain`. */
 export async function itIsHeld(
   folder: string,
   heldBecause: HeldWord,
@@ -87,8 +88,9 @@ export async function itIsHeld(
 }
 
 /**
- * For a hold that the release did not answer. What people have answered is kept: otherwise two holds
- * of one recording would bring each other back at every Send it anyway, and it would never be sent.
+ * Holds a recording that someone released, for a reason that the release did not answer. What
+ * people have answered is kept: otherwise two holds of one recording would bring each other back at
+ * every Send it anyway, and it would never be sent.
  */
 export async function itIsHeldAgain(
   folder: string,
@@ -109,7 +111,7 @@ export async function itIsHeldAgain(
   );
 }
 
-/** Send it anyway. False for a recording that is not held. */
+/** Someone pressed Send it anyway. False for a recording that is not held. */
 export function itIsReleased(folder: string, by: WhoDecided, atClock: number): Promise<boolean> {
   return change(folder, (notes) =>
     isHeld(notes) && !isAtItsEnd(notes)
@@ -124,7 +126,9 @@ export function itIsReleased(folder: string, by: WhoDecided, atClock: number): P
   );
 }
 
-/** Taken off the list. False for a recording that is sent, or whose bytes are going by then. */
+/**
+ * Someone took the recording off the list. False for one that is sent, or is being sent by then.
+ */
 export function itIsSetAside(
   folder: string,
   by: WhoDecided,
@@ -137,8 +141,9 @@ export function itIsSetAside(
 }
 
 /**
- * Calls `begins` within the change: who takes the recording off the list at that moment has either
- * done so before, or finds that it is going. False when a person has decided otherwise.
+ * Notes that the recording is about to be sent, and calls `begins` within that change: so a person
+ * who takes it off the list at that moment has either done so before, or finds that it is going.
+ * False when a person has decided otherwise.
  */
 export function itBeginsToGo(
   folder: string,
@@ -153,8 +158,9 @@ export function itBeginsToGo(
 }
 
 /**
- * What becomes of it is decided afresh. `release` says that the meeting was chosen knowing that it
- * has a recording. False for what a broadcast made, and for one sent, refused or begun to be sent.
+ * Someone chose the recording's meeting, so what becomes of the recording is decided afresh.
+ * `release` says that the person knew that the meeting has a recording. False for a recording that
+ * a broadcast made, and for one sent, refused or begun to be sent.
  */
 export async function itsMeetingIs(
   folder: string,
@@ -187,8 +193,9 @@ export async function itsMeetingIs(
 }
 
 /**
- * Chosen once. False for what a broadcast made, and for one sent or given a council before. Uploads
- * begun for another are dropped: carried on, they would bring it there.
+ * Someone chose the recording's council, which can be done once. False for a recording that a
+ * broadcast made, and for one sent or given a council before. Uploads begun for another council are
+ * dropped: carried on, they would bring the recording there.
  */
 export async function itsCouncilIs(
   folder: string,
@@ -209,7 +216,10 @@ export async function itsCouncilIs(
   );
 }
 
-/** False when another meeting or council was chosen since the start: no byte may go then. */
+/**
+ * Notes an upload that was begun. False when another meeting or council was chosen since the start:
+ * no byte may go then.
+ */
 export function uploadBegunIfStillOf(
   folder: string,
   person: number,
@@ -221,7 +231,7 @@ export function uploadBegunIfStillOf(
   );
 }
 
-/** False when the upload is no longer the recording's. */
+/** Notes how much ve-zevoda has. False when the upload is no longer the recording's. */
 export function uploadHasReached(
   folder: string,
   person: number,
@@ -237,7 +247,7 @@ export async function uploadHasGone(folder: string, person: number): Promise<voi
   await change(folder, (notes) => withUploads(notes, uploadsOfOthers(notes, person)));
 }
 
-/** Gives how many times ve-zevoda has now said so. */
+/** Counts an answer that the SHA-256 did not match. Gives how many there were. */
 export async function sha256DidNotMatch(folder: string): Promise<number> {
   let wrongSha256Answers = 0;
   await change(folder, (notes) => {
@@ -247,7 +257,10 @@ export async function sha256DidNotMatch(folder: string): Promise<number> {
   return wrongSha256Answers;
 }
 
-/** False when the upload of the person given is no longer the recording's. */
+/**
+ * Notes that the recording is sent. False when the upload of the person given is no longer the
+ * recording's.
+ */
 export function itIsSent(folder: string, sentAtClock: number, person = NOBODY): Promise<boolean> {
   return change(folder, (notes) =>
     person === NOBODY || uploadBegunBy(notes, person) ? { sentAtClock, waitingFor: null } : null,
@@ -284,7 +297,7 @@ function decided(sendingDecided: 'notNeeded' | 'due' | 'held', atClock: number):
   return { sendingDecided, sendingDecidedAtClock: atClock };
 }
 
-/** Field by field: only what a person is goes into the file. */
+/** Copies field by field, so that nothing else that came with the person gets into the file. */
 function byAt({ person, name }: WhoDecided, atClock: number): WhoDecidedAt {
   return { person, name, atClock };
 }
@@ -297,7 +310,7 @@ function withUpload(notes: SendingNotes, upload: UploadNote): FinishingRecord {
   return withUploads(notes, [...uploadsOfOthers(notes, upload.person), upload]);
 }
 
-/** That it arrived whole once outlasts the upload that did. */
+/** That the recording once arrived whole is kept, even when that upload is dropped. */
 function withUploads(notes: SendingNotes, uploads: readonly UploadNote[]): FinishingRecord {
   return { uploads, ...(notes.hasArrivedWhole ? { hasArrivedWhole: true } : {}) };
 }

@@ -22,7 +22,7 @@ import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.t
 import { getReadyToConnect } from '../../shared/ways/readyToConnect.ts';
 import { takeMessages } from './messagesTaken.ts';
 
-/** What it throws is a start that failed. */
+/** Throws when the process can't start. */
 export async function runTheFinishingProcess(): Promise<void> {
   const line = lineToTheMainProcess<MessageFromTheFinishing>();
   const runFolder = argumentOf(RUN_FOLDER_ARGUMENT);
@@ -51,7 +51,7 @@ export async function runTheFinishingProcess(): Promise<void> {
   log(
     `the finishing process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
   );
-  // Before anything connects.
+  // This comes before anything connects.
   log(getReadyToConnect());
   log(`the finishing process joins with ${ffmpegInWords}`);
 
@@ -59,7 +59,7 @@ export async function runTheFinishingProcess(): Promise<void> {
     await messages.close();
     process.exit(exitCode);
   }
-  // Nothing is stopped first: the next process does a half-finished join again.
+  // Nothing is stopped first, as the next process does a half-finished join again.
   const leaveOnAnError = (error: unknown): void => {
     log(`an error nobody expected: ${traceOf(error)}`);
     void leave(EXIT_CODE_ON_AN_ERROR);

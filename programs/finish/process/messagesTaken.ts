@@ -22,7 +22,9 @@ export type MessagesTaken = {
   readonly ready: (processId: number, ffmpeg: string) => void;
   /** Closes the log: nothing is written after it. */
   readonly close: () => Promise<void>;
-  /** Once no call is being answered, no join is queued or under way and no run is at work. */
+  /**
+   * Settles once no call is being answered, no join is queued or under way and no run is at work.
+   */
   readonly settled: () => Promise<void>;
 };
 
@@ -60,7 +62,7 @@ export function takeMessages(parts: MessagesTakenParts): MessagesTaken {
     // oxlint-disable-next-line typescript/switch-exhaustiveness-check -- the default is for other versions' messages
     switch (message.kind) {
       case 'call': {
-        // Not waited for: a call that takes long holds up nothing.
+        // The answer is not waited for: a call that takes long holds up nothing.
         const answering = answer(message).finally(() => beingAnswered.delete(answering));
         beingAnswered.add(answering);
         break;
@@ -68,7 +70,7 @@ export function takeMessages(parts: MessagesTakenParts): MessagesTaken {
       case 'setUp':
         knowTheToken(message.token);
         host.takeIn(message);
-        // First, so that a process started during a quit begins no run.
+        // The quit comes first, so that a process started during one begins no run.
         if (message.quitting) host.cut(true);
         host.setUp(message.vorbelsAddress, message.developmentRun, message.runToComeBackFor);
         break;

@@ -1,14 +1,20 @@
 /**
- * Keeps the session token out of all that this process says. A token that was known once is struck
- * for the life of the process: a late line can be of a request that went with it.
+ * Keeps the session token out of everything that this process says. A token that was known once is
+ * struck until the process ends, as a late line can be about a request that went with it.
  */
 import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
 
 export type TokenStriker = {
   know(token: string | null): void;
-  /** For the log and for failures: whatever follows "Bearer" goes too, known or not. */
+  /**
+   * Strikes the token from a line of the log or a failure. Whatever follows "Bearer" goes too,
+   * known or not.
+   */
   strikeALine(text: string): string;
-  /** Every text in it, at any depth. Other texts, such as a meeting's title, may speak of a bearer. */
+  /**
+   * Strikes the token from every text in a message, at any depth. The word "bearer" alone strikes
+   * nothing here, as a meeting's title may have it.
+   */
   strikeIn<Message>(message: Message): Message;
 };
 

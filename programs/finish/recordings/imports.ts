@@ -1,8 +1,8 @@
 /**
- * Send a recording file: an MP4 or M4A that the officer picked is copied into a recording folder of
- * its own before anything else, so that its sending survives a restart. The picked file is only ever
- * read. The notes are written last and make the folder a recording: one without them is an import
- * cut short.
+ * Takes in the files for Send a recording file. An MP4 or M4A that the officer picked is copied
+ * into a recording folder of its own before anything else, so that its sending survives a restart.
+ * The picked file is only ever read. The notes are written last and make the folder a recording:
+ * one without them is an import cut short.
  */
 import { createReadStream } from 'node:fs';
 import { open, rename, rm, stat } from 'node:fs/promises';
@@ -33,7 +33,10 @@ import {
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 
 export type RecordingImporter = {
-  /** The recordings being copied in now: their folders have no notes yet, and are no leftovers. */
+  /**
+   * The recordings being copied in now. Their folders have no notes yet, but must not be removed as
+   * leftovers.
+   */
   readonly ids: ReadonlySet<string>;
   /** Settles once the copy is whole, or refused. The time names the folder. */
   importRecording(council: string, file: string, atClock: number): Promise<Imported>;
@@ -52,7 +55,7 @@ export const BEING_IMPORTED_FILE_NAME = `${JOINED_FILE_NAME}.importing`;
 const KEPT_FREE_BESIDE_A_COPY_BYTES = 64 * 1024 ** 2;
 const READ_AT_A_TIME_BYTES = 1024 ** 2;
 
-/** What ve-zevoda looks for in an MP4 or M4A file too. */
+/** ve-zevoda too looks for these letters in an MP4 or M4A file. */
 const FTYP = 'ftyp';
 const FTYP_AT = 4;
 const BYTES_CHECKED = 8;
@@ -144,7 +147,7 @@ export function createImports(parts: ImportParts): RecordingImporter {
     }
   }
 
-  /** As of a recording whose Stop was pressed when the copy was whole. */
+  /** The notes are like those of a recording whose Stop was pressed when the copy was whole. */
   function notesOfAnImport(council: string): string {
     const copiedAtClock = clocks.clockMilliseconds();
     const notes = newRecordingNotes(

@@ -21,7 +21,7 @@ async function fail(): Promise<never> {
   throw new Error('EBUSY');
 }
 
-test('a recording goes whole, also by way of a link to the recordings folder', async () => {
+test('a recording is removed whole, also when the recordings folder is reached by a link', async () => {
   const recordings = temporaryFolder();
   recordingIn(recordings);
   const link = join(temporaryFolder(), 'recordings');

@@ -1,15 +1,15 @@
 /**
- * Removes a recording's folder from the computer. Nothing goes unless the folder really is one of the
- * recordings folder's own, with plain files in it and nothing else. It is renamed before its first
- * file goes: were its finishing.json removed and its notes left, as when another program holds a file
- * open, a later run would decide on it afresh and send it again.
+ * Removes a recording's folder from the computer. Nothing goes unless the folder really is one of
+ * the recordings folder's own, with plain files in it and nothing else. It is renamed before its
+ * first file goes. Otherwise, if another program held a file open, its finishing.json could be gone
+ * and its notes still there, and a later run would send it again.
  */
 import { lstat, readdir, realpath, rename, rmdir, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isAnId } from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
 
-/** After the id, in the name of a folder that is no recording any more. */
+/** Follows the id in the name of a folder that is no recording any more. */
 export const BEING_REMOVED = '.removing';
 
 export type Removal =
@@ -50,7 +50,7 @@ export async function removeRecording(
   return removeWhatIsIn(beingRemoved, disk);
 }
 
-/** Of the removals that stopped part way: each one's recording, and how it went now. */
+/** Finishes the removals that stopped part way. Gives each one's recording, and how it went now. */
 export async function finishTheRemovalsLeft(
   recordings: string,
   disk: RemovalDisk = realDisk,
@@ -69,7 +69,10 @@ export async function finishTheRemovalsLeft(
   return removals;
 }
 
-/** Null unless it lies in the recordings folder itself, under its own name, with only plain files. */
+/**
+ * Gives the folder's real path. Null unless it lies in the recordings folder itself, under its own
+ * name, with only plain files in it.
+ */
 async function whereItReallyIs(
   recordings: string,
   folder: string,

@@ -40,7 +40,10 @@ export function councilChosenIn(kept: FinishingRecord | null): string | null {
   return isACouncilName(council) ? council : null;
 }
 
-/** By the choices read already. One never stands above the meeting that was broadcast. */
+/**
+ * The recording's council and meeting, by choices that were read already. A choice never replaces
+ * the meeting that was broadcast.
+ */
 export function isOfByTheChoices(
   notes: NotesOfARecording,
   { councilChosen, meetingChosen }: Choices,

@@ -1,10 +1,10 @@
 /**
  * The words for why a recording is due to be sent or held, each with its sentence for the log. The
- * word is what is kept beside the recording.
+ * word is kept beside the recording.
  */
 import type { HeldWord } from '../../../protocol/finishProtocol.ts';
 
-/** In the order in which they are found. */
+/** The reasons, in the order in which they are found. */
 export const COMPUTER_REASONS = {
   abandoned: 'nobody stopped the meeting',
   partsLeftOut: 'parts of the recording that nobody confirmed are left out of it',

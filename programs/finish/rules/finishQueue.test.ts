@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from './finishQueue.ts';
 
-/** Its runs end when the test says so. */
+/** A queue whose runs end when the test says so. */
 function aQueue() {
   const timers = createHandTimers();
   const runs: string[] = [];
@@ -76,7 +76,7 @@ test('each come-back in a row waits half a minute longer, up to ten minutes', as
   expect(queue.comingBackAfter).toBe(30_000);
 });
 
-test('an ask ends a wait to come back, and the next wait is short again', async () => {
+test('asking for a run ends the wait for the next, and the wait after it is short again', async () => {
   const { queue, runs, pass, runEnds } = aQueue();
   queue.ask('finish');
   await runEnds('comeBack');

@@ -1,7 +1,8 @@
 /**
- * When the finishing job runs. Two runs never overlap: however many are asked for during one, a single
- * run follows it, as something has changed since it began. A run that leaves work is followed by
- * another after a wait, which grows with each such run in a row; an ask ends that wait at once.
+ * When the finishing job runs. Two runs never overlap: however many are asked for during one, a
+ * single run follows it, as something has changed since it began. A run that leaves work is
+ * followed by another after a wait, which grows with each such run in a row. Asking for a run ends
+ * that wait at once.
  */
 import { messageOf } from '../../shared/errors.ts';
 import type { RunAskedBecause } from '../../../protocol/finishProtocol.ts';
@@ -19,7 +20,7 @@ export type FinishQueueParts = {
   run: (because: RunAskedBecause) => Promise<RunResult>;
   log: (line: string) => void;
   timers?: Timers | undefined;
-  /** Not told of a run that ends after the queue has. */
+  /** Called after each run, except one that ends after the queue has. */
   afterARun?: (followedBy: FollowedBy) => void;
 };
 
@@ -27,9 +28,9 @@ export type RunQueue = {
   /** Asks for a run, and from now on for one every ten minutes. */
   begin(firstBecause?: RunAskedBecause): void;
   ask(because: RunAskedBecause): void;
-  /** For good. The run at work is waited for, not stopped. */
+  /** Ends the runs for good. The run at work is waited for, not stopped. */
   end(): Promise<void>;
-  /** Once no run is at work; one that waits to come back is not waited for. */
+  /** Settles once no run is at work. It does not wait for one that comes back later. */
   settled(): Promise<void>;
   /** The wait under way, in milliseconds. */
   readonly comingBackAfter: number | null;
@@ -37,7 +38,10 @@ export type RunQueue = {
 
 const COME_BACK_AFTER_MILLISECONDS = 30_000;
 const COME_BACK_AT_MOST_AFTER_MILLISECONDS = 600_000;
-/** So that a meeting nobody stopped is found while the application stays open. */
+/**
+ * Runs also come by themselves, so that a meeting that nobody stopped is found while the
+ * application stays open.
+ */
 const BY_ITSELF_EVERY_MILLISECONDS = 600_000;
 
 export function createFinishQueue(parts: FinishQueueParts): RunQueue {

@@ -1,6 +1,6 @@
 /**
- * When a recording's folder may be removed from the computer. Time alone never removes what could be
- * the only copy: the archive has to hold it, or a person to have taken it off the list.
+ * When a recording's folder may be removed from the computer. Time alone never removes what could
+ * be the only copy: the archive has to hold it, or a person must have taken it off the list.
  */
 
 /** Times are by the calendar clock, and 0 stands for none. */
@@ -16,7 +16,7 @@ export type RemovalFacts = {
   readonly fromBeforeTheFinishingJob: boolean;
   /** No broadcast made it, and nobody has chosen its meeting. */
   readonly noMeeting: boolean;
-  /** Of the sound that is joined. */
+  /** When the last of the joined sound was recorded. */
   readonly lastSoundAtClock: number;
   readonly sentAtClock: number;
   readonly recordedAtClock: number;

@@ -1,23 +1,23 @@
 /**
- * What is known of the recordings only while the application runs. The main process keeps the failed
- * joins and the lines said once, as they must outlive a finishing process, and hands them to the next
- * one; the rest goes with its process.
+ * What is known of the recordings only while the application runs. The main process keeps the
+ * failed joins and the log lines written only once, and hands them to the next finishing process.
+ * The rest ends with its process.
  */
 import type { Remembered } from '../../../protocol/finishMessages.ts';
 import { NOBODY } from '../../../protocol/finishProtocol.ts';
 
 export type JoinsWantingDiskSpace = {
   refused(recording: string, atClock: number): void;
-  /** Its join was refused for want of disk space less than an hour ago. */
+  /** True when its join was refused for lack of disk space less than an hour ago. */
   waiting(recording: string, nowClock: number): boolean;
 };
 
 export type RememberedSinceTheAppStarted = {
   joinFailed(recording: string): void;
   joinFailedSinceTheAppStarted(recording: string): boolean;
-  /** Takes a line's key: true the first time in the application's whole life. */
+  /** Takes the key of a log line. True the first time since the application started. */
   noteSaid(what: string): boolean;
-  /** What the main process has already, and so is not told. */
+  /** Takes in what the main process has already, which is not told to it again. */
   takeIn(failed: readonly string[], saidBefore: readonly string[]): void;
   joinsFailed(): string[];
 };
@@ -25,11 +25,11 @@ export type RememberedSinceTheAppStarted = {
 export type RecordingsBeingSent = {
   began(recording: string, asPerson: number): void;
   ended(recording: string): void;
-  /** The person whose sign-in the bytes go with, or NOBODY. */
+  /** The person as whom the recording is being sent, or NOBODY. */
   goingAs(recording: string): number;
   isGoing(recording: string): boolean;
   bytesWritten(recording: string, bytes: number): void;
-  /** Within the request in hand. */
+  /** How much of the recording has gone, counting the request under way. */
   bytesWrittenOf(recording: string): number;
 };
 

@@ -70,7 +70,7 @@ async function aLogOwed() {
   };
 }
 
-test('an owed log is struck once and sent, and then no longer owed', async () => {
+test('a log that is owed has its secrets struck out once and is sent, and then no longer owed', async () => {
   const { runFolder, service, keeper, lines, run, kept } = await aLogOwed();
   expect(await keeper.asked()).toEqual({ owedSince: 5, sentAt: 0 });
   expect(await run()).toBe(false);
@@ -101,7 +101,7 @@ test('a send cut off carries on with the same bytes, and a press meanwhile stays
   ]);
 });
 
-test('asked for again while its upload is begun, the log is struck afresh by the run after', async () => {
+test('a log that is asked for again while its upload begins is copied afresh by the next run', async () => {
   const { runFolder, keeper, lines, run, kept } = await aLogOwed();
   const wire = createUploadWire();
   const createLog: typeof wire.createLog = async (...asked) => {

@@ -1,7 +1,7 @@
 /**
- * The log that the officer has asked to be sent to support. It is struck and cut once for each that
- * is owed, so that a send carried on after a restart is of the same bytes; what is owed, and how far
- * it has gone, is kept in the run folder.
+ * Sends the log that the officer has asked to be sent to support. A copy without secrets is made
+ * once for each request, so that a send carried on after a restart has the same bytes. What is
+ * owed, and how far it has gone, is kept in the run folder.
  */
 import { createHash } from 'node:crypto';
 import { readFile, rm, stat } from 'node:fs/promises';
@@ -23,11 +23,14 @@ import type { TusWire } from './uploadWire.ts';
 import { RequestFailed, Stopped, type TusAnswer } from './wireRequest.ts';
 
 export type SupportLogKeeper = {
-  /** The officer asked for it then. */
+  /** Notes that the officer asked for the log at this time. */
   owed(atClock: number): Promise<void>;
-  /** By the calendar clock, 0 for none. */
+  /**
+   * Since when a log is owed, and when the last one was sent, by the calendar clock. 0 stands for
+   * none.
+   */
   asked(): Promise<{ owedSince: number; sentAt: number }>;
-  /** True when a run is to come back for it. */
+  /** Sends a log that is owed. True when a run has to come back for it. */
   sendWhatIsOwed(
     vorbels: Pick<FinishingVorbelsClient, 'whoIsSignedIn'>,
     wire: TusWire,
@@ -43,16 +46,16 @@ export type SupportLogParts = {
   sessionToken: () => string | null;
   /** Where ve-zevoda takes new uploads, once that is known. */
   filesAddress: () => string | null;
-  /** The screens are to be told. */
+  /** Called when the screens have to be told. */
   changed: () => void;
 };
 
 /** Times are by the calendar clock, 0 for none. */
 type LogOwed = {
-  /** When it was last asked for, while it has not gone. */
+  /** When the log was last asked for; 0 once it has gone. */
   owedSinceClock: number;
   sentAtClock: number;
-  /** Of the struck copy. */
+  /** The SHA-256 of the copy without secrets. */
   sha256: string | null;
   bytes: number;
   /** The upload, once one is begun, and whose it is. */
@@ -64,10 +67,10 @@ export const LOG_TO_SUPPORT_FILE = 'log-to-support.json';
 export const STRUCK_COPY_FILE = 'log-to-support.txt';
 export const THE_LOG_HAS_BEEN_SENT = "the device's log has been sent to support";
 
-/** Answers to a create after which the same log would only be refused again. */
+/** After these answers to a new upload, the same log would only be refused again. */
 const REFUSED_FOR_GOOD = [400, TOO_BIG, NOT_OF_ITS_KIND];
 
-/** The upload is begun once more, from the first byte. */
+/** After these, the upload is begun once more, from the first byte. */
 const LOST: readonly UploadAnswerWord[] = ['gone', 'startAgainAfterAWrongSha256'];
 
 const NO_COPY = { sha256: null, bytes: 0 };
@@ -83,7 +86,10 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
     return logOwedIn(recordFromJson(await readFile(file, 'utf8').catch(() => '')) ?? {});
   }
 
-  /** What the officer asks for during a send is thus never written over by it. */
+  /**
+   * Changes what is kept, one change at a time, so that a request of the officer during a send is
+   * never written over.
+   */
   function change(to: (now: LogOwed) => Partial<LogOwed> | Promise<Partial<LogOwed>>) {
     return inTurn(async () => {
       const now = await read();
@@ -94,8 +100,9 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
   }
 
   /**
-   * The one kept is of use only whole, and an upload begun for another copy never carries this one.
-   * All in one change: the officer asking meanwhile finds no copy, or a whole one to do away with.
+   * Uses the copy that is kept, if it is whole, or makes a new one. An upload begun for another
+   * copy never carries the new one. It is all one change: an officer who asks again meanwhile finds
+   * either no copy, or a whole one that can be removed.
    */
   function withTheStruckCopy(token: string): Promise<LogOwed> {
     return change(async ({ sha256, bytes }) => {
@@ -111,7 +118,10 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
     });
   }
 
-  /** Gives whether a log is owed still, as the officer has asked again since the send began. */
+  /**
+   * Notes that the log has gone. True when another is owed, as the officer has asked again since
+   * the send began.
+   */
   async function noLongerOwed(owedSinceClock: number, sentAtClock?: number): Promise<boolean> {
     const next = await change(async (now) => {
       await rm(struckCopy, { force: true });
@@ -142,7 +152,7 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
         const files = filesAddress();
         const isBegun = address !== null && (files === null || isAnUploadOf(files, address));
         if (isBegun) return { owedSinceClock: atClock };
-        // Struck afresh, with the lines written since.
+        // The copy is made anew, with the lines written since.
         await rm(struckCopy, { force: true });
         return { owedSinceClock: atClock, ...NO_COPY };
       });
@@ -223,7 +233,8 @@ export function logsToSupport(parts: SupportLogParts): SupportLogKeeper {
         const kept = await change((now) =>
           now.sha256 === sha256 ? { address: location, person } : {},
         );
-        // Asked for again meanwhile: the copy is gone, and the run that comes makes a newer one.
+        // The log was asked for again meanwhile: the copy is gone, and the run that comes makes a
+        // newer one.
         if (kept.sha256 !== sha256) return true;
       } else if (word === 'carryOn' || word === 'askAgainLater') {
         const bytes = word === 'carryOn' ? answer.offset : length;

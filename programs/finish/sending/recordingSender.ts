@@ -1,8 +1,8 @@
 /**
- * Sends one joined recording to ve-zevoda as the person signed in, as an upload of that person's own:
- * nobody else can ask about it. Every step is noted before the next request, so that a send cut off
- * anywhere carries on from what ve-zevoda holds. A call works until the recording is sent or refused
- * for good, or must stop or wait; when to come back is the caller's to decide, by the outcome.
+ * Sends one joined recording to ve-zevoda as the person signed in, as an upload of that person's
+ * own: nobody else can ask about it. Every step is noted before the next request, so that a send
+ * cut off anywhere carries on from what ve-zevoda holds. A call works until the recording is sent
+ * or refused for good, or must stop or wait. The caller decides by the outcome when to come back.
  */
 import { basename, join } from 'node:path';
 import { messageOf } from '../../shared/errors.ts';
@@ -52,7 +52,7 @@ export type RecordingToSend = {
   meetingId: number;
   /** When the file's sound begins, by the calendar clock. */
   began: number | null;
-  /** As it was when the council and the meeting were read. */
+  /** The choices as they were when the council and the meeting were read. */
   chosen: ChoiceAtTheStart;
 };
 
@@ -85,20 +85,26 @@ export type JoinedRecordingSender = {
     /** Told how many bytes of the file have gone in all. */
     written?: (bytes: number) => void,
   ): Promise<SendOutcome>;
-  /** As `send`, for as long as no byte has to go for it. */
+  /** Does what `send` does, but ends as soon as bytes would have to go. */
   askAbout(
     folder: string,
     recording: RecordingToSend,
     sender: Sender,
   ): Promise<SendOutcome | 'bytesAreMissing'>;
-  /** The app may since have been told that ve-zevoda is somewhere else. */
+  /**
+   * Forgets uploads at an address that is not ve-zevoda's: the app may have been told since that
+   * ve-zevoda is somewhere else.
+   */
   forgetAddressesThatAreNotOurUploads(folder: string): Promise<void>;
 };
 
 /** ve-zevoda's answer to a create that it will not take in this form. */
 const NOT_IN_THIS_FORM = 400;
 
-/** A note could not be written. Nothing sent is lost: ve-zevoda is asked next time. */
+/**
+ * Thrown when a note could not be written. Nothing that was sent is lost, as ve-zevoda is asked
+ * next time.
+ */
 class NotNoted extends Error {}
 
 export function createRecordingSender(settings: RecordingSenderSettings): JoinedRecordingSender {
@@ -141,7 +147,10 @@ export function createRecordingSender(settings: RecordingSenderSettings): Joined
   };
 }
 
-/** Request after request, until it ends; with `insteadOfBytes` as soon as bytes would have to go. */
+/**
+ * Makes one request after another until the sending ends. When `insteadOfBytes` is given, it is the
+ * outcome as soon as bytes would have to go.
+ */
 async function goOn<Instead>(
   { wire, filesAddress, stopping, clock, log, sendingChanged }: RecordingSenderSettings,
   folder: string,
@@ -202,7 +211,7 @@ async function goOn<Instead>(
     if (outcome !== null) return outcome;
   }
 
-  /** Null to go on with the next request. */
+  /** Gives the outcome, or null to go on with the next request. */
   async function actOn(
     word: UploadAnswerWord,
     request: UploadRequest,
@@ -247,7 +256,8 @@ async function goOn<Instead>(
     if (!upload.beginAt(address)) {
       return tryLater('ve-zevoda gave the upload an address that is not its own');
     }
-    // On the disk before any byte goes: bytes sent to an address that is lost are sent for nothing.
+    // The address is on the disk before any byte goes: bytes sent to an address that is then lost
+    // are sent for nothing.
     if (!(await noted(uploadBegunIfStillOf(folder, person, address, chosen)))) {
       const chosenSince = 'another meeting or council was chosen for it as it was about to be sent';
       say(`${chosenSince}: nothing is sent, and it is decided afresh`);

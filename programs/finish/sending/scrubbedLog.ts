@@ -1,6 +1,6 @@
 /**
- * The log as it may leave the computer. The processes strike what they know to be secret as each
- * line is written; this is the last guard, one rule for whoever wrote a line, and knows only shapes.
+ * The log as it may leave the computer. The processes strike out the secrets that they know as each
+ * line is written. This is the last guard: it knows no secrets, only what they look like.
  */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -14,11 +14,14 @@ const LOG_SENT_AT_MOST_BYTES = 20 * 1024 * 1024;
 const LINE_END = 0x0a;
 
 /**
- * A slash ends it, unlike in the capture's own lines, where publish passwords stand: here a port, and
- * an "@" further on in the path, are to stay.
+ * The password ends at a slash, unlike in the rule for the capture's own lines, which can hold
+ * publish passwords. So a port stays here, and an "@" further on in the path.
  */
 const PASSWORD_IN_AN_ADDRESS = /(\/\/[^/:@\s]+:)[^/@\s]+@/g;
-/** A value of Bearer alone is left for the rule after, which keeps the word and strikes what follows. */
+/**
+ * "Bearer" as the value is left to the next rule, which keeps the word and strikes out what
+ * follows.
+ */
 const NAMED_SECRET =
   /\b((?:password|passwd|pwd|secret|token|credential|authorization)\s*[=:]\s*)(?!bearer(?!\S))(?:"[^"]*"|\S+)/gi;
 const BEARER_TOKEN = /\b(bearer)\s+\S+/gi;
@@ -26,7 +29,8 @@ const BEARER_TOKEN = /\b(bearer)\s+\S+/gi;
 export function scrubbed(text: string, sessionToken: string | null): string {
   // ve-zevoda takes only plain text for a log.
   const plain = text.replaceAll('\0', ' ');
-  // What was struck already is one word again: the rules below would strike only its first.
+  // The words that already stand for a token become one word here, as the rules below would strike
+  // out only the first of them.
   return strikeOutSecrets(plain, [...formsOfASecret(sessionToken ?? ''), IN_PLACE_OF_THE_TOKEN])
     .replace(PASSWORD_IN_AN_ADDRESS, `$1${STRUCK_OUT}@`)
     .replace(NAMED_SECRET, `$1${STRUCK_OUT}`)

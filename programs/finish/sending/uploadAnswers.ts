@@ -1,6 +1,6 @@
 /** What the sender of an upload is to do about each answer of ve-zevoda. */
 
-/** A new upload; how much of it has arrived; more of its bytes. */
+/** Begins an upload, asks how much of it has arrived, or sends more of its bytes. */
 export type UploadRequest = 'create' | 'ask' | 'send';
 
 export type UploadAnswerWord =
@@ -22,7 +22,10 @@ export type UploadAnswerWord =
 export const TOO_BIG = 413;
 export const NOT_OF_ITS_KIND = 415;
 
-/** At the third, the recording is not sent again: its bytes are as they were noted, so it is no use. */
+/**
+ * After the third wrong SHA-256 the recording is not sent again: its bytes are as they were noted,
+ * so another try is of no use.
+ */
 const WRONG_SHA256_AT_MOST = 3;
 
 const WORDS: Record<UploadRequest, Readonly<Record<number, UploadAnswerWord>>> = {

@@ -1,6 +1,6 @@
 /**
  * One file's upload while it goes to ve-zevoda: which of the three requests is next, and from which
- * byte. What an answer means beyond that is the sender's to say.
+ * byte. The sender decides what else an answer means.
  */
 import type { UploadRequest } from './uploadAnswers.ts';
 import { LARGEST_REQUEST_BYTES, type BytesToSend, type TusWire } from './uploadWire.ts';
@@ -11,7 +11,10 @@ export type UploadParts = Pick<BytesToSend, 'path' | 'stopping'> & {
   filesAddress: string;
   sessionToken: string;
   length: number;
-  /** Of one begun before. Null begins one, and so does an address that may not have the token. */
+  /**
+   * The address of an upload begun before. Without one, or with an address that may not have the
+   * token, a new upload is begun.
+   */
   address: string | null;
   create(): Promise<TusAnswer>;
   /** Told how many bytes of the file have gone in all. */
@@ -21,8 +24,9 @@ export type UploadParts = Pick<BytesToSend, 'path' | 'stopping'> & {
 export type UploadUnderWay = {
   readonly next: UploadRequest;
   /**
-   * Where ve-zevoda says it is and takes no bytes, else null. Each send that has to be asked about has
-   * to begin further on than the one before, or the same bytes would go for ever.
+   * The byte at which ve-zevoda says that it is, but takes no more; else null. Whenever it has to
+   * be asked how much arrived, the upload must have come further than the last time, or the same
+   * bytes would be sent for ever.
    */
   readonly stuckAt: number | null;
   makeTheRequest(): Promise<TusAnswer>;

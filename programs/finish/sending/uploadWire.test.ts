@@ -89,7 +89,8 @@ test('a refusal part way wins over the reset that follows it, inside TLS too', a
 
 test('a cut resets the connection at once, and the wire stays cut', async () => {
   const taken = Promise.withResolvers<Socket>();
-  // Reads nothing at first, so that the systems hold bytes that nobody is to get any more.
+  // The server reads nothing at first, so that bytes wait on both sides, which it must not get
+  // after the cut.
   const port = await portOf(createServer({ pauseOnConnect: true }, taken.resolve));
   const wire = createUploadWire();
   let written = 0;

@@ -28,7 +28,7 @@ export type TusWire = {
 
 export type UploadedFile = { length: number; council: string; sha256: string };
 
-/** `began` is when its sound begins, by the calendar clock. */
+/** `began` is when the recording's sound begins, by the calendar clock. */
 export type RecordingFile = UploadedFile & { meetingId: number; began: number | null };
 
 export type BytesToSend = {
@@ -41,11 +41,14 @@ export type BytesToSend = {
   written?: ((count: number) => void) | undefined;
 };
 
-/** All that a cut or a failure can lose. */
+/** A cut or a failure can lose no more than this. */
 export const LARGEST_REQUEST_BYTES = 8 * 1024 * 1024;
 const WRITTEN_AT_A_TIME_BYTES = 64 * 1024;
 const CONNECT_TIMEOUT_MILLISECONDS = 15_000;
-/** Over the half minute that ve-zevoda can take to refuse, while it reads the rest of a request. */
+/**
+ * Longer than the half minute that ve-zevoda can take to refuse, while it reads the rest of a
+ * request.
+ */
 const READ_TIMEOUT_MILLISECONDS = 60_000;
 
 const THE_WIRES_OWN_TIMINGS: WireTimings = {
@@ -135,7 +138,8 @@ async function writeBytes(
 ): Promise<void> {
   const file = await open(path, 'r');
   try {
-    // One for them all: a new one for each takes a fifth of an upload's time, and 30 MiB.
+    // One buffer serves all pieces: a new one for each takes a fifth of an upload's time, and 30
+    // MiB.
     const piece = Buffer.allocUnsafe(Math.min(WRITTEN_AT_A_TIME_BYTES, count));
     let sent = 0;
     while (sent < count && moreIsWanted()) {
@@ -153,7 +157,10 @@ async function writeBytes(
   }
 }
 
-/** Until then the connection may still hold the piece, and it must not be written over. */
+/**
+ * Settles once the piece has left: until then the connection may still hold it, and it must not be
+ * written over.
+ */
 function writeUntilItHasLeft(request: ClientRequest, piece: Buffer): Promise<void> {
   return new Promise((resolve) => {
     // A write that fails is followed by the close, and the failure has been told by then.

@@ -1,8 +1,8 @@
 /**
- * One request to ve-zevoda, on a connection of its own, with two time limits and a cut. It settles
- * once. When an answer has arrived it settles with that, however the connection ends after.
- * Otherwise it fails, and its connection is reset: one merely closed would go on sending what the
- * system already holds, over the line that a broadcast needs.
+ * One request to ve-zevoda, on a connection of its own, with two time limits and a cut. Once an
+ * answer has arrived, the request settles with it, however the connection ends after that.
+ * Otherwise it fails, and its connection is reset: if it were merely closed, the system would go on
+ * sending what it already holds, over the line that a broadcast needs.
  */
 import {
   request as requestByHttp,
@@ -24,13 +24,16 @@ export type WireRequest = {
   address: string;
   sessionToken: string;
   headers: OutgoingHttpHeaders;
-  /** A request has no body without it. It ends early, and does not fail, once no more is wanted. */
+  /**
+   * Writes the request's body, if it has one. It ends early, without failing, once no more is
+   * wanted.
+   */
   writeTheBody?: (request: ClientRequest, moreIsWanted: () => boolean) => Promise<void>;
 };
 
 export type RequestInHand = {
   answered: Promise<TusAnswer>;
-  /** Ends it at once. */
+  /** Ends the request at once. */
   cut(): void;
 };
 
@@ -39,13 +42,16 @@ export type TusAnswer = {
   status: number;
   /** How many bytes ve-zevoda says it holds, or NOT_SAID. */
   offset: number;
-  /** Word for word, so perhaps no address at all. */
+  /** The header as it came, which may be no address at all. */
   location: string | null;
 };
 
 export type WireTimings = { connectTimeoutMilliseconds: number; readTimeoutMilliseconds: number };
 
-/** Told to stop part way. What had arrived by then is found out later, by asking. */
+/**
+ * The request was told to stop part way. How much had arrived by then is found out later, by
+ * asking.
+ */
 export class Stopped extends Error {
   constructor() {
     super('stopped part way through a request');
@@ -97,7 +103,7 @@ export function beginRequest(
     });
   }
 
-  /** Told of one connection after the other when the first way to the host does not open. */
+  /** Called for one connection after the other when the first way to the host does not open. */
   function connectionMade(made: Socket): void {
     connection = made;
     if (settled) {
@@ -165,7 +171,7 @@ export function beginRequest(
     }
     response.on('end', () => settle(null)).on('error', () => settle(null));
     response.resume();
-    // Nothing in its body is wanted, and it may never end.
+    // Nobody needs the answer's body, and it may never end.
     response.on(
       'close',
       timers.after(readTimeoutMilliseconds, () => endNow(null)),

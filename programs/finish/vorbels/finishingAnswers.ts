@@ -1,6 +1,6 @@
 /**
- * How the finishing reads vorbels's answers. A reader never fails: whatever cannot be read is
- * no answer, and no answer never decides anything about a recording.
+ * How the finishing reads vorbels's answers. A reader never fails: whatever cannot be read counts
+ * as no answer, and without an answer nothing is decided about a recording.
  */
 import {
   isStreamingOrPaused,
@@ -71,7 +71,8 @@ export function parseRecordingAnswer(raw: RawAnswer, askedAtClock: number): Wowz
   const notRead = wowzaRecordingNotRead(askedAtClock);
   return read(raw, notRead, (answer) => {
     if (!saysSuccess(answer)) {
-      // A meeting that was deleted has no recording, and its own is not to wait for one for ever.
+      // A meeting that was deleted has no recording at vorbels, and the computer's must not wait
+      // for one for ever.
       const isUnknown = anyTextIn(answer, 'message') === NO_SUCH_MEETING;
       return isUnknown ? wowzaRecordingNoneShown(askedAtClock) : notRead;
     }
@@ -88,8 +89,9 @@ export function parseRecordingAnswer(raw: RawAnswer, askedAtClock: number): Wowz
 }
 
 /**
- * When people made each version of a meeting's recording, 0 for a time not known. vorbels makes some
- * by itself, of the pieces that a restart left. Null also while one is being made.
+ * When people made each version of a meeting's recording, 0 for a time not known. Versions that
+ * vorbels made by itself, from the pieces that a restart left, don't count. Null when vorbels does
+ * not say, or while a version is being made.
  */
 export function parseVersionsAnswer(raw: RawAnswer): readonly number[] | null {
   return read(raw, null, (answer) => {

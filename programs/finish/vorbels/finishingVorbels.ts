@@ -1,6 +1,6 @@
 /**
- * The questions that the finishing job puts to vorbels. None ever fails: whatever goes wrong is
- * no answer. When to ask is the job's to decide.
+ * The questions that the finishing job puts to vorbels. None ever fails: whatever goes wrong counts
+ * as no answer. The job decides when to ask.
  */
 import { request as requestByHttp, type IncomingMessage } from 'node:http';
 import { request as requestByHttps } from 'node:https';
@@ -36,14 +36,14 @@ export type FinishingVorbelsClient = {
   whoIsSignedIn(sessionToken: string): Promise<SignedInPerson>;
   /** Ends whatever the council is broadcasting, whichever meeting is named. */
   stop(sessionToken: string, council: string, meetingId: number): Promise<StopAnswer>;
-  /** The last question found no vorbels, or one that said nothing for too long. */
+  /** True when the last question did not reach vorbels, or vorbels said nothing for too long. */
   fellSilent(): boolean;
   /** Leaves the question in hand, and every later one, without an answer. */
   cutNow(): void;
 };
 
 export type VorbelsTimings = {
-  /** For connecting, and for every silent stretch after. */
+  /** The limit for connecting, and for every silence after that. */
   timeoutMilliseconds: number;
   wholeRequestWithinMilliseconds: number;
 };
@@ -56,7 +56,7 @@ const THE_JOBS_OWN_TIMINGS: VorbelsTimings = {
   wholeRequestWithinMilliseconds: WHOLE_REQUEST_WITHIN_MILLISECONDS,
 };
 
-/** Far beyond any that vorbels gives. */
+/** Far longer than any answer that vorbels gives. */
 const LARGEST_ANSWER_BYTES = 4 * 1024 * 1024;
 
 type Question = {
@@ -108,7 +108,8 @@ export function createFinishingVorbels(
         : requestByHttp(url, { ...options, agent: agents.http }, take);
     const leaveIt = () => {
       fellSilent = true;
-      // A request that has no connection yet says nothing of its end until it would have had one.
+      // Settled here, as a request without a connection tells of its end only once it would have
+      // had one.
       resolve(NO_ANSWER);
       request.destroy();
     };
@@ -123,7 +124,10 @@ export function createFinishingVorbels(
     return promise.finally(stopWaiting);
   }
 
-  /** A request that cannot even be made is no answer; why is told to nobody, as it may hold the token. */
+  /**
+   * A request that can't even be made counts as no answer. The reason is told to nobody, as it may
+   * hold the token.
+   */
   const ask = async (question: Question) => {
     try {
       return await put(question);
@@ -163,7 +167,7 @@ export function createFinishingVorbels(
   };
 }
 
-/** Fails on a longer answer than is taken, which closes its connection. */
+/** Fails on an answer that is too long, which closes its connection. */
 async function textOf(answer: AsyncIterable<Buffer>): Promise<string> {
   const pieces: Buffer[] = [];
   let bytes = 0;

@@ -11,15 +11,21 @@ import type { WaysToAHost } from '../../shared/ways/proxyAnswer.ts';
 import { connectOver, hostAndPortIn, throughTheWays, waysTo } from '../../shared/ways/waysHeld.ts';
 
 export type OwnAgents = {
-  /** Always straight: only a development run or a test has an http:// address, of its own computer. */
+  /**
+   * Never uses a proxy: only a development run or a test has an http:// address, on its own
+   * computer.
+   */
   http: HttpAgent;
   https: HttpsAgent;
 };
 
-/** Whoever asks has a limit no longer than this. */
+/** Nobody who asks waits longer than this. */
 const OPENS_WITHIN_MILLISECONDS = 20_000;
 
-/** A connection merely closed would go on sending what the system already holds. */
+/**
+ * Resets the connection: if it were merely closed, the system would go on sending what it already
+ * holds.
+ */
 export function resetNow(connection: Socket): void {
   if (!connection.connecting && !connection.destroyed) connection.resetAndDestroy();
   connection.destroy();

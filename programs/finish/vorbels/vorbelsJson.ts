@@ -1,7 +1,7 @@
 /**
- * The one set of rules by which the finishing takes apart a body from vorbels, and its own notes.
- * The readers of what is needed (`needed...`) fail with NotAnAnswer; the others give a fallback for
- * what they cannot read.
+ * How the finishing reads the fields of an answer from vorbels, and of its own notes. The readers
+ * of what is needed (`needed...`) fail with NotAnAnswer; the others give a fallback for what they
+ * cannot read.
  */
 import { isARecord } from '../../../tools/records.ts';
 
@@ -10,7 +10,9 @@ type JsonObject = Readonly<Record<string, unknown>>;
 /** The answer has not the shape that its reader needs. */
 export class NotAnAnswer extends Error {}
 
-/** As JSON writes a number. Number() alone would take blanks, hexadecimal and the empty text too. */
+/**
+ * A number as JSON writes it. Number() alone would take blanks, hexadecimal and the empty text too.
+ */
 const NUMBER_TEXT = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:e[+-]?\d+)?$/i;
 const WHOLE_NUMBER_TEXT = /^[+-]?\d+$/;
 
@@ -29,7 +31,7 @@ export function smallNumberIn(object: JsonObject, name: string): number {
   return numberIn(object, name, 0) | 0;
 }
 
-/** The whole part, toward zero. */
+/** The number without its fraction. */
 export function numberIn(object: JsonObject, name: string, fallback: number): number {
   return wholePartOf(memberOf(object, name), NUMBER_TEXT) ?? fallback;
 }
@@ -54,7 +56,9 @@ export function anyTextIn(object: JsonObject, name: string): string {
   return typeof value === 'string' ? value : JSON.stringify(value);
 }
 
-/** Only what the body itself says: every object inherits members that no answer has sent. */
+/**
+ * Looks only at what the body itself says: every object inherits members that no answer has sent.
+ */
 function memberOf(object: JsonObject, name: string): unknown {
   return Object.hasOwn(object, name) ? (object[name] ?? null) : null;
 }

@@ -4,12 +4,12 @@
  */
 export type WowzaRecording = {
   readonly askedAtClock: number;
-  /** The answer was read. */
+  /** Whether there was an answer that could be read. */
   readonly vorbelsAnswered: boolean;
   readonly shown: boolean;
-  /** Its first frame; 0 when vorbels cannot tell. */
+  /** When its first frame was recorded; 0 when vorbels cannot tell. */
   readonly beganAtMs: number;
-  /** An upload from a device, and so not Wowza's. */
+  /** True for an upload from a device, and so not Wowza's own recording. */
   readonly devicesCopy: boolean;
   /** The asker is not signed in at the council, and the meeting is not published. */
   readonly withheld?: true;
