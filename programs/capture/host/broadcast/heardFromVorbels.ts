@@ -95,6 +95,11 @@ export function listenAfterThePause(heard: Written, rowQuestionsAsked: number): 
   heard.startIsWanted = true;
 }
 
+/** Its end will give the broadcast a new start, as that of this device's pause does. */
+export function hearOfAPauseElsewhere(heard: Written): void {
+  heard.startIsWanted = true;
+}
+
 export function hearOfTheStart(heard: Written): void {
   heard.startIsWanted = false;
 }

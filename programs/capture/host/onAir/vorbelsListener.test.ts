@@ -63,6 +63,17 @@ test('vorbels is asked when it started the broadcast until it says so, and never
   expect((await bench.notes()).startedAtMs).toBe(1_766_300_000_000);
 });
 
+test('the new start is learnt too that the end of a pause on another device gives the broadcast', async () => {
+  const bench = await settledOnAir();
+  bench.vorbelsSaysOfTheStart(1_766_300_000_000);
+  bench.vorbelsShows({ action: 'paused', startedAtMs: 1_766_300_000_000 });
+  bench.tick(5);
+  bench.vorbelsSaysOfTheStart(1_766_300_600_000);
+  await bench.host.stopEverything('the test is over');
+  const started = { startedAtMs: 1_766_300_000_000, lastStartedAtMs: 1_766_300_600_000 };
+  expect(await bench.notes()).toMatchObject(started);
+});
+
 test.each<[string, (bench: HostBench) => void, string]>([
   ['eight ticks without an answer', (bench) => bench.tick(8), 'onAir'],
   ['nine', (bench) => bench.tick(9), 'notConfirmed'],

@@ -4,6 +4,7 @@ import { ANSWER_FRESH_FOR_MILLISECONDS } from '../../onAir/onAirJudge.ts';
 import { isForARunningMeeting, type VorbelsStreamAnswer } from '../../onAir/streamAnswer.ts';
 import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
 import {
+  hearOfAPauseElsewhere,
   hearOfTheRow,
   hearOfTheStream,
   keepTheStreamQuestion,
@@ -130,6 +131,7 @@ function rowAnswered(
       seeVorbelsDropTheMeeting(broadcast.sinceGoingLive);
     }
     hearOfTheRow(broadcast.heard, showsIt);
+    if (!showsIt && isLiveFor(row, meetingId)) hearOfAPauseElsewhere(broadcast.heard);
     noteWhenTheBroadcastStarted(host, broadcast, row);
     judgeWhatTheOfficerIsTold(host, broadcast);
     tellTheScreens(host);
