@@ -15,11 +15,8 @@ export type ScreensTranscription = {
   service: ScriptedServer;
   store: Store;
   transcript: Transcript;
-  /** Stands in for the real session: signed in, and it keeps what it was told. */
-  session: {
-    withToken: <Result>(ask: (token: string) => Promise<Result>) => Promise<Result>;
-    sessionProblem: (failure: unknown) => void;
-  };
+  sessionProblem: (failure: unknown) => void;
+  /** What it was told. */
   problems: unknown[];
 };
 
@@ -52,9 +49,6 @@ export async function startScreensTranscription(
     await service.close();
   });
   const problems: unknown[] = [];
-  const session = {
-    withToken: <Result>(use: (token: string) => Promise<Result>) => use(TOKEN),
-    sessionProblem: (failure: unknown) => void problems.push(failure),
-  };
-  return { service, store, transcript, session, problems };
+  const sessionProblem = (failure: unknown) => void problems.push(failure);
+  return { service, store, transcript, sessionProblem, problems };
 }

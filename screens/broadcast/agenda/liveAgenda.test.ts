@@ -34,12 +34,11 @@ async function openTheAgenda() {
   const timers = createHandTimers();
   const checkSession = vi.fn();
   const vorbels = {
-    currentSessionToken: vi.fn(async (): Promise<string | null> => 'token'),
     readAgendaItems: vi.fn(async () => [item(1), item(2)]),
     readControlRow: vi.fn(async () => LIVE),
     tagAgendaItemNow: vi.fn(async (): Promise<'tagged' | 'itemUnknown'> => 'tagged'),
   };
-  const parts = { council: 'northwick', meetingId: 7, vorbels, checkSession, timers };
+  const parts = { meetingId: 7, vorbels, checkSession, timers };
   const agenda = createLiveAgenda(parts);
   await settle();
   return { agenda, vorbels, timers, checkSession };
@@ -53,7 +52,7 @@ test('an item is under way as soon as it is started, until a later one was', asy
   agenda.tag(1);
   expect(agenda.state().tagging).toBe(2);
   await settle();
-  expect(vorbels.tagAgendaItemNow.mock.calls).toEqual([['token', 'northwick', 7, 2]]);
+  expect(vorbels.tagAgendaItemNow.mock.calls).toEqual([[7, 2]]);
   // vorbels lists it, and then another device starts the first one again.
   const second = item(2, { startedAtSeconds: 90 });
   vorbels.readAgendaItems.mockResolvedValue([item(1, { startedAtSeconds: 60 }), second]);
@@ -84,7 +83,11 @@ test.each<[string | null, number, (calls: Calls) => void]>([
     0,
     ({ tagAgendaItemNow }) => tagAgendaItemNow.mockRejectedValue(new VorbelsError(null, '')),
   ],
-  [null, 1, ({ currentSessionToken }) => currentSessionToken.mockResolvedValue(null)],
+  [
+    null,
+    1,
+    ({ tagAgendaItemNow }) => tagAgendaItemNow.mockRejectedValue(new VorbelsError(401, '')),
+  ],
 ])('an item that is not started says why: %s', async (message, sessionChecks, happens) => {
   const { agenda, vorbels, checkSession } = await openTheAgenda();
   happens(vorbels);

@@ -6,7 +6,7 @@ import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
-import { isAnswerLost, isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { isAnswerLost, isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
 
 export type LiveAgendaState = {
@@ -29,18 +29,11 @@ export type LiveAgendaController = Readable<LiveAgendaState> & {
 };
 
 export type LiveAgendaParts = {
-  council: string;
   meetingId: number;
   vorbels: {
-    currentSessionToken(): Promise<string | null>;
-    readAgendaItems(council: string, meetingId: number): Promise<AgendaItem[]>;
+    readAgendaItems(meetingId: number): Promise<AgendaItem[]>;
     readControlRow(): Promise<ControlRow>;
-    tagAgendaItemNow(
-      token: string,
-      council: string,
-      meetingId: number,
-      item: number,
-    ): Promise<'tagged' | 'itemUnknown'>;
+    tagAgendaItemNow(meetingId: number, item: number): Promise<'tagged' | 'itemUnknown'>;
   };
   checkSession(): void;
   timers: Timers;
@@ -58,7 +51,7 @@ export const AGENDA_NOT_READ_YET: LiveAgendaState = {
 };
 
 export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
-  const { council, meetingId, vorbels, timers } = parts;
+  const { meetingId, vorbels, timers } = parts;
   const agenda = createStore(AGENDA_NOT_READ_YET);
   let reads = 0;
   let cancelTheRetry: (() => void) | null = null;
@@ -85,7 +78,7 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
     cancelTheRetry?.();
     reads += 1;
     const number = reads;
-    const items = await vorbels.readAgendaItems(council, meetingId);
+    const items = await vorbels.readAgendaItems(meetingId);
     if (number === reads) change({ read: { is: 'read', items, number } });
     if (unanswered === null) return;
     const { item, startedBefore } = unanswered;
@@ -96,8 +89,6 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
 
   /** Gives why it was not started. */
   async function startNow(item: number): Promise<string | null> {
-    const token = await vorbels.currentSessionToken();
-    if (token === null) throw new VorbelsError(401, 'Signed out');
     if (unanswered?.item === item) {
       await readOnce();
       // Started again, it would begin later than it did.
@@ -108,7 +99,7 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
     const { read: listed } = agenda.state();
     const startedBefore = listed.is === 'read' ? startOf(listed.items, item) : null;
     unanswered = { item, startedBefore };
-    const answer = await vorbels.tagAgendaItemNow(token, council, meetingId, item);
+    const answer = await vorbels.tagAgendaItemNow(meetingId, item);
     unanswered = null;
     if (hasEnded) return null;
     if (answer === 'tagged') change({ taggedNow: { item, reads } });

@@ -3,10 +3,10 @@ import { createStore, useController, useStore } from '../../kit/index.ts';
 import { readAgendaItems, type AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { tagAgendaItemNow } from '../../vorbels/meetings/meetingChanges.ts';
 import { AGENDA_NOT_READ_YET, createLiveAgenda, type LiveAgendaState } from './liveAgenda.ts';
 import { itemUnderWay } from './startedItems.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type LiveAgenda = LiveAgendaState & {
   itemUnderWay: AgendaItem | null;
@@ -17,34 +17,25 @@ export type LiveAgenda = LiveAgendaState & {
 };
 
 export type LiveAgendaOf = {
-  council: string;
   meetingId: number;
   broadcastStart: number | null;
   onCheckSession: () => void;
-  /** In place of the session's. */
-  token?: string;
 };
 
 const NOT_READ_YET = createStore(AGENDA_NOT_READ_YET);
 
 export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
-  const { council, meetingId, broadcastStart, token } = of;
+  const { meetingId, broadcastStart } = of;
   const session = useVorbelsSession();
   const controller = useController(
     () =>
       createLiveAgenda({
-        council,
         meetingId,
-        vorbels: {
-          currentSessionToken: token ? async () => token : currentSessionToken,
-          readAgendaItems,
-          readControlRow: () => readControlRow(session),
-          tagAgendaItemNow,
-        },
+        vorbels: vorbelsFor(session, { readAgendaItems, readControlRow, tagAgendaItemNow }),
         checkSession: of.onCheckSession,
         timers: realTimers,
       }),
-    `${council} ${meetingId} ${token ?? ''}`,
+    String(meetingId),
   );
   const state = useStore(controller ?? NOT_READ_YET);
   return {

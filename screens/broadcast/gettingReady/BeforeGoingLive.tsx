@@ -22,7 +22,6 @@ import { SoundFromChoice } from './SoundFromChoice.tsx';
 import { useGoLivePress } from './useGoLivePress.ts';
 
 export type BeforeGoingLiveProps = {
-  council: string;
   broadcast: SignedInBroadcast;
   /** Which of the broadcasts is prepared. */
   soundFrom: SoundFrom;
@@ -39,7 +38,7 @@ export type BeforeGoingLiveProps = {
 
 /** A meeting is prepared, and nobody hears it yet: everything is looked over, and then it goes live. */
 export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
-  const { council, broadcast, soundFrom, transcriptionOffered, startAgain } = props;
+  const { broadcast, soundFrom, transcriptionOffered, startAgain } = props;
   const { thisDevice, anotherSystem, test } = broadcast;
   const state = useStore(thisDevice);
   const elsewhereNow = useStore(anotherSystem);
@@ -49,7 +48,7 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
   const { capture, publicBroadcast, transcription } = state;
 
   const { meetingId } = elsewhere ?? capture;
-  const youTube = useYouTubeLive(council, meetingId, props.onCheckSession);
+  const youTube = useYouTubeLive(meetingId, props.onCheckSession);
   const isASwitchChanging = publicBroadcast.changing || transcription.changing || youTube.changing;
   const ready = gettingReady(state, elsewhere, isASwitchChanging);
   const { busy, isAnswering, isGoLiveOffered } = ready;

@@ -3,15 +3,11 @@ import { Fold, isolated, useReading } from '../../kit/index.ts';
 import { readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { agendaItemsLine, TODAYS_MEETINGS_WORDS } from '../words/todaysMeetings.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
-export function MeetingAgenda({
-  council,
-  meeting,
-}: {
-  council: string;
-  meeting: WindowMeeting;
-}): ReactElement {
-  const { reading } = useReading(() => readAgendaItems(council, meeting.id), String(meeting.id));
+export function MeetingAgenda({ meeting }: { meeting: WindowMeeting }): ReactElement {
+  const session = useVorbelsSession();
+  const { reading } = useReading(() => readAgendaItems(session, meeting.id), String(meeting.id));
   if (reading.read === 'loading') {
     return <p className="small today__line">{TODAYS_MEETINGS_WORDS.readingAgenda}</p>;
   }

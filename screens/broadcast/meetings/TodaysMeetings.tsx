@@ -17,7 +17,6 @@ import './meetings.css';
 const WORDS = TODAYS_MEETINGS_WORDS;
 
 export type TodaysMeetingsProps = {
-  council: string;
   committeeSystem: CouncilFeatures['committeeSystem'];
   meetings: MeetingsRead;
   isDisabled: boolean;
@@ -51,8 +50,8 @@ type MeetingsListProps = Omit<TodaysMeetingsProps, 'meetings'> & {
 
 /** After "Look again" it is another one of these: what was asked of the old list is forgotten with it. */
 function MeetingsList(props: MeetingsListProps): ReactElement {
-  const { council, committeeSystem, meetings, isDisabled, onBroadcast, onLookAgain } = props;
-  const { answer, isAsking, refresh } = useCommitteeSystemRefresh(council, props.onCheckSession);
+  const { committeeSystem, meetings, isDisabled, onBroadcast, onLookAgain } = props;
+  const { answer, isAsking, refresh } = useCommitteeSystemRefresh(props.onCheckSession);
   const isEmpty = meetings.length === 0;
   const lookAgain = (
     <Button onPress={onLookAgain} isDisabled={isDisabled && !isEmpty}>
@@ -87,7 +86,7 @@ function MeetingsList(props: MeetingsListProps): ReactElement {
                   <h3 className="today__title">{meeting.title}</h3>
                   <p>{meetingWhen(meeting)}</p>
                 </div>
-                <MeetingAgenda council={council} meeting={meeting} />
+                <MeetingAgenda meeting={meeting} />
                 <Button
                   variant="primary"
                   size="live"

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useAction } from '../../kit/index.ts';
 import { askCommitteeSystemRefresh } from '../../vorbels/meetings/agenda.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { isSessionLost, messageOf } from '../../vorbels/client/vorbelsError.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type RefreshAnswer =
   | { is: 'none' }
@@ -11,16 +11,15 @@ export type RefreshAnswer =
   | { is: 'problem'; message: string };
 
 /** Asks vorbels to fetch the council's meetings and agendas again. They come later. */
-export function useCommitteeSystemRefresh(council: string, onCheckSession: () => void) {
+export function useCommitteeSystemRefresh(onCheckSession: () => void) {
+  const session = useVorbelsSession();
   const [answer, setAnswer] = useState<RefreshAnswer>({ is: 'none' });
   const { running, run } = useAction();
 
   async function refresh(): Promise<void> {
     setAnswer({ is: 'none' });
     try {
-      const token = await currentSessionToken();
-      if (token === null) onCheckSession();
-      else setAnswer({ is: await askCommitteeSystemRefresh(token, council) });
+      setAnswer({ is: await askCommitteeSystemRefresh(session) });
     } catch (failure) {
       if (isSessionLost(failure)) onCheckSession();
       else setAnswer({ is: 'problem', message: messageOf(failure) });

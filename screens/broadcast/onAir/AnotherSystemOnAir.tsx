@@ -16,7 +16,6 @@ import { OnAirPanels } from './OnAirPanels.tsx';
 import { PinnedStop } from './PinnedStop.tsx';
 
 export type AnotherSystemOnAirProps = {
-  council: string;
   broadcast: AnotherSystemBroadcastState;
   stop: ReactNode;
   isStopQuestionOpen: boolean;
@@ -25,12 +24,11 @@ export type AnotherSystemOnAirProps = {
 
 /** A meeting on air whose sound comes from another system: vorbels alone carries it. */
 export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement {
-  const { council, broadcast, stop, isStopQuestionOpen, onCheckSession } = props;
+  const { broadcast, stop, isStopQuestionOpen, onCheckSession } = props;
   const { meetingId, meetingTitle, onAir, problem, startedAtVorbelsMs } = broadcast;
   const isNarrow = useNarrowScreen();
   const listeners = useListeners();
   const agenda = useLiveAgenda({
-    council,
     meetingId,
     broadcastStart: startedAtVorbelsMs,
     onCheckSession,

@@ -23,7 +23,6 @@ import { ToldMeanwhile } from './ToldMeanwhile.tsx';
 import { useMeetingOnAir } from './useMeetingOnAir.ts';
 
 export type OnAirScreenProps = {
-  council: string;
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
   /** How the broadcast is stopped. */
@@ -45,9 +44,9 @@ const SOUND_HEADINGS: Readonly<Record<Standing, string>> = {
  * connection changes what is said, and moves nothing that can be pressed.
  */
 export function OnAirScreen(props: OnAirScreenProps): ReactElement {
-  const { council, state, actions, stop, startAgain } = props;
+  const { state, actions, stop, startAgain } = props;
   const { capture } = state;
-  const meeting = useMeetingOnAir(council, state, props.onCheckSession);
+  const meeting = useMeetingOnAir(state, props.onCheckSession);
   const { isNarrow, agenda, statusKey } = meeting;
   const standing = standingOf(state, Date.now());
   const isResuming = useResuming(state);

@@ -22,13 +22,12 @@ export type MeetingOnAir = {
 };
 
 export function useMeetingOnAir(
-  council: string,
   { capture, captureNotAnswering, row }: BroadcastControllerState,
   onCheckSession: () => void,
 ): MeetingOnAir {
   const { meetingId, onAir, paused, muted, link } = capture;
   const broadcastStart = row?.startedAtMs ?? null;
-  const agenda = useLiveAgenda({ council, meetingId, broadcastStart, onCheckSession });
+  const agenda = useLiveAgenda({ meetingId, broadcastStart, onCheckSession });
   const statusKey = [onAir, captureNotAnswering, paused, muted, link === 'connected'].join();
   return {
     isNarrow: useNarrowScreen(),
@@ -36,7 +35,7 @@ export function useMeetingOnAir(
     listeners: useListeners(broadcastStart),
     agenda,
     isAgendaSettling: useSettling(`${statusKey} ${liveAgendaKey(agenda)}`),
-    youTube: useYouTubeLive(council, meetingId, onCheckSession, {
+    youTube: useYouTubeLive(meetingId, onCheckSession, {
       readEveryMs: YOUTUBE_READ_EVERY_MILLISECONDS,
     }).live,
     statusKey,

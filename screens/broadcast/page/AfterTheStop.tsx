@@ -8,7 +8,6 @@ import { BroadcastingElsewhere } from './BroadcastingElsewhere.tsx';
 
 export type AfterTheStopProps = {
   stopped: StoppedSummaryFacts;
-  council: string;
   broadcast: SignedInBroadcast;
   onOpenMeeting: (meetingId: number, tab: MeetingTab) => void;
   onCheckSession: () => void;
@@ -16,7 +15,7 @@ export type AfterTheStopProps = {
 
 /** The summary, and where it leads. */
 export function AfterTheStop(props: AfterTheStopProps): ReactElement {
-  const { stopped, council, broadcast, onOpenMeeting, onCheckSession } = props;
+  const { stopped, broadcast, onOpenMeeting, onCheckSession } = props;
   const { actions } = broadcast.thisDevice;
   const state = useStore(broadcast.thisDevice);
   const { meetingId, recording } = stopped;
@@ -36,7 +35,6 @@ export function AfterTheStop(props: AfterTheStopProps): ReactElement {
       stopped={stopped}
       recording={state.afterRecordings.find(({ id }) => id === recording) ?? null}
       holdsNoRecording={state.fromABrowser}
-      council={council}
       onApproveAndPublish={approveAndPublish}
       onBackToTheMeetings={actions.backToTheMeetings}
       onCheckSession={onCheckSession}

@@ -84,7 +84,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
     case 'prepared':
       return (
         <PreparedScreen
-          council={council.uid}
           broadcast={broadcast}
           soundFrom={screen === 'prepared' ? 'thisDevice' : 'anotherSystem'}
           transcriptionOffered={transcriptionOffered}
@@ -97,7 +96,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
     case 'liveElsewhere':
       return (
         <AnotherSystemOnAir
-          council={council.uid}
           broadcast={elsewhere}
           stop={stopping.control}
           isStopQuestionOpen={stopping.isQuestionOpen}
@@ -106,7 +104,7 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
       );
     case 'stopped':
       return after?.shows === 'stopped' ? (
-        <AfterTheStop {...props} council={council.uid} stopped={after.stopped} />
+        <AfterTheStop {...props} stopped={after.stopped} />
       ) : null;
     case 'recordings':
       return after?.shows === 'recordings' ? (
@@ -139,7 +137,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
       return (
         <ChooseMeetingScreen
           {...props}
-          council={council.uid}
           committeeSystem={committeeSystem}
           onBegin={({ title }) => setInHand(title)}
         />
@@ -147,7 +144,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
     case 'live':
       return (
         <OnAirScreen
-          council={council.uid}
           state={state}
           actions={actions}
           stop={stopping.control}

@@ -13,7 +13,6 @@ import { NetworkCheckSection } from './NetworkCheckSection.tsx';
 import { PreparedElsewhere } from './PreparedElsewhere.tsx';
 
 export type ChooseMeetingScreenProps = {
-  council: string;
   broadcast: SignedInBroadcast;
   committeeSystem: CouncilFeatures['committeeSystem'];
   /** Asked for on another page: broadcast as soon as it can be. */
@@ -73,7 +72,6 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
     <div className="stack">
       <BroadcastingElsewhere state={state} actions={thisDevice.actions} />
       <TodaysMeetings
-        council={props.council}
         committeeSystem={props.committeeSystem}
         meetings={meetings}
         isDisabled={state.busy !== null || elsewhere.busy !== null || state.testingTheNetwork}

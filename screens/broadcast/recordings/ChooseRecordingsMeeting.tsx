@@ -9,7 +9,6 @@ import {
   useAction,
   useReading,
 } from '../../kit/index.ts';
-import { currentSessionToken } from '../../vorbels/client/currentSessionToken.ts';
 import { dayInLondon } from '../../words/days.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
@@ -23,10 +22,10 @@ import {
   whichMeetingQuestion,
 } from '../words/recordingsList.ts';
 import { sortForChoosing } from './recordingGroups.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type ChooseRecordingsMeetingProps = {
   recording: Recording;
-  council: string;
   /** `release`: it is to take the place of the recording that the meeting has. */
   onChosen: (meeting: MeetingChosen, release: boolean) => Promise<boolean>;
   onMoved: (what: string) => void;
@@ -34,12 +33,10 @@ export type ChooseRecordingsMeetingProps = {
 };
 
 export function ChooseRecordingsMeeting(props: ChooseRecordingsMeetingProps): ReactElement {
-  const { recording, council, onChosen } = props;
+  const { recording, onChosen } = props;
   const { beganAt, made } = recording;
-  const { reading, readAgain } = useReading(
-    async () => readAllMeetings(await currentSessionToken(), council),
-    council,
-  );
+  const session = useVorbelsSession();
+  const { reading, readAgain } = useReading(() => readAllMeetings(session));
   const [askingAbout, setAskingAbout] = useState<Meeting | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const { running, run } = useAction();

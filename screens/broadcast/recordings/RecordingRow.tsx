@@ -145,7 +145,6 @@ function Answers(props: AnswersProps): ReactElement | null {
     return (
       <ChooseRecordingsMeeting
         recording={recording}
-        council={council}
         onChosen={(chosen, release) => props.onItsMeetingIs(id, chosen, release)}
         onMoved={props.onChoiceMoved}
         onCheckSession={props.onCheckSession}

@@ -14,7 +14,6 @@ export type StoppedSummaryProps = {
   recording: Recording | null;
   /** A browser keeps none. */
   holdsNoRecording: boolean;
-  council: string;
   onApproveAndPublish: () => void;
   onBackToTheMeetings: () => void;
   onCheckSession: () => void;
@@ -24,7 +23,7 @@ export type StoppedSummaryProps = {
 
 /** What a stop achieved, ticked off as this device and vorbels confirm it. */
 export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
-  const { stopped, recording, holdsNoRecording, council, onCheckSession } = props;
+  const { stopped, recording, holdsNoRecording, onCheckSession } = props;
   const { fromAnotherSystem, meetingId } = stopped;
   const canBePublished = !fromAnotherSystem || meetingId > 0;
   // The press that stopped the broadcast must not land on these.
@@ -51,11 +50,7 @@ export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
             <WitnessLine key={line.says} {...line} />
           ))}
           {!stopped.recordedOnly && (
-            <YouTubeAfterTheStop
-              council={council}
-              stopped={stopped}
-              onCheckSession={onCheckSession}
-            />
+            <YouTubeAfterTheStop stopped={stopped} onCheckSession={onCheckSession} />
           )}
         </ul>
         {props.children}

@@ -11,16 +11,15 @@ import { WitnessLine } from './WitnessLine.tsx';
 const READ_EVERY_MILLISECONDS = 5000;
 
 export type YouTubeAfterTheStopProps = {
-  council: string;
   stopped: StoppedSummaryFacts;
   onCheckSession: () => void;
 };
 
 /** What became of the meeting on YouTube, read until that is settled. */
 export function YouTubeAfterTheStop(props: YouTubeAfterTheStopProps): ReactElement | null {
-  const { council, stopped, onCheckSession } = props;
+  const { stopped, onCheckSession } = props;
   const { meetingId, startedAtVorbelsMs } = stopped;
-  const { live } = useYouTubeLive(council, meetingId, onCheckSession, {
+  const { live } = useYouTubeLive(meetingId, onCheckSession, {
     readEveryMs: READ_EVERY_MILLISECONDS,
     isFinal: youTubeLiveIsSettled,
   });

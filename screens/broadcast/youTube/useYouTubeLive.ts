@@ -1,7 +1,6 @@
 import { councilHasNoYouTube, keepCouncilHasNoYouTube } from '../../device/storage/councils.ts';
 import { realTimers } from '../../../tools/timers.ts';
 import { createStore, useController, useStore } from '../../kit/index.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import {
   readYouTubeLive,
   setYouTubeLive,
@@ -13,6 +12,8 @@ import {
   type YouTubeLiveOptions,
   type YouTubeLiveState,
 } from './youTubeLive.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type YouTubeLiveChosen = YouTubeLiveState & {
   setOn(on: boolean): void;
@@ -22,32 +23,24 @@ export type YouTubeLiveChosen = YouTubeLiveState & {
 const NOT_READ_YET = createStore(YOUTUBE_LIVE_NOT_READ);
 
 export function useYouTubeLive(
-  council: string,
   meetingId: number,
   onCheckSession: () => void,
-  options: YouTubeLiveOptions & {
-    /** In place of the session's. */
-    token?: string;
-  } = {},
+  options: YouTubeLiveOptions = {},
 ): YouTubeLiveChosen {
-  const { token } = options;
+  const session = useVorbelsSession();
   const controller = useController(
     () =>
       createYouTubeLive({
         ...options,
-        council,
+        council: session.council,
         meetingId,
-        vorbels: {
-          token: token ? async () => token : tokenOrNotAccepted,
-          readYouTubeLive,
-          setYouTubeLive,
-        },
+        vorbels: vorbelsFor(session, { readYouTubeLive, setYouTubeLive }),
         councilHasNoYouTube,
         keepCouncilHasNoYouTube,
         checkSession: onCheckSession,
         timers: realTimers,
       }),
-    `${council} ${meetingId} ${token ?? ''}`,
+    String(meetingId),
   );
   return {
     ...useStore(controller ?? NOT_READ_YET),

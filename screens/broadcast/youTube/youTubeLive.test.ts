@@ -1,5 +1,5 @@
 import { setImmediate as settled } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type {
   YouTubeLive,
@@ -32,19 +32,21 @@ const LIVE: YouTubeLiveRecord = {
   videoId: 'v',
 };
 
-function bench(options: YouTubeLiveOptions & { hadNone?: boolean } = {}) {
+function bench(
+  options: YouTubeLiveOptions & { hadNone?: boolean } = {},
+  live: YouTubeLiveRecord = NOT_CHOSEN,
+) {
   const timers = createHandTimers();
   const sent: (YouTubePrivacy | null)[] = [];
   const vorbels = {
     reads: 0,
     sessionsChecked: 0,
-    token: async () => 'token',
-    live: NOT_CHOSEN,
+    live,
     async readYouTubeLive(): Promise<YouTubeLive> {
       vorbels.reads += 1;
       return { available: true, connected: true, live: vorbels.live };
     },
-    async setYouTubeLive(_token: string, _council: string, _id: number, to: YouTubePrivacy | null) {
+    async setYouTubeLive(_id: number, to: YouTubePrivacy | null) {
       sent.push(to);
       vorbels.live = { ...NOT_CHOSEN, chosen: to !== null, privacy: to };
       return { available: true, connected: true, live: vorbels.live };
@@ -117,8 +119,7 @@ test('a refusal is said, and what vorbels has is read again', async () => {
 });
 
 test('it is read until it is settled, through failures, and not without a session', async () => {
-  const { vorbels, pass } = bench({ readEveryMs: 15_000, isFinal: youTubeLiveIsSettled });
-  vorbels.live = LIVE;
+  const { vorbels, pass } = bench({ readEveryMs: 15_000, isFinal: youTubeLiveIsSettled }, LIVE);
   await pass();
   const { readYouTubeLive } = vorbels;
   vorbels.readYouTubeLive = () => Promise.reject(new VorbelsError(null, 'No answer.'));
@@ -133,10 +134,11 @@ test('it is read until it is settled, through failures, and not without a sessio
 
   const signedOut = bench({ readEveryMs: 15_000 });
   await signedOut.pass();
-  signedOut.vorbels.token = () => Promise.reject(new VorbelsError(401, 'Signed out'));
+  const refused = vi.fn(() => Promise.reject(new VorbelsError(401, 'Signed out')));
+  signedOut.vorbels.readYouTubeLive = refused;
   await signedOut.pass(15_000);
   await signedOut.pass(60_000);
-  expect(signedOut.vorbels).toMatchObject({ reads: 1, sessionsChecked: 1 });
+  expect([refused.mock.calls.length, signedOut.vorbels.sessionsChecked]).toEqual([1, 1]);
 });
 
 test('a live video of before this broadcast is none of its own', () => {

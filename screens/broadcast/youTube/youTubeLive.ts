@@ -41,14 +41,8 @@ export type YouTubeLiveParts = YouTubeLiveOptions & {
   meetingId: number;
   vorbels: {
     /** Fails as a session that is over. */
-    token(): Promise<string>;
-    readYouTubeLive(token: string, council: string, meetingId: number): Promise<YouTubeLive>;
-    setYouTubeLive(
-      token: string,
-      council: string,
-      meetingId: number,
-      privacy: YouTubePrivacy | null,
-    ): Promise<YouTubeLive>;
+    readYouTubeLive(meetingId: number): Promise<YouTubeLive>;
+    setYouTubeLive(meetingId: number, privacy: YouTubePrivacy | null): Promise<YouTubeLive>;
   };
   councilHasNoYouTube(council: string): Promise<boolean>;
   keepCouncilHasNoYouTube(council: string, hasNone: boolean): Promise<void>;
@@ -106,7 +100,7 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
     asked += 1;
     const thisOne = asked;
     try {
-      const answer = await vorbels.readYouTubeLive(await vorbels.token(), council, meetingId);
+      const answer = await vorbels.readYouTubeLive(meetingId);
       if (thisOne === asked && !hasEnded) takeIn(answer);
     } catch (failure) {
       if (thisOne !== asked || hasEnded) return;
@@ -136,8 +130,7 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
     change({ changing: true, problem: null });
     let hasFailed = false;
     try {
-      const token = await vorbels.token();
-      const answer = await vorbels.setYouTubeLive(token, council, meetingId, privacy);
+      const answer = await vorbels.setYouTubeLive(meetingId, privacy);
       if (!hasEnded) takeIn(answer);
     } catch (failure) {
       hasFailed = true;

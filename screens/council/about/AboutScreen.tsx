@@ -25,7 +25,7 @@ import './about.css';
 export type AboutScreenProps = DeleteMyAccountProps & { onBack: () => void };
 
 export default function AboutScreen(props: AboutScreenProps): ReactElement {
-  const { council, councilName, onTokenChanged } = props;
+  const { councilName, onTokenChanged } = props;
   const { reading } = useReading(describeThisClient);
   const client = reading.read === 'loaded' ? reading.value : null;
   const tenantNote = microsoftTenantNote();
@@ -60,7 +60,6 @@ export default function AboutScreen(props: AboutScreenProps): ReactElement {
             recording, use Report on its page.
           </p>
           <ReportThis
-            council={council}
             ask="Report someone"
             shown={null}
             report={(person) => ({ what: 'person', person })}

@@ -5,7 +5,6 @@ import {
   createChangeRunner,
   NO_CHANGES_RUN,
 } from '../../kit/state/changeRunner.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { failureText } from './failureText.ts';
 
 export type RunsChanges = ChangesRun & Pick<ChangeRunner, 'run' | 'forget'>;
@@ -17,7 +16,6 @@ const NOT_YET = { ...createStore<ChangesRun>(NO_CHANGES_RUN), run() {}, forget()
 export function useChangeRunner(onCheckSession: (note: string | null) => void): RunsChanges {
   const made = useController(() =>
     createChangeRunner({
-      tokenOrNotAccepted,
       inWords: (failure) => failureText(failure, () => onCheckSession(null)),
     }),
   );

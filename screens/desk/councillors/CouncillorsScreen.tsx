@@ -1,7 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Screen, Tabs, useController, useUnsavedWork, useStore } from '../../kit/index.ts';
 import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
 import {
   areKeyTermsChanged,
@@ -16,15 +15,16 @@ import { KeyTermsTab } from './KeyTermsTab.tsx';
 import { photoAsJpeg } from './photoAsJpeg.ts';
 import * as rosterCalls from './roster.ts';
 import './councillors.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 /** The names and words that the council's transcripts are made with. */
 export default function CouncillorsScreen(props: DeskSectionProps): ReactElement | null {
-  const { details, onCheckSession } = props;
+  const { onCheckSession } = props;
+  const session = useVorbelsSession();
   const controller = useController(() =>
     createCouncillors({
-      council: details.account.uid,
-      tokenOrNotAccepted,
-      vorbels: { ...rosterCalls, ...keyTermCalls },
+      vorbels: vorbelsFor(session, { ...rosterCalls, ...keyTermCalls }),
       photoAsJpeg,
       checkSession: onCheckSession,
     }),

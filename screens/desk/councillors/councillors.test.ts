@@ -42,8 +42,6 @@ async function openCouncillors() {
   };
   const checkSession = vi.fn();
   const controller = createCouncillors({
-    council: 'ferncombe',
-    tokenOrNotAccepted: async () => 'token',
     vorbels,
     photoAsJpeg: async () => 'a photo',
     checkSession,
@@ -92,7 +90,7 @@ test('key terms that two people add are both kept, and a switched one stays swit
   controller.saveKeyTerms();
   await settle();
   const terms = ['Osei', 'Ferncombe', 'Quayside'].map((term) => ({ term, on: true }));
-  expect(vorbels.saveKeyTerms.mock.lastCall).toEqual(['token', 'ferncombe', terms]);
+  expect(vorbels.saveKeyTerms.mock.lastCall).toEqual([terms]);
 });
 
 test('one of two key terms that an older list holds alike can be removed', async () => {
@@ -109,7 +107,7 @@ test('one of two key terms that an older list holds alike can be removed', async
   if (second) controller.removeKeyTerm(second);
   controller.saveKeyTerms();
   await settle();
-  expect(vorbels.saveKeyTerms.mock.calls.map(([, , terms]) => terms)).toEqual([listed.slice(0, 2)]);
+  expect(vorbels.saveKeyTerms.mock.calls.map(([terms]) => terms)).toEqual([listed.slice(0, 2)]);
 });
 
 test('a key term that a colleague has added in another way of writing holds up the others only until it is seen', async () => {
@@ -128,7 +126,7 @@ test('a key term that a colleague has added in another way of writing holds up t
   expect(vorbels.saveKeyTerms).not.toHaveBeenCalled();
   controller.saveKeyTerms();
   await settle();
-  expect(vorbels.saveKeyTerms.mock.lastCall?.[2].map(({ term }) => term)).toEqual([
+  expect(vorbels.saveKeyTerms.mock.lastCall?.[0].map(({ term }) => term)).toEqual([
     'Osei',
     'wharf road',
     'Quayside',
@@ -161,7 +159,7 @@ test("the council's own people are added once, and a colleague's change of one i
   expect(names()).toEqual(together);
   controller.saveOwn();
   await settle();
-  expect(vorbels.saveOwnCouncillors.mock.lastCall?.[2].map(({ id }) => id)).toEqual([
+  expect(vorbels.saveOwnCouncillors.mock.lastCall?.[0].map(({ id }) => id)).toEqual([
     '7',
     '8',
     '9',

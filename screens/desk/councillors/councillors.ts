@@ -52,19 +52,13 @@ export type CouncillorsController = Readable<CouncillorsState> & {
 };
 
 export type CouncillorsParts = {
-  council: string;
-  tokenOrNotAccepted(): Promise<string>;
   vorbels: {
-    readTheRoster(council: string): Promise<Councillor[]>;
-    saveOwnCouncillors(
-      token: string,
-      council: string,
-      rows: readonly OwnCouncillorRow[],
-    ): Promise<void>;
-    refreshFromModernGov(token: string, council: string): Promise<RefreshOutcome>;
-    savePhoto(token: string, council: string, councillor: string, photo: string): Promise<void>;
-    readKeyTerms(council: string): Promise<KeyTerm[]>;
-    saveKeyTerms(token: string, council: string, terms: readonly KeyTerm[]): Promise<void>;
+    readTheRoster(): Promise<Councillor[]>;
+    saveOwnCouncillors(rows: readonly OwnCouncillorRow[]): Promise<void>;
+    refreshFromModernGov(): Promise<RefreshOutcome>;
+    savePhoto(councillor: string, photo: string): Promise<void>;
+    readKeyTerms(): Promise<KeyTerm[]>;
+    saveKeyTerms(terms: readonly KeyTerm[]): Promise<void>;
   };
   /** Fails with a finished sentence. */
   photoAsJpeg(file: Blob): Promise<string>;
@@ -72,7 +66,7 @@ export type CouncillorsParts = {
 };
 
 export function createCouncillors(parts: CouncillorsParts): CouncillorsController {
-  const { council, vorbels } = parts;
+  const { vorbels } = parts;
   const { run, say, ...changes } = createChangeRunner<CouncillorsChange>({
     ...parts,
     inWords: refusalText,
@@ -97,7 +91,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
 
   async function readTheRoster(): Promise<void> {
     try {
-      const councillors = await vorbels.readTheRoster(council);
+      const councillors = await vorbels.readTheRoster();
       set({ roster: { read: 'loaded', value: { councillors, own: ownOf(councillors) } } });
     } catch (failure) {
       set({ roster: { read: 'failed', message: messageOf(failure) } });
@@ -106,7 +100,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
 
   async function readTheKeyTerms(): Promise<void> {
     try {
-      const saved = await vorbels.readKeyTerms(council);
+      const saved = await vorbels.readKeyTerms();
       set({ keyTerms: { read: 'loaded', value: { saved, edited: saved } } });
     } catch (failure) {
       set({ keyTerms: { read: 'failed', message: messageOf(failure) } });
@@ -133,7 +127,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     set({ keyTerms: { read: 'loaded', value: { saved, edited: edit(edited) } } });
   }
 
-  async function saveOwn(token: string, { councillors, own }: Roster): Promise<string> {
+  async function saveOwn({ councillors, own }: Roster): Promise<string> {
     const seen = ownOf(councillors);
     const byPerson = (rows: readonly OwnCouncillorRow[]) =>
       byName(rows, (row) => personIn(row, seen));
@@ -142,10 +136,10 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
       seen: byPerson(seen),
       wanted: byPerson(own),
       async read() {
-        there = await vorbels.readTheRoster(council);
+        there = await vorbels.readTheRoster();
         return byPerson(ownOf(there));
       },
-      send: (rows) => vorbels.saveOwnCouncillors(token, council, [...rows.values()]),
+      send: (rows) => vorbels.saveOwnCouncillors([...rows.values()]),
       isTheSame: isTheSamePerson,
     });
     if (changedByBoth.length === 0) return "The council's own councillors are saved.";
@@ -157,14 +151,14 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     throw new ChangedByBoth(changedByBothText(...howTheyAreNow));
   }
 
-  async function saveKeyTerms(token: string, { saved, edited }: KeyTerms): Promise<string> {
+  async function saveKeyTerms({ saved, edited }: KeyTerms): Promise<string> {
     let there = saved;
     const seen = byTerm(saved);
     const { now, whole, changedByBoth } = await saveAmongMany({
       seen,
       wanted: byTerm(edited),
       async read() {
-        there = await vorbels.readKeyTerms(council);
+        there = await vorbels.readKeyTerms();
         return byTerm(there);
       },
       async send(terms) {
@@ -173,7 +167,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
           set({ keyTerms: { read: 'loaded', value: { saved: there, edited: together } } });
           throw new ChangedByBoth(MESSAGE_TOO_MANY_TERMS);
         }
-        await vorbels.saveKeyTerms(token, council, together);
+        await vorbels.saveKeyTerms(together);
       },
       // One that is off is switched on by taking it out and adding it again.
       isTheSame: (one, other) => one.term === other.term && one.on === other.on,
@@ -215,18 +209,16 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     saveOwn() {
       const { roster } = shown.state();
       if (roster.read !== 'loaded') return;
-      run('councillors', (token) => saveOwn(token, roster.value));
+      run('councillors', () => saveOwn(roster.value));
     },
     refresh() {
-      run('refresh', async (token) =>
-        refreshOutcomeText(await vorbels.refreshFromModernGov(token, council)),
-      );
+      run('refresh', async () => refreshOutcomeText(await vorbels.refreshFromModernGov()));
     },
     addPhoto({ id, name, photo }, file) {
-      run(`photo ${id}`, async (token) => {
-        const saved = vorbels.savePhoto(token, council, id, await parts.photoAsJpeg(file));
+      run(`photo ${id}`, async () => {
+        const saved = vorbels.savePhoto(id, await parts.photoAsJpeg(file));
         await orWasItDone(saved, async () => {
-          const councillors = await vorbels.readTheRoster(council);
+          const councillors = await vorbels.readTheRoster();
           return councillors.some((now) => now.id === id && now.photo !== photo);
         });
         return `The photo of ${isolated(name)} is added.`;
@@ -240,7 +232,7 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
     saveKeyTerms() {
       const { keyTerms } = shown.state();
       if (keyTerms.read !== 'loaded') return;
-      run('keyTerms', (token) => saveKeyTerms(token, keyTerms.value));
+      run('keyTerms', () => saveKeyTerms(keyTerms.value));
     },
     end() {
       hasEnded = true;

@@ -3,6 +3,7 @@ import { textIn } from '../../../tools/records.ts';
 import { isolated } from '../../words/names.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { recordsIn } from '../../vorbels/client/values.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 /** One that is off is kept, and not listened out for. */
 export type KeyTerm = { term: string; on: boolean };
@@ -11,8 +12,8 @@ export const MOST_TERMS = 100;
 const LONGEST_TERM = 80;
 export const MESSAGE_TOO_MANY_TERMS = 'There can be at most 100 key terms. Remove one first.';
 
-export async function readKeyTerms(council: string): Promise<KeyTerm[]> {
-  const path = `/info/keyterms/${encodeURIComponent(council)}`;
+export async function readKeyTerms(session: VorbelsSession): Promise<KeyTerm[]> {
+  const path = `/info/keyterms/${encodeURIComponent(session.council)}`;
   const { keyterms } = await callVorbels({ method: 'GET', path });
   return recordsIn(keyterms).flatMap((entry) => {
     const { enabled = true } = entry;
@@ -22,13 +23,12 @@ export async function readKeyTerms(council: string): Promise<KeyTerm[]> {
 }
 
 export async function saveKeyTerms(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   terms: readonly KeyTerm[],
 ): Promise<void> {
-  const path = `/account/keyterms/${encodeURIComponent(council)}`;
+  const path = `/account/keyterms/${encodeURIComponent(session.council)}`;
   const keyterms = terms.map(({ term, on }) => ({ term, enabled: on }));
-  await callVorbels({ method: 'POST', path, token, body: { keyterms } });
+  await callVorbels({ method: 'POST', path, session, body: { keyterms } });
 }
 
 /** Null when the term, which is trimmed, may be added. */

@@ -4,6 +4,7 @@ import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { numberOrNull, recordsIn } from '../../vorbels/client/values.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type Councillor = {
   id: string;
@@ -36,8 +37,8 @@ const ROSTER_REFRESH_TIMEOUT_MILLISECONDS = 90_000;
 const ADDED_PHOTO =
   /\/static-assets\/roster\/[^/]+\/added-[0-9]+-[0-9a-f]{16}\.(jpg|png|gif|webp)$/;
 
-export async function readTheRoster(council: string): Promise<Councillor[]> {
-  const path = `/info/roster/${encodeURIComponent(council)}`;
+export async function readTheRoster(session: VorbelsSession): Promise<Councillor[]> {
+  const path = `/info/roster/${encodeURIComponent(session.council)}`;
   const { members } = await callVorbels({ method: 'GET', path });
   return recordsIn(members).flatMap((member) => {
     const [id, name] = [textIn(member, 'id'), textIn(member, 'name')];
@@ -55,8 +56,7 @@ export async function readTheRoster(council: string): Promise<Councillor[]> {
 }
 
 export async function saveOwnCouncillors(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   rows: readonly OwnCouncillorRow[],
 ): Promise<void> {
   const members = rows.map(({ id, name, role }) => ({
@@ -64,18 +64,15 @@ export async function saveOwnCouncillors(
     name: name.trim(),
     role: role.trim() || null,
   }));
-  await callVorbels({ method: 'PUT', path: pathOf(council), token, body: { members } });
+  await callVorbels({ method: 'PUT', path: pathOf(session.council), session, body: { members } });
 }
 
-export async function refreshFromModernGov(
-  token: string,
-  council: string,
-): Promise<RefreshOutcome> {
+export async function refreshFromModernGov(session: VorbelsSession): Promise<RefreshOutcome> {
   const answer = await inTheServersOwnWords(
     callVorbels({
       method: 'POST',
-      path: `${pathOf(council)}/refresh`,
-      token,
+      path: `${pathOf(session.council)}/refresh`,
+      session,
       timeoutMilliseconds: ROSTER_REFRESH_TIMEOUT_MILLISECONDS,
     }),
   );
@@ -93,13 +90,12 @@ export async function refreshFromModernGov(
 
 /** The photo is a JPEG in base64. */
 export async function savePhoto(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   councillor: string,
   photo: string,
 ): Promise<void> {
-  const path = `${pathOf(council)}/${encodeURIComponent(councillor)}/photo`;
-  await inTheServersOwnWords(callVorbels({ method: 'POST', path, token, body: { photo } }));
+  const path = `${pathOf(session.council)}/${encodeURIComponent(councillor)}/photo`;
+  await inTheServersOwnWords(callVorbels({ method: 'POST', path, session, body: { photo } }));
 }
 
 /** One that came from ModernGov is changed there. */

@@ -24,6 +24,7 @@ import {
   venueInWords,
 } from './meetingWords.ts';
 import type { OpenMeetingProps } from './openMeeting.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 const DELETE = 'delete';
 
@@ -106,13 +107,14 @@ function EditDetails({ changes, onEdit, isUnsaved }: AboutMeetingProps): ReactEl
 }
 
 function DeleteMeeting(props: AboutMeetingProps): ReactElement {
-  const { council, meeting, changes, onDeleted, onReadListAgain } = props;
+  const { meeting, changes, onDeleted, onReadListAgain } = props;
+  const session = useVorbelsSession();
   const { working, run, forget } = changes;
 
   function deleteIt(): void {
-    run(DELETE, async (token) => {
+    run(DELETE, async () => {
       try {
-        await deleteTheMeeting(token, council, meeting.id);
+        await deleteTheMeeting(session, meeting.id);
       } catch (failure) {
         if (failure instanceof ListIsBehind) onReadListAgain();
         throw failure;

@@ -4,24 +4,25 @@ import { Button, FormMessage, OutsideLink, Status, useReading } from '../../kit/
 import { type DownloadableFile, readTheDownload } from '../../vorbels/meetings/download.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { readInWords } from '../changes/readInWords.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 /** Its address expires. */
 const DOWNLOAD_READ_AGAIN_EVERY_MILLISECONDS = 1_800_000;
 
 export type DownloadSectionProps = {
-  council: string;
   meetingId: number;
   onCheckSession: (note: string | null) => void;
 };
 
 /** The recording as a file. */
 export function DownloadSection(props: DownloadSectionProps): ReactElement {
-  const { council, meetingId, onCheckSession } = props;
+  const { meetingId, onCheckSession } = props;
+  const session = useVorbelsSession();
   const heading = useId();
   const [tries, setTries] = useState(1);
   const { reading, readAgain } = useReading(
-    () => readInWords((token) => readTheDownload(token, council, meetingId), onCheckSession),
-    `${council} ${meetingId} ${tries}`,
+    () => readInWords(() => readTheDownload(session, meetingId), onCheckSession),
+    `${meetingId} ${tries}`,
   );
   useEffect(() => {
     const timer = setInterval(readAgain, DOWNLOAD_READ_AGAIN_EVERY_MILLISECONDS);

@@ -12,7 +12,6 @@ import {
   useWorkUnsaved,
 } from '../../kit/index.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
-import { signedInAt } from '../../vorbels/client/currentSessionToken.ts';
 import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { isLiveFor } from '../../../protocol/controlRow.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
@@ -20,7 +19,7 @@ import { useChangeRunner } from '../changes/useChangeRunner.ts';
 import { type MeetingTab, MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../editing/model/planTheVersion.ts';
 import { type PlayFrom, RecordingEditor } from '../editing/screen/RecordingEditor.tsx';
-import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
+import { tellingOfTheSession } from '../../transcription/client/transcriptSession.ts';
 import { SummaryEditor } from '../../transcription/summary/SummaryEditor.tsx';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
 import { ListNotReadAgain } from '../meetings/ListNotReadAgain.tsx';
@@ -32,9 +31,9 @@ import type { OpenMeetingProps, Playing } from './openMeeting.ts';
 import { PublishingTab } from './PublishingTab.tsx';
 import { watchThePlayerAndTabs } from './stickyHeights.ts';
 import './meeting.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type MeetingPageProps = {
-  council: string;
   meeting: Meeting;
   openOn: MeetingTab;
   onBack: () => void;
@@ -52,17 +51,18 @@ export type MeetingPageProps = {
 
 /** One meeting: its facts, its agenda, its recording, and what the public gets of it. */
 export function MeetingPage(props: MeetingPageProps): ReactElement {
-  const { council, meeting, onCheckSession } = props;
+  const { meeting, onCheckSession } = props;
   const changes = useChangeRunner(onCheckSession);
-  const agenda = useReading<readonly AgendaItem[]>(() => readAgendaItems(council, meeting.id));
+  const session = useVorbelsSession();
+  const agenda = useReading<readonly AgendaItem[]>(() => readAgendaItems(session, meeting.id));
   const { reading, readAgain } = agenda;
-  const isOnAir = useIsOnAir(council, meeting.id, changes.done);
+  const isOnAir = useIsOnAir(meeting.id, changes.done);
   const { tab, opened, openTab } = useOpenedTabs(props.openOn);
   const isUnsaved = useWorkUnsaved();
   const { playing, links } = usePlaying();
   const [transcriptChanges, setTranscriptChanges] = useState(0);
   const [recordingChanges, setRecordingChanges] = useState(0);
-  const [session] = useState(() => createTranscriptSession(onCheckSession));
+  const [sessionProblem] = useState(() => tellingOfTheSession(onCheckSession));
   const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
   // The page begins afresh within the editor: a recording that has come in waits for what is typed.
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
@@ -71,7 +71,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const items = reading.read === 'loaded' ? reading.value : null;
   const isCurrent = !reading.isReading && reading.read === 'loaded' && reading.failure === null;
   const open: OpenMeetingProps = {
-    council,
     meeting,
     isOnAir,
     changes,
@@ -88,7 +87,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
       transcript: mayHaveATranscript ? (
         <TranscriptTab
           {...open}
-          {...{ session, playing }}
+          {...{ sessionProblem, playing }}
           onTranscriptChanged={() => setTranscriptChanges((before) => before + 1)}
           onBack={props.onBack}
         />
@@ -97,8 +96,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
       ),
       summary: mayHaveATranscript ? (
         <SummaryEditor
-          {...session}
-          council={council}
+          sessionProblem={sessionProblem}
           meetingId={meeting.id}
           live={isOnAir === true}
           reads={transcriptChanges}
@@ -150,7 +148,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   if (!hasEditor) return layout(null, <p>{MESSAGE_NO_RECORDING_TO_PLAY}</p>);
   return (
     <RecordingEditor
-      council={council}
       meeting={meeting}
       onChanged={() => {
         // Its items start where they do in the version in use.
@@ -213,9 +210,10 @@ function usePlaying() {
 }
 
 /** As vorbels says at first, and after each change. Unless it says so, the meeting is not on air. */
-function useIsOnAir(council: string, meetingId: number, changesDone: number): boolean | null {
+function useIsOnAir(meetingId: number, changesDone: number): boolean | null {
+  const session = useVorbelsSession();
   const { reading, readAgain } = useReading(async () =>
-    isLiveFor(await readControlRow(signedInAt(council)), meetingId),
+    isLiveFor(await readControlRow(session), meetingId),
   );
   useEffect(() => {
     if (changesDone > 0) readAgain();

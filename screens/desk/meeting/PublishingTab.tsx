@@ -5,19 +5,20 @@ import { DownloadSection } from './DownloadSection.tsx';
 import type { OpenMeetingProps } from './openMeeting.ts';
 import { publishTheMeeting } from './meetingSaves.ts';
 import { publishedInWords } from './meetingWords.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 const PUBLISH = 'publish';
 
 export function PublishingTab(props: OpenMeetingProps): ReactElement {
-  const { council, meeting, isOnAir, onCheckSession } = props;
+  const { meeting, isOnAir, onCheckSession } = props;
   const { hasRecording, id } = meeting;
   return (
     <div className="parts">
       <OnTheCouncilsPlayer {...props} />
       {hasRecording && isOnAir === false && (
         <>
-          <MeetingYouTubeSection {...{ council, onCheckSession }} meetingId={id} />
-          <DownloadSection {...{ council, onCheckSession }} meetingId={id} />
+          <MeetingYouTubeSection onCheckSession={onCheckSession} meetingId={id} />
+          <DownloadSection onCheckSession={onCheckSession} meetingId={id} />
         </>
       )}
       {hasRecording && isOnAir === true && (
@@ -28,13 +29,14 @@ export function PublishingTab(props: OpenMeetingProps): ReactElement {
 }
 
 function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
-  const { council, meeting, changes, onChanged } = props;
+  const { meeting, changes, onChanged } = props;
   const { id, published, hasRecording } = meeting;
+  const session = useVorbelsSession();
   const { working, outcome, run } = changes;
   const heading = useId();
   const publish = () =>
-    run(PUBLISH, async (token) => {
-      await publishTheMeeting(token, council, id, !published);
+    run(PUBLISH, async () => {
+      await publishTheMeeting(session, id, !published);
       // The list must know it even if this page was left meanwhile.
       onChanged({ published: !published });
     });

@@ -1,12 +1,12 @@
 import { type ReactElement, useState } from 'react';
-import type { TranscriptSession } from '../../transcription/client/transcriptSession.ts';
+import type { SessionProblem } from '../../transcription/client/transcriptSession.ts';
 import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
 import { TranscribeSection } from '../../transcription/meeting/TranscribeSection.tsx';
 import { TranscriptCard } from '../../transcription/meeting/TranscriptCard.tsx';
 import type { OpenMeetingProps, Playing } from './openMeeting.ts';
 
 export type TranscriptTabProps = OpenMeetingProps & {
-  session: TranscriptSession;
+  sessionProblem: SessionProblem;
   playing: Playing;
   /** The summary may say something else now. */
   onTranscriptChanged: () => void;
@@ -15,7 +15,7 @@ export type TranscriptTabProps = OpenMeetingProps & {
 
 /** The meeting's transcript, or what leads to one. */
 export function TranscriptTab(props: TranscriptTabProps): ReactElement {
-  const { council, meeting, isOnAir, onCheckSession, session, playing } = props;
+  const { meeting, isOnAir, onCheckSession, sessionProblem, playing } = props;
   const { onTranscriptChanged } = props;
   const { id, hasRecording, transcribes } = meeting;
   const [isFound, setFound] = useState<boolean | null>(null);
@@ -31,7 +31,7 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
     <>
       <TranscriptCard
         key={`card ${timesTranscribed}`}
-        {...{ council, onCheckSession, notTied }}
+        {...{ onCheckSession, notTied }}
         meetingId={id}
         quietWhenNone={!transcribes}
         reads={changes}
@@ -40,7 +40,7 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
       />
       {mayBeTranscribed && (
         <TranscribeSection
-          {...{ council, onCheckSession }}
+          onCheckSession={onCheckSession}
           meetingId={id}
           overATranscript={isRead}
           isQuietAtFirst={isFound !== false}
@@ -55,8 +55,7 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
       {isFound === true && (
         <TranscriptEditor
           key={`editor ${timesTranscribed}`}
-          {...session}
-          council={council}
+          sessionProblem={sessionProblem}
           meeting={{
             meetingId: String(id),
             title: meeting.title,

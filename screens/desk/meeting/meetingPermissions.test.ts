@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../../practice/council/example.ts';
-import { startScreensVorbels, TOKEN } from '../../../testing/servers/screensVorbels.ts';
+import { SESSION, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import { checkTheMeetingMayBeDeleted, refuseChangesWhileOnAir } from './meetingPermissions.ts';
 
-const check = () => checkTheMeetingMayBeDeleted(TOKEN, COUNCIL, FORUM);
-const refuse = () => refuseChangesWhileOnAir(COUNCIL, FORUM);
+const check = () => checkTheMeetingMayBeDeleted(SESSION, FORUM);
+const refuse = () => refuseChangesWhileOnAir(SESSION, FORUM);
 
 test('a meeting is deleted only where nothing goes with it, by what vorbels says now', async () => {
   const vorbels = await startScreensVorbels();

@@ -1,9 +1,9 @@
 /** What may be changed of a meeting here, and what is looked up again before it is. */
-import { signedInAt } from '../../vorbels/client/currentSessionToken.ts';
 import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { isLiveFor } from '../../../protocol/controlRow.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type MeetingPermissions = {
   /** The committee system that the meeting's details and agenda come from. */
@@ -30,21 +30,23 @@ export function hasARecording({ hasRecording, pointsAtRecording }: Meeting): boo
   return hasRecording || pointsAtRecording;
 }
 
-export async function refuseChangesWhileOnAir(council: string, meetingId: number): Promise<void> {
-  if (isLiveFor(await readControlRow(signedInAt(council)), meetingId)) refuse(MESSAGE_ON_AIR);
+export async function refuseChangesWhileOnAir(
+  session: VorbelsSession,
+  meetingId: number,
+): Promise<void> {
+  if (isLiveFor(await readControlRow(session), meetingId)) refuse(MESSAGE_ON_AIR);
 }
 
 /** By what vorbels says now: the page may have been open for long. */
 export async function checkTheMeetingMayBeDeleted(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<void> {
-  const control = await readControlRow(signedInAt(council));
+  const control = await readControlRow(session);
   if ([control.meetingId, control.lastMeetingId].includes(meetingId)) {
     refuse('This meeting is the one prepared, on air or broadcast last, so it is not deleted.');
   }
-  const meeting = (await readAllMeetings(token, council)).find(({ id }) => id === meetingId);
+  const meeting = (await readAllMeetings(session)).find(({ id }) => id === meetingId);
   if (meeting === undefined) {
     throw new ListIsBehind(
       'Ondraval no longer lists this meeting, so nothing was deleted. Go back to the list of meetings.',

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../../practice/council/example.ts';
-import { startScreensVorbels, TOKEN } from '../../../testing/servers/screensVorbels.ts';
+import { SESSION, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import { readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import { deleteTheMeeting, publishTheMeeting, saveTheStart } from './meetingSaves.ts';
 
-const ABOUT = [TOKEN, COUNCIL, FORUM] as const;
-const readTheLastItem = async () => (await readAgendaItems(COUNCIL, FORUM)).at(-1);
+const ABOUT = [SESSION, FORUM] as const;
+const readTheLastItem = async () => (await readAgendaItems(SESSION, FORUM)).at(-1);
 const ANSWER_LOST = { delivery: { cutAfterBodyBytes: 5 } } as const;
 
 test("an item's start that a colleague has set is shown before another takes its place", async () => {

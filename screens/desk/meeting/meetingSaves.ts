@@ -16,26 +16,26 @@ import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.t
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { hoursMinutesSeconds } from '../../recording/editingTimes.ts';
 import { checkTheMeetingMayBeDeleted, refuseChangesWhileOnAir } from './meetingPermissions.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 /** Where an item starts in the recording; `item` is as the page shows it. */
 export async function saveTheStart(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   { id, storedStartSeconds }: Pick<AgendaItem, 'id' | 'storedStartSeconds'>,
   startSeconds: number | null,
 ): Promise<void> {
-  await refuseChangesWhileOnAir(council, meetingId);
+  await refuseChangesWhileOnAir(session, meetingId);
   const { now, changedByBoth } = await saveAmongMany({
     seen: new Map([[id, storedStartSeconds]]),
     wanted: new Map([[id, startSeconds]]),
     async read() {
-      const items = await readAgendaItems(council, meetingId);
+      const items = await readAgendaItems(session, meetingId);
       const item = items.find((other) => other.id === id);
       if (item === undefined) throw new VorbelsError(200, AGENDA_ITEM_GONE_TEXT);
       return new Map([[id, item.storedStartSeconds]]);
     },
-    send: () => tagChapter(token, council, meetingId, id, startSeconds),
+    send: () => tagChapter(session, meetingId, id, startSeconds),
   });
   if (changedByBoth.length === 0) return;
   const start = now.get(id) ?? null;
@@ -47,33 +47,24 @@ export async function saveTheStart(
 }
 
 export async function publishTheMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   publish: boolean,
 ): Promise<void> {
-  await orWasItDone(publishMeeting(token, council, meetingId, publish), async () => {
-    const meeting = await findTheMeeting(token, council, meetingId);
+  await orWasItDone(publishMeeting(session, meetingId, publish), async () => {
+    const meeting = await findTheMeeting(session, meetingId);
     return meeting?.published === publish;
   });
 }
 
-export async function deleteTheMeeting(
-  token: string,
-  council: string,
-  meetingId: number,
-): Promise<void> {
-  await checkTheMeetingMayBeDeleted(token, council, meetingId);
-  await orWasItDone(deleteMeeting(token, council, meetingId), async () => {
-    return (await findTheMeeting(token, council, meetingId)) === null;
+export async function deleteTheMeeting(session: VorbelsSession, meetingId: number): Promise<void> {
+  await checkTheMeetingMayBeDeleted(session, meetingId);
+  await orWasItDone(deleteMeeting(session, meetingId), async () => {
+    return (await findTheMeeting(session, meetingId)) === null;
   });
 }
 
-async function findTheMeeting(
-  token: string,
-  council: string,
-  meetingId: number,
-): Promise<Meeting | null> {
-  const meetings = await readAllMeetings(token, council);
+async function findTheMeeting(session: VorbelsSession, meetingId: number): Promise<Meeting | null> {
+  const meetings = await readAllMeetings(session);
   return meetings.find(({ id }) => id === meetingId) ?? null;
 }

@@ -5,7 +5,6 @@ import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 
 export type OpenMeetingProps = {
-  council: string;
   meeting: Meeting;
   /** Null until it is known. */
   isOnAir: boolean | null;

@@ -29,9 +29,9 @@ import {
 } from './meetingDraft.ts';
 import { saveTheMeeting } from './saveMeeting.ts';
 import './meetingForm.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type MeetingFormProps = {
-  council: string;
   formFor: FormFor;
   /** Without the details when the meeting was made but only found afterwards. */
   onDone: (meetingId: number, details: MeetingDetails | null) => void;
@@ -112,7 +112,8 @@ function useSaving(
   draft: MeetingDraft,
   goOnFrom: (now: EditFor, draft: MeetingDraft) => void,
 ) {
-  const { council, formFor, onDone } = props;
+  const { formFor, onDone } = props;
+  const session = useVorbelsSession();
   const { working, outcome, run } = useChangeRunner(props.onCheckSession);
 
   function save(): void {
@@ -121,9 +122,9 @@ function useSaving(
       let saved: MeetingDetails | null = null;
       run(
         'save',
-        async (token) => {
-          await refuseChangesWhileOnAir(council, id);
-          const outcome = await saveTheMeeting(token, council, formFor, draft);
+        async () => {
+          await refuseChangesWhileOnAir(session, id);
+          const outcome = await saveTheMeeting(session, formFor, draft);
           if (outcome.refusal !== null) {
             goOnFrom(outcome.formFor, outcome.draft);
             throw outcome.refusal;
@@ -139,8 +140,8 @@ function useSaving(
     let made: MadeMeeting | null = null;
     run(
       'save',
-      async (token) => {
-        made = await makeMeeting(token, council, { details, agenda }, knownIds);
+      async () => {
+        made = await makeMeeting(session, { details, agenda }, knownIds);
       },
       () => made && onDone(made.id, made.wasFound ? null : details),
     );

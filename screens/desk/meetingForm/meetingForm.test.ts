@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { COUNCIL } from '../../../practice/council/example.ts';
-import { startScreensVorbels, TOKEN } from '../../../testing/servers/screensVorbels.ts';
+import { SESSION, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { makeMeeting, MESSAGE_MAY_HAVE_BEEN_MADE } from './makeMeeting.ts';
@@ -19,7 +19,7 @@ import {
 const DETAILS = { title: 'Harbour forum', day: '2026-11-02', time: '18:30', venue: null };
 const MEETING = { details: DETAILS, agenda: [] };
 const A_MEETING_LISTED = [48_213];
-const make = (knownIds: readonly number[]) => makeMeeting(TOKEN, COUNCIL, MEETING, knownIds);
+const make = (knownIds: readonly number[]) => makeMeeting(SESSION, MEETING, knownIds);
 const ANSWER_LOST = { delivery: { cutAfterBodyBytes: 5 } } as const;
 
 test('a meeting whose answer was lost is found, and otherwise never made again', async () => {

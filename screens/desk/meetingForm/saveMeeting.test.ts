@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../../practice/council/example.ts';
-import { startScreensVorbels, TOKEN } from '../../../testing/servers/screensVorbels.ts';
+import { SESSION, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
 import { readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import { readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { draftFor, type EditFor, type MeetingDraft } from './meetingDraft.ts';
@@ -10,14 +10,14 @@ import { saveTheMeeting } from './saveMeeting.ts';
 async function openTheForm() {
   const vorbels = await startScreensVorbels();
   const meeting = vorbels.council(COUNCIL).meetings.get(FORUM);
-  const listed = (await readAllMeetings(TOKEN, COUNCIL)).find(({ id }) => id === FORUM);
+  const listed = (await readAllMeetings(SESSION)).find(({ id }) => id === FORUM);
   if (!meeting || !listed) throw new Error('no meeting');
   const formFor: EditFor = {
     is: 'edit',
     meeting: listed,
-    agenda: await readAgendaItems(COUNCIL, FORUM),
+    agenda: await readAgendaItems(SESSION, FORUM),
   };
-  const save = (draft: MeetingDraft, from = formFor) => saveTheMeeting(TOKEN, COUNCIL, from, draft);
+  const save = (draft: MeetingDraft, from = formFor) => saveTheMeeting(SESSION, from, draft);
   const updates = () => vorbels.asked.filter(({ path }) => path === '/event/update').length;
   return { vorbels, meeting, formFor, draft: draftFor(formFor), save, updates };
 }

@@ -17,6 +17,7 @@ import {
   type EditFor,
   type MeetingDraft,
 } from './meetingDraft.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type MeetingSaved =
   | { details: MeetingDetails; refusal: null }
@@ -29,8 +30,7 @@ type Written = readonly { text: string; item: number | 'added' | null }[];
 type Parts = ReadonlyMap<Part, Written>;
 
 export async function saveTheMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   formFor: EditFor,
   draft: MeetingDraft,
 ): Promise<MeetingSaved> {
@@ -42,8 +42,8 @@ export async function saveTheMeeting(
     isTheSame,
     async read() {
       const [meetings, agenda] = await Promise.all([
-        readAllMeetings(token, council),
-        readAgendaItems(council, id),
+        readAllMeetings(session),
+        readAgendaItems(session, id),
       ]);
       const meeting = meetings.find((listed) => listed.id === id);
       if (meeting === undefined) throw new VorbelsError(200, MEETING_GONE_TEXT);
@@ -53,7 +53,7 @@ export async function saveTheMeeting(
     send(whole) {
       const isAgendaChanged = isAnother('agenda', whole, partsOf(draftFor(there), formFor));
       const agenda = isAgendaChanged ? agendaIn(tiedTo(there.agenda, draft)) : null;
-      return updateMeeting(token, council, id, detailsOf(whole), agenda);
+      return updateMeeting(session, id, detailsOf(whole), agenda);
     },
   });
   if (changedByBoth.length === 0) return { details: detailsOf(now), refusal: null };

@@ -24,7 +24,6 @@ const LIST_WORDS: Readonly<Record<MeetingListKind, { tab: string; empty: string 
 };
 
 export type MeetingListsProps = {
-  council: string;
   meetings: readonly Meeting[];
   /** They belong to the desk: they are as they were when the officer comes back to the lists. */
   shown: ListShown;
@@ -59,7 +58,6 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
   );
   const transcripts = (
     <TranscriptMeetingsList
-      council={props.council}
       recorded={recorded}
       onOpen={props.onOpenTranscript}
       onCheckSession={props.onCheckSession}

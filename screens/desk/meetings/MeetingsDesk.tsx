@@ -1,6 +1,6 @@
 import { type ReactElement, useCallback, useState } from 'react';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
-import { createTranscriptSession } from '../../transcription/client/transcriptSession.ts';
+import { tellingOfTheSession } from '../../transcription/client/transcriptSession.ts';
 import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
 import { dayInLondon } from '../../words/days.ts';
 import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
@@ -31,9 +31,8 @@ const LISTS: View = { is: 'lists' };
 
 /** The council's meetings: their lists, and whichever of them is open. */
 export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
-  const { details, opensMeeting, onCheckSession } = props;
-  const council = details.account.uid;
-  const list = useCouncilMeetings(council, onCheckSession);
+  const { opensMeeting, onCheckSession } = props;
+  const list = useCouncilMeetings(onCheckSession);
   const [view, setView] = useState<View>(() =>
     opensMeeting
       ? { is: 'meeting', meetingId: opensMeeting.meetingId, openOn: opensMeeting.tab }
@@ -63,7 +62,6 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
     const { formFor } = view;
     return (
       <MeetingForm
-        council={council}
         formFor={formFor}
         onDone={formDone}
         onCancel={() => {
@@ -99,7 +97,6 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
     return (
       <MeetingPage
         key={meetingId}
-        council={council}
         meeting={meeting}
         openOn={openOn}
         onBack={toTheLists}
@@ -120,8 +117,7 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
   if (view.is === 'transcript') {
     return (
       <TranscriptEditor
-        {...createTranscriptSession(onCheckSession)}
-        council={council}
+        sessionProblem={tellingOfTheSession(onCheckSession)}
         meeting={view.meeting}
         onBack={toTheLists}
       />
@@ -142,7 +138,6 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
           onSearch={setSearch}
           onOpen={open}
           onOpenTranscript={openTheTranscript}
-          council={council}
           onCheckSession={onCheckSession}
         />
       )}

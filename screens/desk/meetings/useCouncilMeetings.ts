@@ -3,6 +3,7 @@ import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { readInWords } from '../changes/readInWords.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type CouncilMeetings = {
   isReading: boolean;
@@ -18,17 +19,15 @@ export type CouncilMeetings = {
 };
 
 /** The council's meetings, as its desk lists them. */
-export function useCouncilMeetings(
-  council: string,
-  onCheckSession: (note: string | null) => void,
-): CouncilMeetings {
+export function useCouncilMeetings(onCheckSession: (note: string | null) => void): CouncilMeetings {
+  const session = useVorbelsSession();
   const { reading, readAgain, change } = useReading(async () => {
     const meetings: readonly Meeting[] = await readInWords(
-      (token) => readAllMeetings(token, council),
+      () => readAllMeetings(session),
       onCheckSession,
     );
     return { meetings, lastChanged: null as number | null };
-  }, council);
+  });
   const { meetings, lastChanged } =
     reading.read === 'loaded' ? reading.value : { meetings: null, lastChanged: null };
   const failure = reading.read === 'loading' ? null : reading.failure;

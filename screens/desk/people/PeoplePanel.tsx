@@ -1,13 +1,14 @@
 import { type ReactElement, useId } from 'react';
 import { OutcomeSaid, useController, useStore } from '../../kit/index.ts';
 import { councilTitle, type SessionDetails } from '../../vorbels/account/sessionDetails.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { InviteForm } from './InviteForm.tsx';
 import * as people from './people.ts';
 import { createPeople, type PeopleController } from './peopleController.ts';
 import { PersonRow } from './PersonRow.tsx';
 import './people.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type PeoplePanelProps = {
   details: SessionDetails;
@@ -16,11 +17,10 @@ export type PeoplePanelProps = {
 
 /** Who may sign in for the council. */
 export function PeoplePanel({ details, onCheckSession }: PeoplePanelProps): ReactElement | null {
+  const session = useVorbelsSession();
   const controller = useController(() =>
     createPeople({
-      council: details.account.uid,
-      tokenOrNotAccepted,
-      vorbels: people,
+      vorbels: vorbelsFor(session, people),
       checkSession: onCheckSession,
     }),
   );

@@ -56,8 +56,6 @@ test.each([
     removePerson: vi.fn(),
   };
   const people = createPeople({
-    council: 'ferncombe',
-    tokenOrNotAccepted: async () => 'token',
     vorbels,
     checkSession,
   });
@@ -75,8 +73,6 @@ test('whoever was invited though the answer was lost is added, and shown', async
   const nadia: Person = { ...HANNAH, id: 9, name: 'Nadia Rahman', email: 'N@ferncombe.invalid' };
   const listed = [HANNAH];
   const people = createPeople({
-    council: 'ferncombe',
-    tokenOrNotAccepted: async () => 'token',
     vorbels: {
       readPeople: async () => [...listed],
       async invitePerson() {

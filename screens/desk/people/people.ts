@@ -2,6 +2,7 @@
 import { textIn } from '../../../tools/records.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { positiveWholeNumberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type Person = {
   id: number;
@@ -22,8 +23,12 @@ export type Invitation = { name: string; email: string; role: Role };
 /** A code that was to be sent by email. */
 export type CodeSent = { emailed: boolean; codeUntil: string | null };
 
-export async function readPeople(token: string, council: string): Promise<Person[]> {
-  const { people } = await callVorbels({ method: 'GET', path: peoplePath(council), token });
+export async function readPeople(session: VorbelsSession): Promise<Person[]> {
+  const { people } = await callVorbels({
+    method: 'GET',
+    path: peoplePath(session.council),
+    session,
+  });
   return recordsIn(people).flatMap((person) => {
     const id = positiveWholeNumberOrNull(person['id']);
     if (id === null) return [];
@@ -43,12 +48,11 @@ export async function readPeople(token: string, council: string): Promise<Person
 
 /** Gives the name and the email as vorbels keeps them. */
 export async function invitePerson(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   invitation: Invitation,
 ): Promise<CodeSent & { name: string; email: string }> {
-  const path = peoplePath(council, '/invite');
-  const answer = await callVorbels({ method: 'POST', path, token, body: invitation });
+  const path = peoplePath(session.council, '/invite');
+  const answer = await callVorbels({ method: 'POST', path, session, body: invitation });
   const [person = {}] = recordsIn([answer['person']]);
   return {
     ...readCodeSent(answer),
@@ -59,27 +63,25 @@ export async function invitePerson(
 
 /** An invitation, or a code to choose a new password for somebody who has joined. */
 export async function sendAgain(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   id: number,
 ): Promise<CodeSent & { isReset: boolean }> {
-  const path = peoplePath(council, `/${id}/resend`);
-  const answer = await callVorbels({ method: 'POST', path, token });
+  const path = peoplePath(session.council, `/${id}/resend`);
+  const answer = await callVorbels({ method: 'POST', path, session });
   return { ...readCodeSent(answer), isReset: answer['kind'] === 'reset' };
 }
 
-export async function setRole(
-  token: string,
-  council: string,
-  id: number,
-  role: Role,
-): Promise<void> {
-  const path = peoplePath(council, `/${id}/role`);
-  await callVorbels({ method: 'POST', path, token, body: { role } });
+export async function setRole(session: VorbelsSession, id: number, role: Role): Promise<void> {
+  const path = peoplePath(session.council, `/${id}/role`);
+  await callVorbels({ method: 'POST', path, session, body: { role } });
 }
 
-export async function removePerson(token: string, council: string, id: number): Promise<void> {
-  await callVorbels({ method: 'POST', path: peoplePath(council, `/${id}/remove`), token });
+export async function removePerson(session: VorbelsSession, id: number): Promise<void> {
+  await callVorbels({
+    method: 'POST',
+    path: peoplePath(session.council, `/${id}/remove`),
+    session,
+  });
 }
 
 function peoplePath(council: string, suffix = ''): string {

@@ -19,6 +19,7 @@ import {
   roleSetText,
   sentAgainText,
 } from './peopleWords.ts';
+import type { CallsOf } from '../../vorbels/client/vorbelsSession.ts';
 
 /** Whose change it is stands in its name: each is shown beside its own person alone. */
 export type PeopleChange = 'invite' | `${'send' | 'role' | 'remove'} ${number}`;
@@ -35,12 +36,7 @@ export type PeopleController = Readable<PeopleState> & {
 };
 
 export type PeopleParts = {
-  council: string;
-  tokenOrNotAccepted(): Promise<string>;
-  vorbels: Pick<
-    typeof people,
-    'readPeople' | 'invitePerson' | 'sendAgain' | 'setRole' | 'removePerson'
-  >;
+  vorbels: CallsOf<typeof people>;
   checkSession(note: string | null): void;
 };
 
@@ -49,7 +45,7 @@ const NOT_ALLOWED: ReadonlySet<number | null> = new Set([401, 403]);
 const ONLY_ADMINS_MANAGE_PEOPLE = 'Only an Admin can manage people';
 
 export function createPeople(parts: PeopleParts): PeopleController {
-  const { council, vorbels } = parts;
+  const { vorbels } = parts;
   const { run, ...changes } = createChangeRunner<PeopleChange>({
     ...parts,
     inWords: failureText,
@@ -64,26 +60,23 @@ export function createPeople(parts: PeopleParts): PeopleController {
 
   function read(): void {
     latest.to(
-      parts.tokenOrNotAccepted().then((token) => vorbels.readPeople(token, council)),
+      vorbels.readPeople(),
       (value) => set({ people: { read: 'loaded', value } }),
       (failure) => set({ people: { read: 'failed', message: failureText(failure) } }),
     );
   }
 
-  async function isNow(
-    token: string,
-    is: (people: readonly Person[]) => boolean,
-  ): Promise<boolean> {
-    return is(await vorbels.readPeople(token, council));
+  async function isNow(is: (people: readonly Person[]) => boolean): Promise<boolean> {
+    return is(await vorbels.readPeople());
   }
 
-  async function invite(token: string, invitation: Invitation): Promise<string> {
+  async function invite(invitation: Invitation): Promise<string> {
     const { people } = shown.state();
     const hasTheirEmail = ({ email }: Person) =>
       email.toLowerCase() === invitation.email.toLowerCase();
     const wasListed = people.read === 'loaded' && people.value.some(hasTheirEmail);
-    const sent = await orWasItDone(vorbels.invitePerson(token, council, invitation), () =>
-      isNow(token, (now) => !wasListed && now.some(hasTheirEmail)),
+    const sent = await orWasItDone(vorbels.invitePerson(invitation), () =>
+      isNow((now) => !wasListed && now.some(hasTheirEmail)),
     );
     return sent === null ? invitedUnansweredText(invitation) : invitedText(sent);
   }
@@ -109,25 +102,22 @@ export function createPeople(parts: PeopleParts): PeopleController {
       set({ people: LOADING });
       read();
     },
-    invite: (invitation, afterDone) =>
-      run('invite', (token) => invite(token, invitation), afterDone),
+    invite: (invitation, afterDone) => run('invite', () => invite(invitation), afterDone),
     sendAgain({ id, email }) {
-      run(`send ${id}`, async (token) =>
-        sentAgainText(email, await vorbels.sendAgain(token, council, id)),
-      );
+      run(`send ${id}`, async () => sentAgainText(email, await vorbels.sendAgain(id)));
     },
     setRole({ id, name }, role) {
-      run(`role ${id}`, async (token) => {
-        await orWasItDone(vorbels.setRole(token, council, id, role), () =>
-          isNow(token, (people) => people.some((now) => now.id === id && now.role === role)),
+      run(`role ${id}`, async () => {
+        await orWasItDone(vorbels.setRole(id, role), () =>
+          isNow((people) => people.some((now) => now.id === id && now.role === role)),
         );
         return roleSetText(name, role);
       });
     },
     remove({ id, name }) {
-      run(`remove ${id}`, async (token) => {
-        await orWasItDone(vorbels.removePerson(token, council, id), () =>
-          isNow(token, (people) => people.every((now) => now.id !== id)),
+      run(`remove ${id}`, async () => {
+        await orWasItDone(vorbels.removePerson(id), () =>
+          isNow((people) => people.every((now) => now.id !== id)),
         );
         return `${isolated(name)} is removed, and signed out everywhere.`;
       });

@@ -10,7 +10,7 @@ export default function SettingsScreen(props: DeskSectionProps): ReactElement {
   return (
     <Screen title="Settings" footer={<Button onPress={onBack}>Back</Button>}>
       <div className="parts">
-        <YouTubePanel council={details.account.uid} onCheckSession={onCheckSession} />
+        <YouTubePanel onCheckSession={onCheckSession} />
         <PeoplePanel details={details} onCheckSession={onCheckSession} />
       </div>
     </Screen>

@@ -12,7 +12,6 @@ import {
   useController,
   useStore,
 } from '../../kit/index.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import * as youTube from '../../vorbels/meetings/youTube.ts';
 import { ReadArea } from '../reading/ReadArea.tsx';
 import { channelConnectedInWords, leftShowingInWords } from '../youtube/youTubeWords.ts';
@@ -22,19 +21,19 @@ import {
   isConnected,
 } from './channelConnection.ts';
 import { CHANNEL_WORDS as WORDS } from './settingsWords.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type YouTubePanelProps = {
-  council: string;
   onCheckSession: (note: string | null) => void;
 };
 
 /** The channel that the council's recordings may be sent to. */
-export function YouTubePanel({ council, onCheckSession }: YouTubePanelProps): ReactElement | null {
+export function YouTubePanel({ onCheckSession }: YouTubePanelProps): ReactElement | null {
+  const session = useVorbelsSession();
   const controller = useController(() =>
     createChannelConnection({
-      council,
-      tokenOrNotAccepted,
-      vorbels: youTube,
+      vorbels: vorbelsFor(session, youTube),
       openInBrowser,
       checkSession: () => onCheckSession(null),
       timers: realTimers,

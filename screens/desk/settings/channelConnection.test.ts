@@ -21,8 +21,6 @@ async function openSettings() {
   };
   const [openInBrowser, checkSession] = [vi.fn(), vi.fn()];
   const settings = createChannelConnection({
-    council: 'ferncombe',
-    tokenOrNotAccepted: async () => 'token',
     vorbels,
     openInBrowser,
     checkSession,

@@ -33,12 +33,10 @@ export type ChannelConnection = Readable<ChannelConnectionState> & {
 };
 
 export type ChannelConnectionParts = {
-  council: string;
-  tokenOrNotAccepted(): Promise<string>;
   vorbels: {
-    readYouTubeConnection(token: string, council: string): Promise<YouTubeConnection>;
-    connectYouTube(token: string, council: string): Promise<string>;
-    disconnectYouTube(token: string, council: string): Promise<string[]>;
+    readYouTubeConnection(): Promise<YouTubeConnection>;
+    connectYouTube(): Promise<string>;
+    disconnectYouTube(): Promise<string[]>;
   };
   openInBrowser(address: string): void;
   checkSession(): void;
@@ -55,7 +53,7 @@ export function isConnected({ channel }: YouTubeConnection): boolean {
 }
 
 export function createChannelConnection(parts: ChannelConnectionParts): ChannelConnection {
-  const { council, vorbels } = parts;
+  const { vorbels } = parts;
   const runner = createChangeRunner({
     ...parts,
     inWords: (failure) => failureText(failure, parts.checkSession),
@@ -81,7 +79,7 @@ export function createChannelConnection(parts: ChannelConnectionParts): ChannelC
     const isOverdue = parts.now() - waitingSince > WAITED_AT_MOST_MILLISECONDS;
     isAsking = true;
     latest.to(
-      parts.tokenOrNotAccepted().then((token) => vorbels.readYouTubeConnection(token, council)),
+      vorbels.readYouTubeConnection(),
       (value) => {
         isAsking = false;
         set({ connection: { read: 'loaded', value } });
@@ -116,17 +114,17 @@ export function createChannelConnection(parts: ChannelConnectionParts): ChannelC
     set({ waiting: null, hasStoppedWaiting });
   }
 
-  async function connect(token: string): Promise<void> {
-    const googlesPage = await asAnAdmin(vorbels.connectYouTube(token, council));
+  async function connect(): Promise<void> {
+    const googlesPage = await asAnAdmin(vorbels.connectYouTube());
     if (hasEnded) return;
     waitFor(googlesPage);
     parts.openInBrowser(googlesPage);
   }
 
-  async function disconnect(token: string): Promise<void> {
-    const disconnected = asAnAdmin(vorbels.disconnectYouTube(token, council));
+  async function disconnect(): Promise<void> {
+    const disconnected = asAnAdmin(vorbels.disconnectYouTube());
     const leftShowing = await orWasItDone(disconnected, async () => {
-      return (await vorbels.readYouTubeConnection(token, council)).channel === null;
+      return (await vorbels.readYouTubeConnection()).channel === null;
     });
     set({
       leftShowing: leftShowing ?? [],

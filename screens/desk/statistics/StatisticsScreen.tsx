@@ -1,7 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Button, Screen, Tabs, useController, useStore } from '../../kit/index.ts';
 import { listTranscriptMeetings } from '../../transcription/client/transcripts.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
 import { readLiveViewers, type ViewerYear } from '../../vorbels/figures/liveViewers.ts';
@@ -12,24 +11,21 @@ import { TranscriptionUsed } from './TranscriptionUsed.tsx';
 import { UploadedFiles } from './UploadedFiles.tsx';
 import { listCouncilFiles, readTranscriptionUsage } from '../../vorbels/figures/usage.ts';
 import './statistics.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 const REPORTS = 'reports';
 
 /** What the council's broadcasts reach, and what it uses. */
 export default function StatisticsScreen(props: DeskSectionProps): ReactElement | null {
-  const { details, onCheckSession } = props;
-  const council = details.account.uid;
+  const { onCheckSession } = props;
+  const session = useVorbelsSession();
   const statistics = useController(() => {
-    const withTheToken =
-      <Value,>(read: (token: string, council: string) => Promise<Value>) =>
-      async () =>
-        read(await tokenOrNotAccepted(), council);
     return createStatistics({
       read: {
-        viewers: () => viewersOf(council),
-        usage: withTheToken(readTranscriptionUsage),
-        transcripts: withTheToken(listTranscriptMeetings),
-        files: withTheToken(listCouncilFiles),
+        viewers: () => viewersOf(session.council),
+        usage: () => readTranscriptionUsage(session),
+        transcripts: () => listTranscriptMeetings(session),
+        files: () => listCouncilFiles(session),
       },
       checkSession: onCheckSession,
     });

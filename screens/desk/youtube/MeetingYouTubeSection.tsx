@@ -11,7 +11,6 @@ import {
   useSettling,
   useStore,
 } from '../../kit/index.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
 import * as youTube from '../../vorbels/meetings/youTube.ts';
 import type { YouTubeChannel, YouTubeSend } from '../../vorbels/meetings/youTube.ts';
@@ -33,28 +32,28 @@ import {
   sendsToLine,
   YOUTUBE_WORDS as WORDS,
 } from './youTubeWords.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type MeetingYouTubeSectionProps = {
-  council: string;
   meetingId: number;
   onCheckSession: (note: string | null) => void;
 };
 
 /** The meeting's recording on the council's YouTube channel. */
 export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactElement | null {
-  const { council, meetingId, onCheckSession } = props;
+  const { meetingId, onCheckSession } = props;
+  const session = useVorbelsSession();
   const controller = useController(
     () =>
       createMeetingYouTube({
-        council,
         meetingId,
-        tokenOrNotAccepted,
-        vorbels: youTube,
+        vorbels: vorbelsFor(session, youTube),
         checkSession: () => onCheckSession(null),
         timers: realTimers,
         monotonicNow: () => performance.now(),
       }),
-    `${council} ${meetingId}`,
+    String(meetingId),
   );
   return controller && <Section controller={controller} />;
 }

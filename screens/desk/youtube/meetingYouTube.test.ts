@@ -31,9 +31,7 @@ async function openTheSection(first: Partial<MeetingOnYouTube> = {}) {
     setYouTubePrivacy: vi.fn(async () => {}),
   };
   const section = createMeetingYouTube({
-    council: 'northwick',
     meetingId: 7,
-    tokenOrNotAccepted: async () => 'token',
     vorbels,
     checkSession: () => {},
     timers,
@@ -59,7 +57,7 @@ test("the officer's choice of privacy outlives the reads while an earlier video 
   expect(vorbels.readMeetingOnYouTube).toHaveBeenCalledTimes(2);
   section.change('send');
   await pass(0);
-  expect(vorbels.sendToYouTube.mock.lastCall).toEqual(['token', 'northwick', 7, 'private']);
+  expect(vorbels.sendToYouTube.mock.lastCall).toEqual([7, 'private']);
   // Somebody else changed the video.
   meeting.send = { ...DONE, privacy: 'public' };
   await pass(5000);
@@ -138,5 +136,5 @@ test('who can see a video is changed only once it is seen that somebody else has
   expect(vorbels.setYouTubePrivacy).not.toHaveBeenCalled();
   section.change('privacy');
   await pass(0);
-  expect(vorbels.setYouTubePrivacy.mock.lastCall).toEqual(['token', 'northwick', 7, 'public']);
+  expect(vorbels.setYouTubePrivacy.mock.lastCall).toEqual([7, 'public']);
 });

@@ -44,16 +44,10 @@ export type MeetingYouTubeController = Readable<MeetingYouTubeState> & {
 };
 
 export type MeetingYouTubeParts = {
-  council: string;
   meetingId: number;
-  tokenOrNotAccepted(): Promise<string>;
   vorbels: {
-    readYouTubeConnection(token: string, council: string): Promise<YouTubeConnection>;
-    readMeetingOnYouTube(
-      token: string,
-      council: string,
-      meeting: number,
-    ): Promise<MeetingOnYouTube>;
+    readYouTubeConnection(): Promise<YouTubeConnection>;
+    readMeetingOnYouTube(meeting: number): Promise<MeetingOnYouTube>;
     sendToYouTube: ChangesTheVideo;
     setYouTubePrivacy: ChangesTheVideo;
   };
@@ -61,12 +55,7 @@ export type MeetingYouTubeParts = {
   timers: Timers;
   monotonicNow(): number;
 };
-type ChangesTheVideo = (
-  token: string,
-  council: string,
-  meeting: number,
-  privacy: YouTubePrivacy,
-) => Promise<void>;
+type ChangesTheVideo = (meeting: number, privacy: YouTubePrivacy) => Promise<void>;
 
 const READ_AGAIN_EVERY_MILLISECONDS = 5000;
 const EARLIER_VIDEO_OVERDUE_AFTER_MILLISECONDS = 120_000;
@@ -89,7 +78,7 @@ function isThisVersionSent({ send, otherVersion }: MeetingOnYouTube): boolean {
 }
 
 export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTubeController {
-  const { council, meetingId, vorbels, timers } = parts;
+  const { meetingId, vorbels, timers } = parts;
   const runner = createChangeRunner({
     ...parts,
     inWords: (failure) => failureText(failure, parts.checkSession),
@@ -120,10 +109,9 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
   }
 
   async function ask(): Promise<YouTubeConnection & MeetingOnYouTube> {
-    const token = await parts.tokenOrNotAccepted();
-    const connection = await vorbels.readYouTubeConnection(token, council);
+    const connection = await vorbels.readYouTubeConnection();
     const meeting = connection.available
-      ? await vorbels.readMeetingOnYouTube(token, council, meetingId)
+      ? await vorbels.readMeetingOnYouTube(meetingId)
       : NOT_ON_YOUTUBE;
     return { ...connection, ...meeting };
   }
@@ -158,29 +146,29 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
     );
   }
 
-  const readNow = (token: string) => vorbels.readMeetingOnYouTube(token, council, meetingId);
+  const readNow = () => vorbels.readMeetingOnYouTube(meetingId);
 
-  const tell: Readonly<Record<YouTubeChange, (token: string) => Promise<void>>> = {
-    async send(token) {
+  const tell: Readonly<Record<YouTubeChange, () => Promise<void>>> = {
+    async send() {
       const { privacyChosen } = shown.state();
       await doOnce(
-        () => vorbels.sendToYouTube(token, council, meetingId, privacyChosen),
-        async () => isThisVersionSent(await readNow(token)),
+        () => vorbels.sendToYouTube(meetingId, privacyChosen),
+        async () => isThisVersionSent(await readNow()),
       );
     },
-    async hide(token) {
+    async hide() {
       await orWasItDone(
-        vorbels.setYouTubePrivacy(token, council, meetingId, 'private'),
-        async () => (await readNow(token)).onYouTube?.privacy === 'private',
+        vorbels.setYouTubePrivacy(meetingId, 'private'),
+        async () => (await readNow()).onYouTube?.privacy === 'private',
       );
     },
-    async privacy(token) {
+    async privacy() {
       const { privacyChosen } = shown.state();
       const { now, changedByBoth } = await saveAmongMany({
         seen: new Map([['privacy', privacySeen]]),
         wanted: new Map([['privacy', privacyChosen]]),
-        read: async () => new Map([['privacy', (await readNow(token)).send?.privacy ?? null]]),
-        send: () => vorbels.setYouTubePrivacy(token, council, meetingId, privacyChosen),
+        read: async () => new Map([['privacy', (await readNow()).send?.privacy ?? null]]),
+        send: () => vorbels.setYouTubePrivacy(meetingId, privacyChosen),
       });
       if (changedByBoth.length === 0) return;
       privacySeen = now.get('privacy') ?? null;
@@ -199,7 +187,7 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
       read();
     },
     choosePrivacy: (privacy) => change({ privacyChosen: privacy }),
-    change: (what) => runner.run(what, (token) => tell[what](token), read),
+    change: (what) => runner.run(what, () => tell[what](), read),
     end() {
       latest.forget();
       cancelTheNextRead?.();

@@ -1,6 +1,5 @@
 import { type ReactElement, useId, useState } from 'react';
 import { SETTINGS } from '../../../protocol/settings.ts';
-import { tokenOrNotAccepted } from '../../vorbels/client/currentSessionToken.ts';
 import { type Reported, reportToSupport } from '../../vorbels/meetings/supportReport.ts';
 import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { Button } from '../buttons/Button.tsx';
@@ -10,9 +9,9 @@ import { useFocusBack } from '../state/useAsking.ts';
 import { FormMessage } from '../telling/FormMessage.tsx';
 import { Status } from '../telling/Status.tsx';
 import { useUnsavedWork } from '../updates/holdTheUpdate.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type ReportThisProps = {
-  council: string;
   /** The text of the button that opens the form. */
   ask: string;
   /** A sentence that says what is reported; null for a person, whose name is asked for. */
@@ -32,6 +31,7 @@ const MESSAGE_KEPT = `Your report is kept, but its email to Ondraval support did
 
 /** Reports something to the maker's support. */
 export function ReportThis(props: ReportThisProps): ReactElement {
+  const session = useVorbelsSession();
   const { ask, shown } = props;
   const [isOpen, setOpen] = useState(false);
   const [name, setName] = useState('');
@@ -50,8 +50,7 @@ export function ReportThis(props: ReportThisProps): ReactElement {
     setFailure(missing);
     if (missing !== null) return;
     try {
-      const token = await tokenOrNotAccepted();
-      const { emailed } = await reportToSupport(token, props.council, props.report(who), wrong);
+      const { emailed } = await reportToSupport(session, props.report(who), wrong);
       setNotice(emailed ? MESSAGE_SENT : MESSAGE_KEPT);
       setName('');
       setNote('');

@@ -4,10 +4,10 @@ import { createChangeRunner } from './changeRunner.ts';
 
 const inWords = (failure: unknown, change: string) => `${change}: ${String(failure)}`;
 
-function newRunner(tokenOrNotAccepted = () => Promise.resolve('token')) {
+function newRunner() {
   const over = Promise.withResolvers<void>();
   const afterEach = vi.fn(() => over.promise);
-  const runner = createChangeRunner({ tokenOrNotAccepted, inWords, afterEach });
+  const runner = createChangeRunner({ inWords, afterEach });
   return { afterEach, over, runner };
 }
 
@@ -41,20 +41,13 @@ test('a change that fails says so beside its own button, until another is asked 
   expect(runner.state().outcome).toBeNull();
 });
 
-test('nothing is sent without a token, and nobody is told once the screen is gone', async () => {
-  const change = vi.fn(() => Promise.resolve());
-  const signedOut = newRunner(() => Promise.reject('signed out'));
-  signedOut.runner.run('save', change);
-  await settle();
-  expect([change.mock.calls, signedOut.runner.state().outcome?.text]).toEqual([
-    [],
-    'save: signed out',
-  ]);
-
+test('nobody is told what came of a change once the screen is gone', async () => {
   const { afterEach, runner } = newRunner();
+  const change = vi.fn(() => Promise.resolve());
   const then = vi.fn();
   runner.run('save', change, then);
   runner.end();
   await settle();
-  expect([change.mock.calls, then.mock.calls, afterEach.mock.calls]).toEqual([[['token']], [], []]);
+  expect(change).toHaveBeenCalledOnce();
+  expect([then.mock.calls, afterEach.mock.calls]).toEqual([[], []]);
 });

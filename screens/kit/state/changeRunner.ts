@@ -16,11 +16,7 @@ export type ChangesRun<Change = string> = {
 
 export type ChangeRunner<Change = string> = Readable<ChangesRun<Change>> & {
   /** The work gives the sentence that says what was done, where there is one. */
-  run(
-    change: Change,
-    work: (token: string) => Promise<string | void>,
-    afterDone?: () => void,
-  ): void;
+  run(change: Change, work: () => Promise<string | void>, afterDone?: () => void): void;
   /** Says what came of something else. */
   say(outcome: Outcome): void;
   /** Takes an old outcome away from beside a new attempt. */
@@ -30,7 +26,6 @@ export type ChangeRunner<Change = string> = Readable<ChangesRun<Change>> & {
 };
 
 export type ChangeRunnerParts<Change = string> = {
-  tokenOrNotAccepted(): Promise<string>;
   inWords(failure: unknown, change: Change): string;
   /** Given null after a change that was made. The change is under way until this is over. */
   afterEach?(failure: unknown, change: Change): void | Promise<void>;
@@ -49,12 +44,12 @@ export function createChangeRunner<Change = string>(
 
   async function make(
     change: Change,
-    work: (token: string) => Promise<string | void>,
+    work: () => Promise<string | void>,
     afterDone?: () => void,
   ): Promise<void> {
     let failed: unknown = null;
     try {
-      const text = await work(await parts.tokenOrNotAccepted());
+      const text = await work();
       if (hasEnded) return;
       put({ outcome: text ? { change, text, isRefusal: false } : null, done: state().done + 1 });
       afterDone?.();

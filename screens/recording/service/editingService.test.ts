@@ -18,6 +18,8 @@ const VERSIONS = {
   versions: [ORIGINAL],
 };
 
+const SESSION = { council: 'north wick', token: async () => 'token' };
+
 function serviceThatGets(answer: Record<string, unknown> | VorbelsError) {
   const asked: unknown[] = [];
   const service = createEditingService(
@@ -25,7 +27,7 @@ function serviceThatGets(answer: Record<string, unknown> | VorbelsError) {
       asked.push(request);
       return answer instanceof VorbelsError ? Promise.reject(answer) : Promise.resolve(answer);
     },
-    'north wick',
+    SESSION,
     7,
   );
   return { asked, service };
@@ -33,7 +35,7 @@ function serviceThatGets(answer: Record<string, unknown> | VorbelsError) {
 
 test('the versions are read, and each kept piece knows where it begins', async () => {
   const { asked, service } = serviceThatGets({ ...VERSIONS, busy: { editId: -1 }, lastFailure: 3 });
-  expect(await service.readTheVersions('token')).toMatchObject({
+  expect(await service.readTheVersions()).toMatchObject({
     available: true,
     current: { kept: [{ at: 0 }, { from: 120_000, to: 180_000, at: 60_000 }], sentencePauses: [] },
     versions: [{ kept: null, pauses: 0, madeAtMs: null }],
@@ -41,10 +43,10 @@ test('the versions are read, and each kept piece knows where it begins', async (
     lastFailure: null,
   });
   expect(asked).toEqual([
-    { method: 'GET', path: '/editing/versions/north%20wick/7', token: 'token' },
+    { method: 'GET', path: '/editing/versions/north%20wick/7', session: SESSION },
   ]);
   const none = serviceThatGets({ recordingAvailable: false, versions: 'nonsense' });
-  expect(await none.service.readTheVersions('token')).toEqual({ available: false });
+  expect(await none.service.readTheVersions()).toEqual({ available: false });
 });
 
 test.each([
@@ -56,7 +58,7 @@ test.each([
   { versions: [{ assetId: 1 }] },
 ])('versions that cannot be read: %o', async (fault) => {
   const { service } = serviceThatGets({ ...VERSIONS, ...fault });
-  await expect(service.readTheVersions('token')).rejects.toMatchObject({
+  await expect(service.readTheVersions()).rejects.toMatchObject({
     status: 200,
     message: 'Ondraval gave an answer the app does not understand. Try again.',
   });
@@ -70,7 +72,7 @@ test.each([
 ])('a refusal of %i with "%s"', async (status, word, statusThen, message) => {
   const refused = new VorbelsError(status, 'as the client said it', { message: word });
   const { service } = serviceThatGets(refused);
-  await expect(service.readTheEdit('token', 3)).rejects.toMatchObject({
+  await expect(service.readTheEdit(3)).rejects.toMatchObject({
     status: statusThen,
     message,
   });
@@ -79,8 +81,8 @@ test.each([
 test('pauses go along only when there are some', async () => {
   const { asked, service } = serviceThatGets({ edit: { id: 3, state: 'waiting' } });
   const keep = [{ from: 0, to: 5000 }];
-  await service.keepThePieces('token', 2, keep, []);
-  await service.keepThePieces('token', 2, keep, [{ from: 1, to: 2 }]);
+  await service.keepThePieces(2, keep, []);
+  await service.keepThePieces(2, keep, [{ from: 1, to: 2 }]);
   expect(asked).toMatchObject([
     { method: 'POST', path: '/editing/trim/north%20wick/7' },
     { body: { fromAssetId: 2, keep: [[0, 5000]], pauses: [[1, 2]] } },

@@ -16,32 +16,31 @@ import {
   Unreadable,
 } from './readers.ts';
 import type { EditRecord, JobState, KeyFrames, PauseSearch, VersionsRecord } from './records.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 type Answer = Record<string, unknown>;
 
 export type SecondPartGoesTo = { newMeeting: true } | { eventId: number };
 
 export type EditingService = {
-  readTheVersions(token: string): Promise<VersionsRecord>;
-  readTheEdit(token: string, editId: number): Promise<EditRecord>;
+  readTheVersions(): Promise<VersionsRecord>;
+  readTheEdit(editId: number): Promise<EditRecord>;
   /** Times are those of the version that the new one is made from. */
-  trimTheRecording(token: string, fromAssetId: number, range: Stretch): Promise<EditRecord>;
+  trimTheRecording(fromAssetId: number, range: Stretch): Promise<EditRecord>;
   /** The pauses cut are told in the original's time: a spoken sentence takes their place. */
   keepThePieces(
-    token: string,
     fromAssetId: number,
     keep: readonly Stretch[],
     pauses: readonly Stretch[],
   ): Promise<EditRecord>;
   splitTheRecording(
-    token: string,
     fromAssetId: number,
     split: { atMs: number; endMs: number; to: SecondPartGoesTo },
   ): Promise<EditRecord>;
-  putAVersionBack(token: string, assetId: number, fromAssetId: number): Promise<void>;
-  findThePauses(token: string): Promise<PauseSearch>;
-  askForTheWaveform(token: string, assetId: number): Promise<JobState>;
-  askForTheKeyFrames(token: string): Promise<KeyFrames>;
+  putAVersionBack(assetId: number, fromAssetId: number): Promise<void>;
+  findThePauses(): Promise<PauseSearch>;
+  askForTheWaveform(assetId: number): Promise<JobState>;
+  askForTheKeyFrames(): Promise<KeyFrames>;
 };
 
 /** When an edit was made from a version that is no longer in use. */
@@ -55,57 +54,52 @@ const REFUSALS_IN_WORDS = new Map([
 
 export function createEditingService(
   call: typeof callVorbels,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): EditingService {
   async function send<Read>(
-    request: { method: 'GET' | 'POST'; token: string; body?: Answer },
+    request: { method: 'GET' | 'POST'; body?: Answer },
     path: string,
     read: (answer: Answer) => Read,
   ): Promise<Read> {
-    const answer = await call({ ...request, path: `/editing/${path}` }).catch(inWords);
+    const answer = await call({ ...request, session, path: `/editing/${path}` }).catch(inWords);
     try {
       return read(answer);
     } catch (error) {
       throw error instanceof Unreadable ? notUnderstood(answer) : error;
     }
   }
-  const councilPath = encodeURIComponent(council);
-  const post = <Read>(
-    token: string,
-    operation: string,
-    read: (answer: Answer) => Read,
-    body?: Answer,
-  ) =>
+  const councilPath = encodeURIComponent(session.council);
+  const post = <Read>(operation: string, read: (answer: Answer) => Read, body?: Answer) =>
     send(
-      { method: 'POST', token, ...(body && { body }) },
+      { method: 'POST', ...(body && { body }) },
       `${operation}/${councilPath}/${meetingId}`,
       read,
     );
 
   return {
-    readTheVersions: (token) =>
-      send({ method: 'GET', token }, `versions/${councilPath}/${meetingId}`, readVersionsAnswer),
-    readTheEdit: (token, editId) =>
-      send({ method: 'GET', token }, `edit/${councilPath}/${editId}`, readEditAnswer),
-    trimTheRecording(token, fromAssetId, { from, to }) {
-      return post(token, 'trim', readEditAnswer, { fromAssetId, startMs: from, endMs: to });
+    readTheVersions: () =>
+      send({ method: 'GET' }, `versions/${councilPath}/${meetingId}`, readVersionsAnswer),
+    readTheEdit: (editId) =>
+      send({ method: 'GET' }, `edit/${councilPath}/${editId}`, readEditAnswer),
+    trimTheRecording(fromAssetId, { from, to }) {
+      return post('trim', readEditAnswer, { fromAssetId, startMs: from, endMs: to });
     },
-    keepThePieces(token, fromAssetId, keep, pauses) {
-      return post(token, 'trim', readEditAnswer, {
+    keepThePieces(fromAssetId, keep, pauses) {
+      return post('trim', readEditAnswer, {
         fromAssetId,
         keep: keep.map(asSent),
         ...(pauses.length > 0 && { pauses: pauses.map(asSent) }),
       });
     },
-    splitTheRecording: (token, fromAssetId, split) =>
-      post(token, 'split', readEditAnswer, { fromAssetId, ...split }),
-    async putAVersionBack(token, assetId, fromAssetId) {
-      await post(token, 'restore', readEditAnswer, { assetId, fromAssetId });
+    splitTheRecording: (fromAssetId, split) =>
+      post('split', readEditAnswer, { fromAssetId, ...split }),
+    async putAVersionBack(assetId, fromAssetId) {
+      await post('restore', readEditAnswer, { assetId, fromAssetId });
     },
-    findThePauses: (token) => post(token, 'pauses', readPauseSearchAnswer),
-    askForTheWaveform: (token, assetId) => post(token, 'waveform', readWaveformAnswer, { assetId }),
-    askForTheKeyFrames: (token) => post(token, 'keyframes', readKeyFramesAnswer),
+    findThePauses: () => post('pauses', readPauseSearchAnswer),
+    askForTheWaveform: (assetId) => post('waveform', readWaveformAnswer, { assetId }),
+    askForTheKeyFrames: () => post('keyframes', readKeyFramesAnswer),
   };
 }
 

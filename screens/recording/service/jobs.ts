@@ -45,14 +45,10 @@ export async function followTheEdit(
   }
 }
 
-export async function lookForPauses(
-  service: EditingService,
-  token: string,
-  wait: Wait,
-): Promise<Stretch[]> {
-  const readTheEdit = (editId: number) => patiently(() => service.readTheEdit(token, editId), wait);
+export async function lookForPauses(service: EditingService, wait: Wait): Promise<Stretch[]> {
+  const readTheEdit = (editId: number) => patiently(() => service.readTheEdit(editId), wait);
   let search: PauseSearch & { failure?: string | null } = await patiently(
-    () => service.findThePauses(token),
+    () => service.findThePauses(),
     wait,
   );
   const { editId } = search;
@@ -70,13 +66,9 @@ export async function lookForPauses(
 }
 
 /** Where the picture can be cut; empty when vorbels knows no such place. */
-export async function findTheKeyFrames(
-  service: EditingService,
-  token: string,
-  wait: Wait,
-): Promise<number[]> {
+export async function findTheKeyFrames(service: EditingService, wait: Wait): Promise<number[]> {
   for (;;) {
-    const { state, keyframesMs } = await patiently(() => service.askForTheKeyFrames(token), wait);
+    const { state, keyframesMs } = await patiently(() => service.askForTheKeyFrames(), wait);
     if (state === 'done') return keyframesMs ?? [];
     if (state === 'failed') throw new VorbelsError(200, MESSAGE_KEY_FRAMES_NOT_FOUND);
     await wait(ASKED_EVERY_MILLISECONDS);

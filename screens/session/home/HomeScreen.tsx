@@ -52,7 +52,7 @@ const BEFORE_SIGNING_OUT: Readonly<Record<Exclude<CapturePhase, 'idle'>, string>
 
 export function HomeScreen(props: HomeScreenProps): ReactElement {
   const { details, capture, sendingNotices, recordingsToLookAt } = props;
-  const figures = useHomeFigures(details.account.uid, props.onCheckSession);
+  const figures = useHomeFigures(props.onCheckSession);
   const { running, run } = useAction();
   const sending = sendingNoticesKey(sendingNotices, recordingsToLookAt);
   const isSettling = useSettling(`${sending} ${capture} ${figures.meetings.read}`);

@@ -1,5 +1,6 @@
 /** How much a council has broadcast, as vorbels counts it. */
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type BroadcastFigures = {
   /** The day from which on it counts. */
@@ -10,12 +11,9 @@ export type BroadcastFigures = {
   broadcastsWithoutLength: number;
 };
 
-export async function readBroadcastFigures(
-  token: string,
-  council: string,
-): Promise<BroadcastFigures> {
-  const path = `/info/broadcasts/${encodeURIComponent(council)}`;
-  const answer = await callVorbels({ method: 'GET', path, token });
+export async function readBroadcastFigures(session: VorbelsSession): Promise<BroadcastFigures> {
+  const path = `/info/broadcasts/${encodeURIComponent(session.council)}`;
+  const answer = await callVorbels({ method: 'GET', path, session });
   const { since } = answer;
   if (typeof since !== 'string') throw unreadable();
   const count = (name: Exclude<keyof BroadcastFigures, 'since'>): number => {

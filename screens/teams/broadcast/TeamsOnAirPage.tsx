@@ -27,15 +27,13 @@ import { stepButton, type TeamsPageProps } from './teamsPage.ts';
 import { TeamsPublishDetails } from './TeamsPublishDetails.tsx';
 
 export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
-  const { council, token, state, actions, onSessionLost } = props;
+  const { council, state, actions, onSessionLost } = props;
   const { meetingId, onAir, paused, notSilenced, busy, publishDetails, startedAtVorbelsMs } = state;
   const agenda = useLiveAgenda({
-    council: council.uid,
     meetingId,
     broadcastStart: startedAtVorbelsMs,
     // Only a press asks for it.
     onCheckSession: () => onSessionLost(true),
-    token,
   });
   const listeners = useListeners(startedAtVorbelsMs);
   const isNarrow = useNarrowScreen();

@@ -27,12 +27,11 @@ export type TeamsReadyPageProps = TeamsPageProps & { choices: TeamsChoices };
 
 /** A meeting is prepared: the officer gives Teams the address, looks over the settings, and goes live. */
 export function TeamsReadyPage(props: TeamsReadyPageProps): ReactElement {
-  const { council, token, state, actions, choices, onSessionLost } = props;
+  const { council, state, actions, choices, onSessionLost } = props;
   const { meetingId, busy, publishDetails, noLongerPrepared, video } = state;
   const isNarrow = useNarrowScreen();
   const isLocked = busy !== null;
-  const youTube = useYouTubeLive(council.uid, meetingId, onSessionLost, {
-    token,
+  const youTube = useYouTubeLive(meetingId, onSessionLost, {
     keptPrivacy: {
       read: () => choices.of(council.uid, meetingId).youTubePrivacy ?? null,
       keep: (youTubePrivacy) => choices.remember(council.uid, meetingId, { youTubePrivacy }),

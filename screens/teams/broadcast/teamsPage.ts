@@ -5,7 +5,6 @@ import type { TeamsBroadcastActions, TeamsBroadcastState } from './teamsBroadcas
 
 export type TeamsPageProps = {
   council: Account;
-  token: string;
   state: TeamsBroadcastState;
   actions: TeamsBroadcastActions;
   /** `asked`: by a press that came to nothing. */

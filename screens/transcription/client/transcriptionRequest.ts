@@ -14,8 +14,12 @@ import {
   type JsonRequest,
   requestJson,
 } from '../../vorbels/client/jsonRequest.ts';
-import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
-import { TranscriptionError } from './transcriptionError.ts';
+import {
+  NOT_ACCEPTED_MESSAGE,
+  SOMETHING_UNEXPECTED_TEXT,
+} from '../../vorbels/client/vorbelsError.ts';
+import { isNotAccepted, TranscriptionError } from './transcriptionError.ts';
+import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 /** The same for every build of a release, whichever vorbels the application talks to. */
 const TRANSCRIPTION_BASE_ADDRESS = SETTINGS.transcriptionUrl;
@@ -29,12 +33,24 @@ const MESSAGE_NOT_THERE = "That meeting's transcript is not there any more.";
 export async function transcriptionRequest(
   method: JsonRequest['method'],
   path: string,
-  token: string,
+  session: VorbelsSession,
   body?: Readonly<Record<string, unknown>>,
 ): Promise<Readonly<Record<string, unknown>>> {
-  const { ok, status, json } = await send(path, { method, token, ...(body && { body }) });
+  const { ok, status, json } = await send(path, {
+    method,
+    token: await tokenOf(session),
+    ...(body && { body }),
+  });
   if (ok && json !== null) return isARecord(json) ? json : {};
   throw new TranscriptionError(status, transcriptionFailureInWords(status, json));
+}
+
+async function tokenOf(session: VorbelsSession): Promise<string> {
+  try {
+    return await session.token();
+  } catch (failure) {
+    throw isNotAccepted(failure) ? new TranscriptionError(401, NOT_ACCEPTED_MESSAGE) : failure;
+  }
 }
 
 async function send(path: string, request: JsonRequest): Promise<JsonAnswer> {

@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest';
 import {
-  COUNCIL,
   MEETING,
   startScreensTranscription,
 } from '../../../testing/servers/screensTranscription.ts';
-import { TOKEN } from '../../../testing/servers/screensVorbels.ts';
+import { SESSION } from '../../../testing/servers/screensVorbels.ts';
 import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
 import * as transcripts from './transcripts.ts';
 
-const about = [TOKEN, COUNCIL, MEETING] as const;
+const about = [SESSION, MEETING] as const;
 const ROUTE = 'GET /api/councils/:council/meetings/:meeting/transcript';
 
 test('a transcript is read without what it can not be shown with', async () => {
@@ -68,7 +67,7 @@ test("a councillor's photo is shown from the archive alone", async () => {
   );
   const answer = { body: { members: [...members, { id: 4, name: 'A number for an id' }] } };
   service.script('GET /api/councils/:council/roster', { answer });
-  const read = await transcripts.readTranscriptionRoster(TOKEN, COUNCIL);
+  const read = await transcripts.readTranscriptionRoster(SESSION);
   expect(read.map(({ photo }) => photo)).toEqual([`${ARCHIVE_ORIGIN}/a.jpg`, null, null]);
 });
 

@@ -21,63 +21,59 @@ import type {
 } from './records.ts';
 import { RUN_CHANGED, TranscriptionError } from './transcriptionError.ts';
 import { transcriptionRequest } from './transcriptionRequest.ts';
+import type { CallsOf, VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 /** For parts that are given some of it. */
-export type TranscriptCalls = typeof import('./transcripts.ts');
+export type TranscriptCalls = CallsOf<typeof import('./transcripts.ts')>;
 
 export const MESSAGE_BROADCAST_AGAIN =
   'This meeting was broadcast again after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows the new broadcast.';
 const MESSAGE_LINE_TAKEN_OUT = 'This line was taken out, so it cannot be corrected.';
 
 export async function listTranscriptMeetings(
-  token: string,
-  council: string,
+  session: VorbelsSession,
 ): Promise<TranscriptMeeting[]> {
-  return readMeetingsAnswer(await transcriptionRequest('GET', `${of(council)}/meetings`, token));
+  return readMeetingsAnswer(
+    await transcriptionRequest('GET', `${of(session.council)}/meetings`, session),
+  );
 }
 
 export async function readTranscriptionRoster(
-  token: string,
-  council: string,
+  session: VorbelsSession,
 ): Promise<TranscriptionRosterMember[]> {
-  return readRosterAnswer(await transcriptionRequest('GET', `${of(council)}/roster`, token));
+  return readRosterAnswer(
+    await transcriptionRequest('GET', `${of(session.council)}/roster`, session),
+  );
 }
 
 export async function readTheTranscript(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
 ): Promise<TranscriptRecord> {
-  const path = `${of(council, meeting)}/transcript`;
-  return readTranscriptAnswer(await transcriptionRequest('GET', path, token));
+  const path = `${of(session.council, meeting)}/transcript`;
+  return readTranscriptAnswer(await transcriptionRequest('GET', path, session));
 }
 
 export async function readTranscriptionJob(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
 ): Promise<TranscriptionJob | null> {
-  const path = `${of(council, meeting)}/transcribe`;
-  return readJobAnswer(await transcriptionRequest('GET', path, token));
+  const path = `${of(session.council, meeting)}/transcribe`;
+  return readJobAnswer(await transcriptionRequest('GET', path, session));
 }
 
-export async function startTranscribing(
-  token: string,
-  council: string,
-  meeting: number,
-): Promise<void> {
-  await transcriptionRequest('PUT', `${of(council, meeting)}/transcribe`, token);
+export async function startTranscribing(session: VorbelsSession, meeting: number): Promise<void> {
+  await transcriptionRequest('PUT', `${of(session.council, meeting)}/transcribe`, session);
 }
 
 /** Null when the meeting has none. */
 export async function readTheSummary(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
 ): Promise<TranscriptSummary | null> {
   try {
-    const path = `${of(council, meeting)}/summary`;
-    return readSummaryAnswer(await transcriptionRequest('GET', path, token));
+    const path = `${of(session.council, meeting)}/summary`;
+    return readSummaryAnswer(await transcriptionRequest('GET', path, session));
   } catch (failure) {
     if (failure instanceof TranscriptionError && failure.status === 404) return null;
     throw failure;
@@ -86,25 +82,25 @@ export async function readTheSummary(
 
 /** It is then no longer held back from the public. */
 export async function saveTheSummary(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
   summary: string,
 ): Promise<void> {
-  await transcriptionRequest('PUT', `${of(council, meeting)}/summary`, token, { summary });
+  await transcriptionRequest('PUT', `${of(session.council, meeting)}/summary`, session, {
+    summary,
+  });
 }
 
 /** `run` is the `startedAt` of the transcript that was changed. */
 export async function correctALine(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
   line: { seq: number; text: string; run: string },
 ): Promise<void> {
   const { seq, text, run } = line;
-  const path = `${of(council, meeting)}/segments/${seq}`;
+  const path = `${of(session.council, meeting)}/segments/${seq}`;
   try {
-    await refusedOnceBroadcastAgain(transcriptionRequest('PATCH', path, token, { text, run }));
+    await refusedOnceBroadcastAgain(transcriptionRequest('PATCH', path, session, { text, run }));
   } catch (failure) {
     const isTakenOut = failure instanceof TranscriptionError && failure.status === 409;
     throw isTakenOut ? new ChangedByBoth(MESSAGE_LINE_TAKEN_OUT) : failure;
@@ -112,19 +108,17 @@ export async function correctALine(
 }
 
 export async function takeOutALine(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
   { seq, run }: { seq: number; run: string },
 ): Promise<void> {
-  const path = `${of(council, meeting)}/segments/${seq}/redact`;
-  await refusedOnceBroadcastAgain(transcriptionRequest('PUT', path, token, { run }));
+  const path = `${of(session.council, meeting)}/segments/${seq}/redact`;
+  await refusedOnceBroadcastAgain(transcriptionRequest('PUT', path, session, { run }));
 }
 
 /** Those left out have no name any more. */
 export async function nameTheSpeakers(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
   { names, run }: { names: readonly SpeakerName[]; run: string },
 ): Promise<void> {
@@ -133,38 +127,32 @@ export async function nameTheSpeakers(
       ? { speaker, name, source: 'free-text' }
       : { speaker, name, source: 'roster', rosterId },
   );
-  const path = `${of(council, meeting)}/speakers`;
-  await refusedOnceBroadcastAgain(transcriptionRequest('PUT', path, token, { speakerMap, run }));
+  const path = `${of(session.council, meeting)}/speakers`;
+  await refusedOnceBroadcastAgain(transcriptionRequest('PUT', path, session, { speakerMap, run }));
 }
 
-export async function readPublicView(
-  token: string,
-  council: string,
-  meeting: number,
-): Promise<boolean> {
-  const path = `${of(council, meeting)}/visibility`;
-  return readVisibilityAnswer(await transcriptionRequest('GET', path, token));
+export async function readPublicView(session: VorbelsSession, meeting: number): Promise<boolean> {
+  const path = `${of(session.council, meeting)}/visibility`;
+  return readVisibilityAnswer(await transcriptionRequest('GET', path, session));
 }
 
 /** Gives what the service then says. */
 export async function setPublicView(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
   visible: boolean,
 ): Promise<boolean> {
-  const path = `${of(council, meeting)}/visibility`;
-  return readVisibilityAnswer(await transcriptionRequest('PUT', path, token, { visible }));
+  const path = `${of(session.council, meeting)}/visibility`;
+  return readVisibilityAnswer(await transcriptionRequest('PUT', path, session, { visible }));
 }
 
 /** Fails as every request to vorbels does. */
 export async function readTranscribable(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: number,
 ): Promise<TranscribableAnswer> {
-  const path = `/info/transcribable/${encodeURIComponent(council)}/${meeting}`;
-  const { transcribable, reason } = await callVorbels({ method: 'GET', path, token });
+  const path = `/info/transcribable/${encodeURIComponent(session.council)}/${meeting}`;
+  const { transcribable, reason } = await callVorbels({ method: 'GET', path, session });
   return { transcribable: transcribable === 1, reason: textOrNull(reason) };
 }
 

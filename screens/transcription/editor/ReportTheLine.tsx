@@ -6,7 +6,7 @@ import type { TranscriptProps } from './openTranscript.ts';
 
 /** Reports the selected line, as the public reads it. */
 export function ReportTheLine(props: TranscriptProps): ReactElement {
-  const { council, meetingId, sessionProblem, state, loaded, playing } = props;
+  const { meetingId, sessionProblem, state, loaded, playing } = props;
   const heading = useId();
   const { transcript } = loaded;
   const line = lineInThePlaceOf(state.selected, transcript);
@@ -17,7 +17,6 @@ export function ReportTheLine(props: TranscriptProps): ReactElement {
       <h2 id={heading}>Report to Ondraval</h2>
       {line && speaker && (
         <ReportThis
-          council={council}
           ask="Report the selected line"
           shown={`The line at ${lineTime(line, playing.kept)}, ${isolated(speaker)}: “${isolated(line.text)}”`}
           report={() => ({

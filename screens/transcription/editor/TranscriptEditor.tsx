@@ -4,11 +4,13 @@ import type { KeptPieces } from '../../recording/keptPieces.ts';
 import { useController, useStore } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 import * as transcripts from '../client/transcripts.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
+import type { SessionProblem } from '../client/transcriptSession.ts';
 import type { OpenTranscriptProps } from './openTranscript.ts';
 import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
 import { createTranscriptEditor, type TranscriptEditorState } from './transcriptEditor.ts';
 import { TranscriptScreen } from './TranscriptScreen.tsx';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 /** How a meeting's page and the editor within it are tied together. */
 export type TranscriptInMeeting = {
@@ -21,8 +23,8 @@ export type TranscriptInMeeting = {
   kept: KeptPieces;
 };
 
-export type TranscriptEditorProps = TranscriptSession & {
-  council: string;
+export type TranscriptEditorProps = {
+  sessionProblem: SessionProblem;
   meeting: TranscriptMeeting;
   onBack: () => void;
   /** Without it the editor is a screen of its own. */
@@ -31,21 +33,21 @@ export type TranscriptEditorProps = TranscriptSession & {
 
 /** Corrects what the transcription heard, and names the speakers. */
 export function TranscriptEditor(props: TranscriptEditorProps): ReactElement | null {
-  const { council, meeting, withToken, sessionProblem, inMeeting } = props;
+  const { meeting, sessionProblem, inMeeting } = props;
   const meetingId = Number(meeting.meetingId);
+  const session = useVorbelsSession();
   const editor = useController(
     () =>
       createTranscriptEditor({
-        council,
         meetingId,
-        transcripts,
-        session: { withToken, sessionProblem },
+        transcripts: vorbelsFor(session, transcripts),
+        sessionProblem,
         timers: realTimers,
       }),
-    `${council} ${meetingId}`,
+    String(meetingId),
   );
   if (editor === null) return null;
-  const given = { council, meetingId, withToken, sessionProblem, editor };
+  const given = { meetingId, sessionProblem, editor };
   return inMeeting ? (
     <WithinAPage {...given} inMeeting={inMeeting} />
   ) : (

@@ -11,7 +11,7 @@ import { useRecording } from './playing/useRecording.tsx';
 export function TranscriptScreen(
   props: OpenTranscriptProps & { meeting: TranscriptMeeting; onBack: () => void },
 ): ReactElement {
-  const { council, meetingId, withToken, sessionProblem, editor, meeting, onBack } = props;
+  const { meetingId, sessionProblem, editor, meeting, onBack } = props;
   const state = useStore(editor);
   const { read, working, reads } = state;
   const isOver = read.is === 'loaded' && !read.transcript.live;
@@ -29,10 +29,7 @@ export function TranscriptScreen(
           loaded={read}
           playing={playing}
           summary={
-            <SummaryEditor
-              {...{ council, meetingId, withToken, sessionProblem, reads }}
-              live={read.transcript.live}
-            />
+            <SummaryEditor {...{ meetingId, sessionProblem, reads }} live={read.transcript.live} />
           }
         />
       ) : (

@@ -2,15 +2,15 @@
 import type { ReactNode } from 'react';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
+import type { SessionProblem } from '../client/transcriptSession.ts';
 import type {
   LoadedTranscript,
   TranscriptEditor,
   TranscriptEditorState,
 } from './transcriptEditor.ts';
 
-export type OpenTranscriptProps = TranscriptSession & {
-  council: string;
+export type OpenTranscriptProps = {
+  sessionProblem: SessionProblem;
   meetingId: number;
   editor: TranscriptEditor;
 };

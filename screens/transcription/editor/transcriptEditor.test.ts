@@ -7,6 +7,8 @@ import {
 } from '../../../testing/servers/screensTranscription.ts';
 import type { Transcript } from '../../../practice/council/store.ts';
 import { linesSaid } from '../../../practice/transcription/spokenLines.ts';
+import { SESSION } from '../../../testing/servers/screensVorbels.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 import * as transcripts from '../client/transcripts.ts';
 import { areNamesChanged, isUnsaved, speakerInWords } from './editedTranscript.ts';
 import { createTranscriptEditor } from './transcriptEditor.ts';
@@ -19,10 +21,9 @@ async function open(changed: Partial<Transcript> = {}) {
   const started = await startScreensTranscription(changed);
   const timers = createHandTimers();
   const editor = createTranscriptEditor({
-    council: COUNCIL,
     meetingId: MEETING,
-    transcripts,
-    session: started.session,
+    transcripts: vorbelsFor(SESSION, transcripts),
+    sessionProblem: started.sessionProblem,
     timers,
   });
   onTestFinished(editor.end);

@@ -15,7 +15,7 @@ import type {
 } from '../client/records.ts';
 import { failureInWords, isRunChanged } from '../client/transcriptionError.ts';
 import { MESSAGE_BROADCAST_AGAIN } from '../client/transcripts.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
+import type { SessionProblem } from '../client/transcriptSession.ts';
 import {
   type EditedTranscript,
   isUnsaved,
@@ -60,10 +60,9 @@ export type TranscriptEditor = Readable<TranscriptEditorState> & {
 };
 
 export type TranscriptEditorParts = {
-  council: string;
   meetingId: number;
   transcripts: TranscriptToSave['transcripts'];
-  session: TranscriptSession;
+  sessionProblem: SessionProblem;
   timers: Timers;
 };
 
@@ -82,10 +81,8 @@ const NOTHING_TYPED = {
 type Changed = (loaded: LoadedTranscript) => Partial<LoadedTranscript>;
 
 export function createTranscriptEditor(parts: TranscriptEditorParts): TranscriptEditor {
-  const { council, meetingId, transcripts, session } = parts;
-  const about = [council, meetingId] as const;
+  const { meetingId, transcripts, sessionProblem } = parts;
   const changes = createChangeRunner<TranscriptChange>({
-    tokenOrNotAccepted: () => session.withToken(async (token) => token),
     inWords: refusalText,
     afterEach(failure) {
       if (isRunChanged(failure)) {
@@ -117,12 +114,10 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     change({ reads: reads + 1, ...(read.is === 'failed' && { read: { is: 'loading' } }) });
     cancelTheNextRead?.();
     latest.to(
-      session.withToken((token) =>
-        Promise.all([
-          transcripts.readTheTranscript(token, ...about),
-          transcripts.readTranscriptionRoster(token, council),
-        ]),
-      ),
+      Promise.all([
+        transcripts.readTheTranscript(meetingId),
+        transcripts.readTranscriptionRoster(),
+      ]),
       ([transcript, roster]) => take(transcript, roster),
       takeTheFailure,
     );
@@ -130,7 +125,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
 
   function readTheNewLines(): void {
     latest.to(
-      session.withToken((token) => transcripts.readTheTranscript(token, ...about)),
+      transcripts.readTheTranscript(meetingId),
       (transcript) => take(transcript),
       takeTheFailure,
     );
@@ -157,7 +152,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
   }
 
   function takeTheFailure(failure: unknown): void {
-    session.sessionProblem(failure);
+    sessionProblem(failure);
     if (state().read.is === 'loaded') followWhileLive();
     else change({ read: { is: 'failed', message: failureInWords(failure) } });
   }
@@ -183,15 +178,15 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     cancelTheNextRead?.();
     latest.forget();
     const run = read.transcript.startedAt;
-    changes.run(change, async (token) => {
+    changes.run(change, async () => {
       // At once, and not only when it has been read again: that may fail.
-      changeLoaded(await ask({ transcripts, token, council, meetingId, run }));
+      changeLoaded(await ask({ transcripts, meetingId, run }));
       return made;
     });
   }
 
   function refusalText(failure: unknown, { what }: TranscriptChange): string {
-    session.sessionProblem(failure);
+    sessionProblem(failure);
     // What somebody else has done to what was typed is a whole answer.
     if (failure instanceof ChangedByBoth && what !== 'takeOut') return failure.message;
     return failureInWords(failure) + (what === 'takeOut' ? NOT_TAKEN_OUT : NOT_SAVED);

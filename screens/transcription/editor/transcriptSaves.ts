@@ -22,8 +22,6 @@ export type TranscriptToSave = {
     | 'takeOutALine'
     | 'nameTheSpeakers'
   >;
-  token: string;
-  council: string;
   meetingId: number;
   /** The broadcast that the transcript is of: the service refuses what was changed of an earlier one. */
   run: string;
@@ -43,8 +41,7 @@ export async function saveTheLine(
       // One that is gone is sent all the same: the service says why it is refused.
       return line ? new Map([[seq, line.text]]) : seen;
     },
-    send: () =>
-      to.transcripts.correctALine(to.token, to.council, to.meetingId, { seq, text, run: to.run }),
+    send: () => to.transcripts.correctALine(to.meetingId, { seq, text, run: to.run }),
   });
   const there = now.get(seq) ?? text;
   if (changedByBoth.length === 0) return there;
@@ -57,7 +54,7 @@ export async function takeOutTheLine(
   to: TranscriptToSave,
   { seq, text }: TranscriptLine,
 ): Promise<void> {
-  const { transcripts, token, council, meetingId, run } = to;
+  const { transcripts, meetingId, run } = to;
   const isGone = async () => {
     const transcript = await readItsRun(to);
     const there = transcript?.lines.find((line) => line.seq === seq);
@@ -68,7 +65,7 @@ export async function takeOutTheLine(
     }
     return transcript !== null && there === undefined;
   };
-  await doOnce(() => transcripts.takeOutALine(token, council, meetingId, { seq, run }), isGone);
+  await doOnce(() => transcripts.takeOutALine(meetingId, { seq, run }), isGone);
 }
 
 /** Gives those that the speakers have then. */
@@ -77,7 +74,7 @@ export async function saveTheNames(
   seen: Map<number, string>,
   typed: ReadonlyMap<number, string>,
 ): Promise<ReadonlyMap<number, string>> {
-  const { transcripts, token, council, meetingId, run } = to;
+  const { transcripts, meetingId, run } = to;
   const before = namesGiven([...typed.keys()].map((speaker) => [speaker, seen.get(speaker) ?? '']));
   const { now, changedByBoth } = await saveAmongMany({
     seen: before,
@@ -85,9 +82,9 @@ export async function saveTheNames(
     read: async () => namesGiven((await readItsRun(to))?.speakerNames ?? before),
     async send(names) {
       // A colleague may have chosen a councillor who was listed only now.
-      const roster = await transcripts.readTranscriptionRoster(token, council);
+      const roster = await transcripts.readTranscriptionRoster();
       const named = { names: speakerNamesToSave(names, roster), run };
-      await transcripts.nameTheSpeakers(token, council, meetingId, named);
+      await transcripts.nameTheSpeakers(meetingId, named);
     },
   });
   if (changedByBoth.length === 0) return now;
@@ -103,11 +100,9 @@ export async function saveTheNames(
 /** Null once the meeting was broadcast again. */
 async function readItsRun({
   transcripts,
-  token,
-  council,
   meetingId,
   run,
 }: TranscriptToSave): Promise<TranscriptRecord | null> {
-  const transcript = await transcripts.readTheTranscript(token, council, meetingId);
+  const transcript = await transcripts.readTheTranscript(meetingId);
   return transcript.startedAt === run ? transcript : null;
 }

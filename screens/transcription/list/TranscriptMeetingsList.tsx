@@ -1,15 +1,15 @@
-import { type ReactElement, useMemo, useRef } from 'react';
+import { type ReactElement, useRef } from 'react';
 import { Button } from 'react-aria-components/Button';
 import { CouldNotRead, Status, useReading } from '../../kit/index.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 import { failureInWords } from '../client/transcriptionError.ts';
 import { listTranscriptMeetings } from '../client/transcripts.ts';
-import { createTranscriptSession } from '../client/transcriptSession.ts';
+import { tellingOfTheSession } from '../client/transcriptSession.ts';
 import { factsInWords, latestFirst, titleInWords, whenInWords } from './transcriptMeetings.ts';
 import '../transcript.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type TranscriptMeetingsListProps = {
-  council: string;
   /** The ids, as texts, of the council's meetings that have a recording. */
   recorded: ReadonlySet<string>;
   onOpen: (meeting: TranscriptMeeting) => void;
@@ -18,19 +18,17 @@ export type TranscriptMeetingsListProps = {
 
 /** The council's meetings that have a transcript. */
 export function TranscriptMeetingsList(props: TranscriptMeetingsListProps): ReactElement {
-  const { council, recorded, onOpen, onCheckSession } = props;
-  const session = useMemo(() => createTranscriptSession(onCheckSession), [onCheckSession]);
+  const { recorded, onOpen, onCheckSession } = props;
+  const session = useVorbelsSession();
   const list = useRef<HTMLDivElement>(null);
   const { reading, readAgain } = useReading(async () => {
     try {
-      return latestFirst(
-        await session.withToken((token) => listTranscriptMeetings(token, council)),
-      );
+      return latestFirst(await listTranscriptMeetings(session));
     } catch (failure) {
-      session.sessionProblem(failure);
+      tellingOfTheSession(onCheckSession)(failure);
       throw failure;
     }
-  }, council);
+  });
 
   return (
     <div ref={list} className="stack" tabIndex={-1}>

@@ -10,11 +10,10 @@ import {
   useStore,
 } from '../../kit/index.ts';
 import * as transcripts from '../client/transcripts.ts';
-import {
-  createTranscriptSession,
-  MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN,
-} from '../client/transcriptSession.ts';
+import { MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN } from '../client/transcriptSession.ts';
 import { createTranscribing, type Transcribing, type TranscribingState } from './transcribing.ts';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 const TRANSCRIBE_JOB_READ_EVERY_MILLISECONDS = 5000;
 
@@ -29,7 +28,6 @@ const TRANSCRIBE_WORDS = {
 } as const;
 
 export type TranscribeSectionProps = {
-  council: string;
   meetingId: number;
   onCheckSession: (note: string | null) => void;
   /** The card above it has read a transcript. */
@@ -48,21 +46,20 @@ export type TranscribeSectionProps = {
 
 /** Offers to transcribe a meeting's recording, where it may be. */
 export function TranscribeSection(props: TranscribeSectionProps): ReactElement | null {
-  const { council, meetingId, onCheckSession, onTranscribed } = props;
+  const { meetingId, onCheckSession, onTranscribed } = props;
+  const session = useVorbelsSession();
   const transcribing = useController(
     () =>
       createTranscribing({
-        council,
         meetingId,
-        transcripts,
-        withToken: createTranscriptSession(onCheckSession).withToken,
+        transcripts: vorbelsFor(session, transcripts),
         notAccepted: () => onCheckSession(MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN),
         timers: realTimers,
         readsTheJobEveryMilliseconds:
           props.readsTheJobEveryMilliseconds ?? TRANSCRIBE_JOB_READ_EVERY_MILLISECONDS,
         transcribed: () => onTranscribed?.(),
       }),
-    `${council} ${meetingId}`,
+    String(meetingId),
   );
   return transcribing && <Section {...props} transcribing={transcribing} />;
 }

@@ -2,7 +2,7 @@ import { type ReactElement, useEffect, useEffectEvent, useId } from 'react';
 import { countWord } from '../../words/times.ts';
 import { CouldNotRead, Status, Switch, useController, useStore } from '../../kit/index.ts';
 import * as transcripts from '../client/transcripts.ts';
-import { createTranscriptSession } from '../client/transcriptSession.ts';
+import { tellingOfTheSession } from '../client/transcriptSession.ts';
 import {
   createTranscriptCard,
   type TranscriptCardController,
@@ -10,9 +10,10 @@ import {
 } from './transcriptCard.ts';
 import { useReadingAgain } from '../useReadingAgain.ts';
 import '../transcript.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type TranscriptCardProps = {
-  council: string;
   meetingId: number;
   onCheckSession: (note: string | null) => void;
   /** Shows nothing while it reads, or when there is no transcript. */
@@ -29,16 +30,16 @@ export type TranscriptCardProps = {
 
 /** A meeting's transcript in short, and whether the public sees it. */
 export function TranscriptCard(props: TranscriptCardProps): ReactElement | null {
-  const { council, meetingId, onCheckSession } = props;
+  const { meetingId, onCheckSession } = props;
+  const session = useVorbelsSession();
   const card = useController(
     () =>
       createTranscriptCard({
-        council,
         meetingId,
-        transcripts,
-        session: createTranscriptSession(onCheckSession),
+        transcripts: vorbelsFor(session, transcripts),
+        sessionProblem: tellingOfTheSession(onCheckSession),
       }),
-    `${council} ${meetingId}`,
+    String(meetingId),
   );
   return card && <Card {...props} card={card} />;
 }

@@ -20,10 +20,8 @@ function open(transcribable: boolean, job: TranscriptionJob | null) {
   };
   const [notAccepted, transcribed] = [vi.fn(), vi.fn()];
   const transcribing = createTranscribing({
-    council: 'ferncombe',
     meetingId: 7,
     transcripts,
-    withToken: (ask) => ask('token'),
     notAccepted,
     timers,
     readsTheJobEveryMilliseconds: 5000,

@@ -7,7 +7,6 @@ import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts'
 import type { TranscriptionJob } from '../client/records.ts';
 import { failureInWords, isNotAccepted } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
 
 export type TranscribingState = {
   job:
@@ -29,13 +28,11 @@ export type Transcribing = Readable<TranscribingState> & {
 };
 
 export type TranscribingParts = {
-  council: string;
   meetingId: number;
   transcripts: Pick<
     TranscriptCalls,
     'readTranscribable' | 'readTranscriptionJob' | 'startTranscribing'
   >;
-  withToken: TranscriptSession['withToken'];
   /** The session token was refused, by either server. */
   notAccepted(): void;
   timers: Timers;
@@ -45,8 +42,7 @@ export type TranscribingParts = {
 };
 
 export function createTranscribing(parts: TranscribingParts): Transcribing {
-  const { transcripts, withToken } = parts;
-  const about = [parts.council, parts.meetingId] as const;
+  const { meetingId, transcripts } = parts;
   const { state, subscribe, set } = createStore<TranscribingState>({
     job: { is: 'reading' },
     isStarting: false,
@@ -64,12 +60,10 @@ export function createTranscribing(parts: TranscribingParts): Transcribing {
   function readAgain(): void {
     show({ is: 'reading' });
     latest.to(
-      withToken((token) =>
-        Promise.all([
-          transcripts.readTranscribable(token, ...about),
-          transcripts.readTranscriptionJob(token, ...about),
-        ]),
-      ),
+      Promise.all([
+        transcripts.readTranscribable(meetingId),
+        transcripts.readTranscriptionJob(meetingId),
+      ]),
       ([{ transcribable }, job]) => {
         if (job?.state === 'running') run();
         else if (job?.state === 'done') show(done(job));
@@ -87,7 +81,7 @@ export function createTranscribing(parts: TranscribingParts): Transcribing {
 
   function readTheJob(): void {
     latest.to(
-      withToken((token) => transcripts.readTranscriptionJob(token, ...about)),
+      transcripts.readTranscriptionJob(meetingId),
       (job) => {
         if (job === null) readAgain();
         else if (job.state === 'running') run();
@@ -115,14 +109,12 @@ export function createTranscribing(parts: TranscribingParts): Transcribing {
       if (isStarting) return;
       set({ job, isStarting: true });
       latest.to(
-        withToken((token) =>
-          doOnce(
-            () => transcripts.startTranscribing(token, ...about),
-            async () => {
-              const known = await transcripts.readTranscriptionJob(token, ...about);
-              return known !== null && known.state !== 'failed';
-            },
-          ),
+        doOnce(
+          () => transcripts.startTranscribing(meetingId),
+          async () => {
+            const known = await transcripts.readTranscriptionJob(meetingId);
+            return known !== null && known.state !== 'failed';
+          },
         ),
         run,
         (failure) => show({ is: 'offer', refusal: wordsOf(failure) }),

@@ -1,17 +1,21 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import {
-  COUNCIL,
   MEETING,
   startScreensTranscription,
 } from '../../../testing/servers/screensTranscription.ts';
 import type { Transcript } from '../../../practice/council/store.ts';
+import { SESSION } from '../../../testing/servers/screensVorbels.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 import * as transcripts from '../client/transcripts.ts';
 import { createTranscriptCard } from './transcriptCard.ts';
 
 async function open(changed: Partial<Transcript> = {}, meetingId = MEETING) {
   const started = await startScreensTranscription(changed);
-  const { session } = started;
-  const card = createTranscriptCard({ council: COUNCIL, meetingId, transcripts, session });
+  const card = createTranscriptCard({
+    meetingId,
+    transcripts: vorbelsFor(SESSION, transcripts),
+    sessionProblem: started.sessionProblem,
+  });
   onTestFinished(card.end);
   await vi.waitFor(() => expect(card.state().read.is).not.toBe('reading'));
   return { ...started, card };

@@ -5,7 +5,7 @@ import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { TranscriptRecord } from '../client/records.ts';
 import { failureInWords, TranscriptionError } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
+import type { SessionProblem } from '../client/transcriptSession.ts';
 
 export type TranscriptCardState = {
   read:
@@ -26,17 +26,15 @@ export type TranscriptCardController = Readable<TranscriptCardState> & {
 };
 
 export type TranscriptCardParts = {
-  council: string;
   meetingId: number;
   transcripts: Pick<TranscriptCalls, 'readTheTranscript' | 'readPublicView' | 'setPublicView'>;
-  session: TranscriptSession;
+  sessionProblem: SessionProblem;
 };
 
 const NOT_FOUND = 404;
 
 export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCardController {
-  const { transcripts, session } = parts;
-  const about = [parts.council, parts.meetingId] as const;
+  const { meetingId, transcripts, sessionProblem } = parts;
   const { state, subscribe, set } = createStore<TranscriptCardState>({
     read: { is: 'reading' },
     isChanging: false,
@@ -50,15 +48,13 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
   function readAgain(): void {
     if (state().read.is !== 'read') change({ read: { is: 'reading' } });
     latestRead.to(
-      session.withToken((token) =>
-        Promise.all([
-          transcripts.readTheTranscript(token, ...about),
-          transcripts.readPublicView(token, ...about),
-        ]),
-      ),
+      Promise.all([
+        transcripts.readTheTranscript(meetingId),
+        transcripts.readPublicView(meetingId),
+      ]),
       ([transcript, publicView]) => change({ read: whatThereIs(transcript, publicView) }),
       (failure) => {
-        session.sessionProblem(failure);
+        sessionProblem(failure);
         const isNone = failure instanceof TranscriptionError && failure.status === NOT_FOUND;
         if (isNone) change({ read: { is: 'none' } });
         // What was read before stays: nobody has asked for it to be read again.
@@ -81,15 +77,13 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
       // It would still tell of the switch as it was.
       latestRead.forget();
       latestChange.to(
-        session.withToken((token) =>
-          orWasItDone(
-            transcripts.setPublicView(token, ...about, visible),
-            async () => (await transcripts.readPublicView(token, ...about)) === visible,
-          ),
+        orWasItDone(
+          transcripts.setPublicView(meetingId, visible),
+          async () => (await transcripts.readPublicView(meetingId)) === visible,
         ),
         (said) => change({ isChanging: false, read: { ...read, publicView: said ?? visible } }),
         (failure) => {
-          session.sessionProblem(failure);
+          sessionProblem(failure);
           change({ isChanging: false, switchProblem: failureInWords(failure) });
         },
       );

@@ -17,7 +17,7 @@ import {
 } from '../../kit/index.ts';
 import type { TranscriptSummary } from '../client/records.ts';
 import * as transcripts from '../client/transcripts.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
+import type { SessionProblem } from '../client/transcriptSession.ts';
 import {
   createSummaryEditor,
   isSummaryUnsaved,
@@ -26,11 +26,13 @@ import {
 } from './summaryEditor.ts';
 import { useReadingAgain } from '../useReadingAgain.ts';
 import '../transcript.css';
+import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 const ROWS = 5;
 
-export type SummaryEditorProps = TranscriptSession & {
-  council: string;
+export type SummaryEditorProps = {
+  sessionProblem: SessionProblem;
   meetingId: number;
   /** The meeting is on air. */
   live: boolean;
@@ -40,18 +42,18 @@ export type SummaryEditorProps = TranscriptSession & {
 
 /** The meeting's summary, which the public reads unless it is held back. */
 export function SummaryEditor(props: SummaryEditorProps): ReactElement | null {
-  const { council, meetingId, withToken, sessionProblem } = props;
+  const { meetingId, sessionProblem } = props;
+  const session = useVorbelsSession();
   const editor = useController(
     () =>
       createSummaryEditor({
-        council,
         meetingId,
-        transcripts,
-        session: { withToken, sessionProblem },
+        transcripts: vorbelsFor(session, transcripts),
+        sessionProblem,
         timers: realTimers,
         isLive: props.live,
       }),
-    `${council} ${meetingId}`,
+    String(meetingId),
   );
   return editor && <Summary {...props} editor={editor} />;
 }
@@ -89,7 +91,7 @@ type WithASummaryProps = SummaryEditorProps & {
 };
 
 function WithASummary(props: WithASummaryProps): ReactElement {
-  const { council, meetingId, sessionProblem, editor, state, summary } = props;
+  const { meetingId, sessionProblem, editor, state, summary } = props;
   const { typed, working, outcome } = state;
   const isUnsaved = isSummaryUnsaved(state);
   const isSettling = useSettling(outcome);
@@ -132,7 +134,6 @@ function WithASummary(props: WithASummaryProps): ReactElement {
         </div>
         {outcome && <OutcomeSaid outcome={outcome} />}
         <ReportThis
-          council={council}
           ask="Report the summary"
           shown="The meeting's summary, as it was last saved."
           report={() => ({ what: 'summary', meeting: meetingId, summary: summary.text })}

@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import {
-  COUNCIL,
   MEETING,
   startScreensTranscription,
 } from '../../../testing/servers/screensTranscription.ts';
+import { SESSION } from '../../../testing/servers/screensVorbels.ts';
+import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 import * as transcripts from '../client/transcripts.ts';
 import { createSummaryEditor, isSummaryUnsaved } from './summaryEditor.ts';
 
@@ -14,9 +15,13 @@ async function open(held: boolean) {
   const summary = { text: 'They chose a drawing.', version: 0, held };
   const started = await startScreensTranscription({ summary });
   const timers = createHandTimers();
-  const { session } = started;
-  const about = { council: COUNCIL, meetingId: MEETING, isLive: false };
-  const editor = createSummaryEditor({ ...about, transcripts, session, timers });
+  const editor = createSummaryEditor({
+    meetingId: MEETING,
+    transcripts: vorbelsFor(SESSION, transcripts),
+    sessionProblem: started.sessionProblem,
+    timers,
+    isLive: false,
+  });
   onTestFinished(editor.end);
   const isRead = () => expect(editor.state().read.is).toBe('loaded');
   await vi.waitFor(isRead);

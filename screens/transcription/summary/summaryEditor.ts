@@ -8,7 +8,7 @@ import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { TranscriptSummary } from '../client/records.ts';
 import { failureInWords } from '../client/transcriptionError.ts';
 import type { TranscriptCalls } from '../client/transcripts.ts';
-import type { TranscriptSession } from '../client/transcriptSession.ts';
+import type { SessionProblem } from '../client/transcriptSession.ts';
 import { LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS } from '../editor/transcriptEditor.ts';
 
 export type SummaryChange = 'save' | 'publish';
@@ -34,10 +34,9 @@ export type SummaryEditor = Readable<SummaryEditorState> & {
 };
 
 export type SummaryEditorParts = {
-  council: string;
   meetingId: number;
   transcripts: Pick<TranscriptCalls, 'readTheSummary' | 'saveTheSummary'>;
-  session: TranscriptSession;
+  sessionProblem: SessionProblem;
   timers: Timers;
   isLive: boolean;
 };
@@ -63,10 +62,8 @@ export function isSummaryUnsaved({ read, typed }: SummaryEditorState): boolean {
 }
 
 export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
-  const { transcripts, session, timers } = parts;
-  const about = [parts.council, parts.meetingId] as const;
+  const { meetingId, transcripts, sessionProblem, timers } = parts;
   const changes = createChangeRunner<SummaryChange>({
-    tokenOrNotAccepted: () => session.withToken(async (token) => token),
     inWords: refusalText,
     afterEach: readAgain,
   });
@@ -86,17 +83,13 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   function readAgain(): void {
     if (state().read.is === 'failed') change({ read: { is: 'loading' } });
     cancelTheNextRead?.();
-    latest.to(
-      session.withToken((token) => transcripts.readTheSummary(token, ...about)),
-      take,
-      (failure) => {
-        session.sessionProblem(failure);
-        if (state().read.is !== 'loaded') {
-          change({ read: { is: 'failed', message: failureInWords(failure) } });
-        }
-        followWhileLive();
-      },
-    );
+    latest.to(transcripts.readTheSummary(meetingId), take, (failure) => {
+      sessionProblem(failure);
+      if (state().read.is !== 'loaded') {
+        change({ read: { is: 'failed', message: failureInWords(failure) } });
+      }
+      followWhileLive();
+    });
   }
 
   function take(summary: TranscriptSummary | null): void {
@@ -115,8 +108,8 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       changes.say({ text: MESSAGE_EMPTY, isRefusal: true });
       return;
     }
-    changes.run(what, async (token) => {
-      const { now, isSaved } = await saveOver(token, seen, text);
+    changes.run(what, async () => {
+      const { now, isSaved } = await saveOver(seen, text);
       // At once, and not only when it has been read again: that may fail.
       change({
         read: { is: 'loaded', summary: now },
@@ -128,7 +121,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   }
 
   function refusalText(failure: unknown, what: SummaryChange): string {
-    session.sessionProblem(failure);
+    sessionProblem(failure);
     // What somebody else has done to what was typed is a whole answer.
     if (failure instanceof ChangedByBoth && what === 'save') return failure.message;
     return failureInWords(failure) + NOT_DONE[what];
@@ -136,7 +129,6 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
 
   /** Gives the summary as it is then; null once the meeting has none. */
   async function saveOver(
-    token: string,
     seen: TranscriptSummary,
     text: string,
   ): Promise<{ now: TranscriptSummary | null; isSaved: boolean }> {
@@ -144,10 +136,10 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       seen: new Map([[SUMMARY, seen]]),
       wanted: new Map([[SUMMARY, { text, councilSaved: true, held: false }]]),
       async read() {
-        const summary = await transcripts.readTheSummary(token, ...about);
+        const summary = await transcripts.readTheSummary(meetingId);
         return new Map(summary && [[SUMMARY, summary]]);
       },
-      send: () => transcripts.saveTheSummary(token, ...about, text),
+      send: () => transcripts.saveTheSummary(meetingId, text),
       isTheSame: (one, other) => one.text === other.text && one.held === other.held,
     });
     return { now: now.get(SUMMARY) ?? null, isSaved: changedByBoth.length === 0 };

@@ -69,3 +69,10 @@ test.each([
   expect(failure).toBeInstanceOf(VorbelsError);
   expect(failure).toMatchObject({ status, message: said });
 });
+
+test('nothing is sent for a session that is over', async () => {
+  const over = new VorbelsError(401, 'Signed out');
+  const session = { ...SESSION, token: () => Promise.reject(over) };
+  await expect(callVorbels({ method: 'GET', path: '/auth/session', session })).rejects.toBe(over);
+  expect(vorbels.asked).toEqual([]);
+});

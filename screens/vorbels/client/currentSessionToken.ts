@@ -19,14 +19,14 @@ export async function currentSessionToken(): Promise<string | null> {
   return pinned === null || stored === pinned ? stored : null;
 }
 
-/** For a request that can't be made without one. */
-export async function tokenOrNotAccepted(): Promise<string> {
-  const token = await currentSessionToken();
-  if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
-  return token;
-}
-
 /** The session of the person signed in on this page. */
 export function signedInAt(council: string): VorbelsSession {
-  return { council, token: tokenOrNotAccepted };
+  return {
+    council,
+    async token() {
+      const token = await currentSessionToken();
+      if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
+      return token;
+    },
+  };
 }

@@ -7,11 +7,9 @@ export type VorbelsSession = {
   token(): Promise<string>;
 };
 
-type Call = (session: VorbelsSession, ...given: never[]) => Promise<unknown>;
-
-/** The same calls, without the session that they go with. */
+/** The calls among them, without the session that they go with. */
 export type CallsOf<Calls> = {
-  [Name in keyof Calls]: Calls[Name] extends (
+  [Name in keyof Calls as Calls[Name] extends Call ? Name : never]: Calls[Name] extends (
     session: VorbelsSession,
     ...given: infer Given
   ) => infer Answer
@@ -19,10 +17,15 @@ export type CallsOf<Calls> = {
     : never;
 };
 
-export function vorbelsFor<Calls extends Record<string, Call>>(
+type Call = (session: VorbelsSession, ...given: never[]) => Promise<unknown>;
+
+/** vorbels's calls, or a module's of them, for one session. */
+export function vorbelsFor<Calls extends object>(
   session: VorbelsSession,
   calls: Calls,
 ): CallsOf<Calls> {
-  const bound = Object.entries(calls).map(([name, call]) => [name, call.bind(null, session)]);
+  const bound = Object.entries(calls).flatMap(([name, call]: [string, unknown]) =>
+    typeof call === 'function' ? [[name, call.bind(null, session) as unknown]] : [],
+  );
   return Object.fromEntries(bound) as CallsOf<Calls>;
 }

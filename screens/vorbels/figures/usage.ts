@@ -2,6 +2,7 @@
 import { isARecord, textIn } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { recordsIn } from '../client/values.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type TranscriptionUsage = {
   totalSeconds: number;
@@ -12,12 +13,9 @@ export type TranscriptionUsage = {
 /** The size is in bytes; null stands for what vorbels does not say. */
 export type CouncilFile = { name: string; size: number | null; modified: string | null };
 
-export async function readTranscriptionUsage(
-  token: string,
-  council: string,
-): Promise<TranscriptionUsage> {
-  const path = `/info/transcriptusage/${encodeURIComponent(council)}`;
-  const { usage } = await callVorbels({ method: 'GET', path, token });
+export async function readTranscriptionUsage(session: VorbelsSession): Promise<TranscriptionUsage> {
+  const path = `/info/transcriptusage/${encodeURIComponent(session.council)}`;
+  const { usage } = await callVorbels({ method: 'GET', path, session });
   const rows = recordsIn(usage).map((row) => ({
     event: String(textIn(row, 'event') ?? numberIn(row['event']) ?? ''),
     seconds: Math.max(0, numberIn(row['audioSeconds']) ?? 0),
@@ -27,10 +25,10 @@ export async function readTranscriptionUsage(
 }
 
 /** The newest first, and those without a time last. */
-export async function listCouncilFiles(token: string, council: string): Promise<CouncilFile[]> {
-  const path = `/info/fetchS3Files/${encodeURIComponent(council)}`;
-  const { data } = await callVorbels({ method: 'GET', path, token });
-  return filesFrom(council, recordsIn(isARecord(data) ? data['Contents'] : null));
+export async function listCouncilFiles(session: VorbelsSession): Promise<CouncilFile[]> {
+  const path = `/info/fetchS3Files/${encodeURIComponent(session.council)}`;
+  const { data } = await callVorbels({ method: 'GET', path, session });
+  return filesFrom(session.council, recordsIn(isARecord(data) ? data['Contents'] : null));
 }
 
 export function filesFrom(council: string, contents: Record<string, unknown>[]): CouncilFile[] {

@@ -4,6 +4,7 @@ import { callVorbels } from '../client/callVorbels.ts';
 import { refusalWord, withRefusalsInWords } from '../client/refusals.ts';
 import { numberOrNull, recordsIn } from '../client/values.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type AgendaItem = {
   id: number;
@@ -19,8 +20,11 @@ export type AgendaItem = {
   writtenAtMs: number | null;
 };
 
-export async function readAgendaItems(council: string, meetingId: number): Promise<AgendaItem[]> {
-  const path = `/info/chapters/${encodeURIComponent(council)}/${meetingId}`;
+export async function readAgendaItems(
+  session: VorbelsSession,
+  meetingId: number,
+): Promise<AgendaItem[]> {
+  const path = `/info/chapters/${encodeURIComponent(session.council)}/${meetingId}`;
   const { chapters } = await callVorbels({ method: 'GET', path });
   return recordsIn(chapters)
     .flatMap((chapter) => {
@@ -34,12 +38,11 @@ export async function readAgendaItems(council: string, meetingId: number): Promi
 
 /** Asks vorbels to read the council's committee system again at once. */
 export async function askCommitteeSystemRefresh(
-  token: string,
-  council: string,
+  session: VorbelsSession,
 ): Promise<'asked' | 'noCommitteeSystem'> {
   const path = '/data/updateexternaldata';
   try {
-    const request = callVorbels({ method: 'POST', path, token, body: { uid: council } });
+    const request = callVorbels({ method: 'POST', path, session, body: { uid: session.council } });
     await withRefusalsInWords(request);
     return 'asked';
   } catch (error) {

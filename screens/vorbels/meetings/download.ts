@@ -4,6 +4,7 @@ import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { notUnderstood, signedOut } from '../client/refusals.ts';
 import { numberOrNull, textOrNull } from '../client/values.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type DownloadRecord =
   | { available: false }
@@ -22,14 +23,13 @@ export type DownloadableFile = {
 };
 
 export async function readTheDownload(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<DownloadRecord> {
-  const path = `/editing/download/${encodeURIComponent(council)}/${meetingId}`;
+  const path = `/editing/download/${encodeURIComponent(session.council)}/${meetingId}`;
   let answer: VorbelsAnswer;
   try {
-    answer = await callVorbels({ method: 'GET', path, token });
+    answer = await callVorbels({ method: 'GET', path, session });
   } catch (error) {
     const isSignedOut =
       error instanceof VorbelsError && error.answer?.['message'] === 'Account Not Found';

@@ -7,6 +7,7 @@ import {
   withRefusalsInWords,
 } from '../client/refusals.ts';
 import { isAnswerLost, VorbelsError } from '../client/vorbelsError.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type MeetingDetails = { title: string; day: string; time: string; venue: string | null };
 /** Where an item starts in the recording, in seconds. */
@@ -32,15 +33,14 @@ export class CreateUncertain extends VorbelsError {
 }
 
 export async function createMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meeting: MeetingDetails,
   agenda: readonly NewAgendaItem[],
 ): Promise<number> {
   const event = { ...asAnEvent(meeting), agenda: asSent(agenda) };
   let answer: VorbelsAnswer;
   try {
-    answer = await postMeetingChange('/event/create', token, { account: council, event });
+    answer = await postMeetingChange(session, '/event/create', { event });
   } catch (error) {
     if (!(error instanceof VorbelsError) || !isAnswerLost(error)) throw error;
     throw new CreateUncertain(200, NOT_UNDERSTOOD_TEXT, error.answer);
@@ -52,58 +52,50 @@ export async function createMeeting(
 
 /** An agenda that is given takes the place of the old one, whose items are made again. */
 export async function updateMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   meeting: MeetingDetails,
   agenda: readonly NewAgendaItem[] | null,
 ): Promise<void> {
   const event = { ...asAnEvent(meeting), ...(agenda && { agenda: asSent(agenda) }) };
-  const change = { account: council, eventid: meetingId, event };
-  await postMeetingChange('/event/update', token, change);
+  const change = { eventid: meetingId, event };
+  await postMeetingChange(session, '/event/update', change);
 }
 
-export async function deleteMeeting(
-  token: string,
-  council: string,
-  meetingId: number,
-): Promise<void> {
-  await postMeetingChange('/event/delete', token, { account: council, eventid: meetingId });
+export async function deleteMeeting(session: VorbelsSession, meetingId: number): Promise<void> {
+  await postMeetingChange(session, '/event/delete', { eventid: meetingId });
 }
 
 export async function publishMeeting(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   publish: boolean,
 ): Promise<void> {
   const path = publish ? '/event/publish' : '/event/unpublish';
-  await postMeetingChange(path, token, { account: council, eventid: meetingId });
+  await postMeetingChange(session, path, { eventid: meetingId });
 }
 
 /** Sets where an agenda item starts in the recording, or clears it. */
 export async function tagChapter(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   itemId: number,
   startSeconds: number | null,
 ): Promise<void> {
-  const item = { account: council, eventid: meetingId, chapterid: itemId };
-  await postMeetingChange('/chapter/tag', token, { ...item, offset: startSeconds ?? NO_START });
+  const item = { eventid: meetingId, chapterid: itemId };
+  await postMeetingChange(session, '/chapter/tag', { ...item, offset: startSeconds ?? NO_START });
 }
 
 /** Starts an agenda item at the broadcast's present moment. */
 export async function tagAgendaItemNow(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   itemId: number,
 ): Promise<'tagged' | 'itemUnknown'> {
   // vorbels takes the moment itself when it is told no start.
-  const body = { account: council, eventid: meetingId, chapterid: itemId };
+  const body = { account: session.council, eventid: meetingId, chapterid: itemId };
   try {
-    const request = callVorbels({ method: 'POST', path: '/chapter/tag', token, body });
+    const request = callVorbels({ method: 'POST', path: '/chapter/tag', session, body });
     const answer = await withRefusalsInWords(request);
     if (answer['message'] !== 'Chapter Tagged') throw notUnderstood(answer);
     return 'tagged';
@@ -114,11 +106,12 @@ export async function tagAgendaItemNow(
 }
 
 async function postMeetingChange(
+  session: VorbelsSession,
   path: string,
-  token: string,
-  body: Record<string, unknown>,
+  change: Record<string, unknown>,
 ): Promise<VorbelsAnswer> {
-  const request = callVorbels({ method: 'POST', path, token, body });
+  const body = { account: session.council, ...change };
+  const request = callVorbels({ method: 'POST', path, session, body });
   return withRefusalsInWords(request, REFUSALS_IN_WORDS);
 }
 

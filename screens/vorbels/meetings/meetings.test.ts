@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { FORUM, MEETING_DUE_NOW } from '../../../practice/council/example.ts';
-import { SESSION, TOKEN, startScreensVorbels } from '../../../testing/servers/screensVorbels.ts';
+import {
+  SESSION,
+  signedInWith,
+  startScreensVorbels,
+} from '../../../testing/servers/screensVorbels.ts';
 import { askCommitteeSystemRefresh, readAgendaItems } from './agenda.ts';
 import { readTheDownload } from './download.ts';
 import { londonNow } from '../../words/days.ts';
@@ -47,27 +51,27 @@ test('makes a meeting, changes it, publishes it, starts its items and deletes it
     { title: 'Welcome', startSeconds: null },
     { title: 'Parking', startSeconds: 90 },
   ];
-  const id = await createMeeting(TOKEN, COUNCIL, DETAILS, agenda);
-  await publishMeeting(TOKEN, COUNCIL, id, true);
-  await updateMeeting(TOKEN, COUNCIL, id, { ...DETAILS, venue: 'Corn Exchange' }, null);
-  const made = (await readAllMeetings(TOKEN, COUNCIL)).find((one) => one.id === id);
+  const id = await createMeeting(SESSION, DETAILS, agenda);
+  await publishMeeting(SESSION, id, true);
+  await updateMeeting(SESSION, id, { ...DETAILS, venue: 'Corn Exchange' }, null);
+  const made = (await readAllMeetings(SESSION)).find((one) => one.id === id);
   expect(made).toEqual(meeting({ id, venue: 'Corn Exchange', published: true }));
 
-  const items = await readAgendaItems(COUNCIL, id);
+  const items = await readAgendaItems(SESSION, id);
   expect(items[1]).toMatchObject({ title: 'Parking', startedAtSeconds: 90 });
   const [welcome = 0, parking = 0] = items.map((item) => item.id);
-  await tagChapter(TOKEN, COUNCIL, id, welcome, 0);
-  await tagChapter(TOKEN, COUNCIL, id, parking, null);
-  const [first, second] = await readAgendaItems(COUNCIL, id);
+  await tagChapter(SESSION, id, welcome, 0);
+  await tagChapter(SESSION, id, parking, null);
+  const [first, second] = await readAgendaItems(SESSION, id);
   expect(first).toMatchObject({ startedAtSeconds: null, storedStartSeconds: 0 });
   expect(second).toMatchObject({ storedStartSeconds: null });
-  expect(await tagAgendaItemNow(TOKEN, COUNCIL, id, welcome)).toBe('tagged');
-  expect(await tagAgendaItemNow(TOKEN, COUNCIL, id, 1)).toBe('itemUnknown');
-  await expect(tagChapter(TOKEN, COUNCIL, id, 1, 5)).rejects.toThrow(AGENDA_ITEM_GONE_TEXT);
+  expect(await tagAgendaItemNow(SESSION, id, welcome)).toBe('tagged');
+  expect(await tagAgendaItemNow(SESSION, id, 1)).toBe('itemUnknown');
+  await expect(tagChapter(SESSION, id, 1, 5)).rejects.toThrow(AGENDA_ITEM_GONE_TEXT);
 
-  await deleteMeeting(TOKEN, COUNCIL, id);
-  await expect(deleteMeeting(TOKEN, COUNCIL, id)).rejects.toThrow(MEETING_GONE_TEXT);
-  const gone = publishMeeting('old token', COUNCIL, id, true);
+  await deleteMeeting(SESSION, id);
+  await expect(deleteMeeting(SESSION, id)).rejects.toThrow(MEETING_GONE_TEXT);
+  const gone = publishMeeting(signedInWith('old token'), id, true);
   await expect(gone).rejects.toMatchObject({ status: 401, message: 'Signed out' });
 });
 
@@ -82,7 +86,7 @@ test.each([
 ])('a making answered with %j is uncertain: %j', async (answer, isUncertain) => {
   const vorbels = await startScreensVorbels();
   vorbels.script('POST /event/create', { answer });
-  const failure = await createMeeting(TOKEN, COUNCIL, DETAILS, []).catch((error: unknown) => error);
+  const failure = await createMeeting(SESSION, DETAILS, []).catch((error: unknown) => error);
   expect(failure instanceof CreateUncertain).toBe(isUncertain);
 });
 
@@ -96,11 +100,10 @@ test('reads a meeting however vorbels writes it', async () => {
     { id: 10, title: 'D' },
   ];
   vorbels.script('GET /info/event/all/:council', { answer: { body: { success: 1, event } } });
-  expect(await readAllMeetings(TOKEN, COUNCIL)).toEqual([
+  expect(await readAllMeetings(SESSION)).toEqual([
     meeting({ id: 7, title: 'Meeting 7', published: true, pointsAtRecording: true }),
     meeting({ id: 8, title: 'A', venue: 'B', hasRecording: true, source: 'cmis' }),
   ]);
-  await expect(readAllMeetings(null, COUNCIL)).rejects.toMatchObject({ status: 401 });
 });
 
 test("finds today's meetings", async () => {
@@ -153,7 +156,7 @@ test('reads agenda items in their order, with what can be read of them', async (
   });
   const none = { startedAtSeconds: null, storedStartSeconds: null, writtenAtMs: null };
   const writtenAtMs = Date.parse('2026-03-05T18:30:00Z');
-  expect(await readAgendaItems(COUNCIL, 1)).toEqual([
+  expect(await readAgendaItems(SESSION, 1)).toEqual([
     { ...none, id: 3, number: '3', title: 'Budget', storedTitle: 'Budget', writtenAtMs },
     {
       ...none,
@@ -170,15 +173,15 @@ test('reads agenda items in their order, with what can be read of them', async (
 
 test('asks for the committee system to be read again, where there is one', async () => {
   const vorbels = await startScreensVorbels();
-  expect(await askCommitteeSystemRefresh(TOKEN, COUNCIL)).toBe('asked');
+  expect(await askCommitteeSystemRefresh(SESSION)).toBe('asked');
   // All that the real one says once it has begun.
   vorbels.script('POST /data/updateexternaldata', { answer: { body: 0 } });
-  expect(await askCommitteeSystemRefresh(TOKEN, COUNCIL)).toBe('asked');
+  expect(await askCommitteeSystemRefresh(SESSION)).toBe('asked');
   vorbels.script('POST /data/updateexternaldata', { answer: { body: 'busy' } });
-  await expect(askCommitteeSystemRefresh(TOKEN, COUNCIL)).rejects.toThrow();
+  await expect(askCommitteeSystemRefresh(SESSION)).rejects.toThrow();
   vorbels.script('POST /data/updateexternaldata', null);
   vorbels.council(COUNCIL).committeeSystem = null;
-  expect(await askCommitteeSystemRefresh(TOKEN, COUNCIL)).toBe('noCommitteeSystem');
+  expect(await askCommitteeSystemRefresh(SESSION)).toBe('noCommitteeSystem');
 });
 
 test('offers a download only from an address that can be trusted', async () => {
@@ -194,7 +197,7 @@ test('offers a download only from an address that can be trusted', async () => {
   };
   const read = (body: unknown) => {
     vorbels.script('GET /editing/download/:council/:meeting', { answer: { body } });
-    return readTheDownload(TOKEN, COUNCIL, FORUM);
+    return readTheDownload(SESSION, FORUM);
   };
   const { recordingAvailable: available, ...file } = ready;
   expect(await read({ success: 1, ...ready })).toEqual({ available, ...file, size: null });

@@ -3,7 +3,6 @@ import { textIn } from '../../../tools/records.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { type LondonMoment, dayInLondon } from '../../words/days.ts';
 import { onOffOrNull, recordsIn, textOrNull } from '../client/values.ts';
-import { NOT_ACCEPTED_MESSAGE, VorbelsError } from '../client/vorbelsError.ts';
 import type { WindowMeeting } from './windowMeeting.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
@@ -42,14 +41,13 @@ export async function readTodaysMeetings(session: VorbelsSession): Promise<Windo
 }
 
 /** As vorbels gives it. */
-export async function readEventList(token: string | null, council: string): Promise<VorbelsAnswer> {
-  if (token === null) throw new VorbelsError(401, NOT_ACCEPTED_MESSAGE);
-  const path = `/info/event/all/${encodeURIComponent(council)}`;
-  return callVorbels({ method: 'GET', path, token });
+export async function readEventList(session: VorbelsSession): Promise<VorbelsAnswer> {
+  const path = `/info/event/all/${encodeURIComponent(session.council)}`;
+  return callVorbels({ method: 'GET', path, session });
 }
 
-export async function readAllMeetings(token: string | null, council: string): Promise<Meeting[]> {
-  const { event } = await readEventList(token, council);
+export async function readAllMeetings(session: VorbelsSession): Promise<Meeting[]> {
+  const { event } = await readEventList(session);
   return readList(event, readMeeting);
 }
 

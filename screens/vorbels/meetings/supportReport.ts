@@ -2,6 +2,7 @@
 import { isARecord } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { numberOrNull } from '../client/values.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 /** What is reported, with what it needs. */
 export type Reported =
@@ -11,14 +12,13 @@ export type Reported =
   | { what: 'person'; person: string };
 
 export async function reportToSupport(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   reported: Reported,
   note: string,
 ): Promise<{ id: number | null; emailed: boolean }> {
-  const path = `/account/report/${encodeURIComponent(council)}`;
+  const path = `/account/report/${encodeURIComponent(session.council)}`;
   const body = { ...reported, note };
-  const { report, emailed } = await callVorbels({ method: 'POST', path, token, body });
+  const { report, emailed } = await callVorbels({ method: 'POST', path, session, body });
   const id = isARecord(report) ? numberOrNull(report['id']) : null;
   return { id, emailed: emailed === true };
 }

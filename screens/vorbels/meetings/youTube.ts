@@ -4,6 +4,7 @@ import { safeWebAddress } from '../addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../client/callVorbels.ts';
 import { notUnderstood } from '../client/refusals.ts';
 import { numberOrNull, positiveWholeNumberOrNull, textOrNull } from '../client/values.ts';
+import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 /** In the order in which they are offered. */
 export const YOUTUBE_PRIVACIES = ['unlisted', 'public', 'private'] as const;
@@ -67,37 +68,33 @@ export type YouTubeLive = {
   live: YouTubeLiveRecord | null;
 };
 
-export async function readYouTubeConnection(
-  token: string,
-  council: string,
-): Promise<YouTubeConnection> {
-  const answer = await callVorbels({ method: 'GET', path: pathOf(council), token });
+export async function readYouTubeConnection(session: VorbelsSession): Promise<YouTubeConnection> {
+  const answer = await callVorbels({ method: 'GET', path: pathOf(session.council), session });
   return { available: answer['available'] === true, channel: readChannel(answer['channel']) };
 }
 
 /** Gives the address of the page on which Google asks for the channel. */
-export async function connectYouTube(token: string, council: string): Promise<string> {
-  const answer = await post(token, `${pathOf(council)}/connect`);
+export async function connectYouTube(session: VorbelsSession): Promise<string> {
+  const answer = await post(session, `${pathOf(session.council)}/connect`);
   const address = safeWebAddress(answer['address']);
   if (address === null) throw notUnderstood(answer);
   return address;
 }
 
 /** Gives the titles of the meetings whose earlier videos can no longer be made Private from here. */
-export async function disconnectYouTube(token: string, council: string): Promise<string[]> {
-  const { leftShowing } = await post(token, `${pathOf(council)}/disconnect`);
+export async function disconnectYouTube(session: VorbelsSession): Promise<string[]> {
+  const { leftShowing } = await post(session, `${pathOf(session.council)}/disconnect`);
   return Array.isArray(leftShowing)
     ? leftShowing.filter((title): title is string => typeof title === 'string')
     : [];
 }
 
 export async function readMeetingOnYouTube(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<MeetingOnYouTube> {
-  const path = pathOf(council, meetingId);
-  const answer = await callVorbels({ method: 'GET', path, token });
+  const path = pathOf(session.council, meetingId);
+  const answer = await callVorbels({ method: 'GET', path, session });
   const { onYouTube, liveVideo } = answer;
   return {
     send: readSend(answer['send']),
@@ -113,41 +110,37 @@ export async function readMeetingOnYouTube(
 }
 
 export async function sendToYouTube(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   privacy: YouTubePrivacy,
 ): Promise<void> {
-  await post(token, `${pathOf(council, meetingId)}/send`, { privacy });
+  await post(session, `${pathOf(session.council, meetingId)}/send`, { privacy });
 }
 
 export async function setYouTubePrivacy(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   privacy: YouTubePrivacy,
 ): Promise<void> {
-  await post(token, `${pathOf(council, meetingId)}/privacy`, { privacy });
+  await post(session, `${pathOf(session.council, meetingId)}/privacy`, { privacy });
 }
 
 export async function readYouTubeLive(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<YouTubeLive> {
-  const path = `${pathOf(council, meetingId)}/live`;
-  return readLive(await callVorbels({ method: 'GET', path, token }));
+  const path = `${pathOf(session.council, meetingId)}/live`;
+  return readLive(await callVorbels({ method: 'GET', path, session }));
 }
 
 /** Null for a meeting that is not to go live there. */
 export async function setYouTubeLive(
-  token: string,
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
   privacy: YouTubePrivacy | null,
 ): Promise<YouTubeLive> {
   const wanted = privacy === null ? { on: false } : { on: true, privacy };
-  return readLive(await post(token, `${pathOf(council, meetingId)}/live`, wanted));
+  return readLive(await post(session, `${pathOf(session.council, meetingId)}/live`, wanted));
 }
 
 function pathOf(council: string, meetingId?: number): string {
@@ -156,11 +149,11 @@ function pathOf(council: string, meetingId?: number): string {
 }
 
 function post(
-  token: string,
+  session: VorbelsSession,
   path: string,
   body?: Readonly<Record<string, unknown>>,
 ): Promise<VorbelsAnswer> {
-  return callVorbels({ method: 'POST', path, token, ...(body && { body }) });
+  return callVorbels({ method: 'POST', path, session, ...(body && { body }) });
 }
 
 function readChannel(channel: unknown): YouTubeChannel | null {

@@ -18,9 +18,8 @@ export type RecordingEditorParts = {
   meeting: Meeting;
   service: EditingService;
   vorbels: {
-    tokenOrNotAccepted(): Promise<string>;
     readControlRow(): Promise<ControlRow>;
-    readAllMeetings(token: string, council: string): Promise<Meeting[]>;
+    readAllMeetings(): Promise<Meeting[]>;
     fetchPeaks: typeof fetchPeaks;
   };
   makeSentencePlayer(): SentencePlayer;

@@ -31,8 +31,8 @@ const SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS = 5000;
 
 export function previewTheChanges(editor: Editor): void {
   readyTheSentence(editor);
-  editor.versionsRunner.run('preview', async (token) => {
-    const { pieces, sentenceAfter, ranges } = (await planIt(editor, token)).plan;
+  editor.versionsRunner.run('preview', async () => {
+    const { pieces, sentenceAfter, ranges } = (await planIt(editor)).plan;
     const returnToMs = ranges[0]?.from ?? 0;
     startThePreview(editor, { pieces, sentenceAfter, returnToMs, ofSplit: false });
   });
@@ -40,9 +40,9 @@ export function previewTheChanges(editor: Editor): void {
 
 export function saveTheNewVersion(editor: Editor): void {
   const { service } = editor.parts;
-  editor.versionsRunner.run('save', async (token) => {
+  editor.versionsRunner.run('save', async () => {
     await refuseEditingWhileOnAir(editor);
-    const { plan, assetId } = await planIt(editor, token);
+    const { plan, assetId } = await planIt(editor);
     const { ranges, pauses } = plan;
     const [only, ...others] = ranges;
     const { changes } = editor.state();
@@ -50,8 +50,8 @@ export function saveTheNewVersion(editor: Editor): void {
     const isAnswered = await askForAVersion(
       editor,
       only !== undefined && others.length === 0
-        ? service.trimTheRecording(token, assetId, only)
-        : service.keepThePieces(token, assetId, ranges, pauses),
+        ? service.trimTheRecording(assetId, only)
+        : service.keepThePieces(assetId, ranges, pauses),
       ({ current }) => !hasUnsavedChanges(carriedOver(changes, version, current.kept), null),
     );
     editor.set({ changesAreSaved: isAnswered && editor.state().changes === changes });
@@ -60,16 +60,16 @@ export function saveTheNewVersion(editor: Editor): void {
 
 /** Keeps the split's point, for the question that is then asked. */
 export function checkTheSplitPoint(editor: Editor): void {
-  editor.versionsRunner.run('split check', async (token) => {
-    const checked = await checkTheSplitNow(editor, token);
+  editor.versionsRunner.run('split check', async () => {
+    const checked = await checkTheSplitNow(editor);
     setTheSplit(editor, { checked });
   });
 }
 
 export function previewTheSplit(editor: Editor): void {
   readyTheSentence(editor);
-  editor.versionsRunner.run('split preview', async (token) => {
-    const { atMs, endMs } = await checkTheSplitNow(editor, token);
+  editor.versionsRunner.run('split preview', async () => {
+    const { atMs, endMs } = await checkTheSplitNow(editor);
     const { kept, sentencePauses } = recordingOrRefuse(editor).current;
     const pieces = keptPiecesBetween(
       Math.max(0, atMs - SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS),
@@ -82,7 +82,7 @@ export function previewTheSplit(editor: Editor): void {
 }
 
 export function splitTheMeeting(editor: Editor): void {
-  editor.versionsRunner.run('split', async (token) => {
+  editor.versionsRunner.run('split', async () => {
     await refuseEditingWhileOnAir(editor);
     const { current } = recordingOrRefuse(editor);
     const { checked, secondMeeting } = editor.state().split;
@@ -94,7 +94,7 @@ export function splitTheMeeting(editor: Editor): void {
     const split = { ...checked, to };
     await askForAVersion(
       editor,
-      editor.parts.service.splitTheRecording(token, current.assetId, split),
+      editor.parts.service.splitTheRecording(current.assetId, split),
       ({ current: inUse, versions }) =>
         versions.some(({ assetId, split: isSplit }) => isSplit && assetId === inUse.assetId),
     );
@@ -111,10 +111,7 @@ export async function readTheMeetingsOffered(editor: Editor): Promise<void> {
   setTheSplit(editor, { meetings: reading });
   let meetings: SplitToMake['meetings'];
   try {
-    const all = await parts.vorbels.readAllMeetings(
-      await parts.vorbels.tokenOrNotAccepted(),
-      parts.council,
-    );
+    const all = await parts.vorbels.readAllMeetings();
     const today = dayInLondon(parts.now());
     meetings = { read: 'read', meetings: meetingsForTheSecondPart(all, parts.meeting, today) };
   } catch (failure) {
@@ -131,25 +128,19 @@ export function setTheSplit(editor: Editor, change: Partial<SplitToMake>): void 
 }
 
 /** `assetId` is the version that it is planned from. */
-async function planIt(
-  editor: Editor,
-  token: string,
-): Promise<{ plan: VersionPlan; assetId: number }> {
+async function planIt(editor: Editor): Promise<{ plan: VersionPlan; assetId: number }> {
   editor.set({ changes: { ...editor.state().changes, cutMessage: null } });
   // Finding the key frames can take minutes: what can't be made without them is refused first.
   orRefuse(planTheVersion(versionWanted(editor), null));
-  const keyFrames = await keyFramesOf(editor, token);
+  const keyFrames = await keyFramesOf(editor);
   const { plan, moved } = orRefuse(planTheVersion(versionWanted(editor), keyFrames));
   editor.set({ changes: takeWhatMoved(editor.state().changes, moved) });
   return { plan, assetId: recordingOrRefuse(editor).current.assetId };
 }
 
-async function checkTheSplitNow(
-  editor: Editor,
-  token: string,
-): Promise<{ atMs: number; endMs: number }> {
+async function checkTheSplitNow(editor: Editor): Promise<{ atMs: number; endMs: number }> {
   orRefuse(readTheSplitPoint(splitWanted(editor)));
-  const keyFrames = await keyFramesOf(editor, token);
+  const keyFrames = await keyFramesOf(editor);
   const { atMs, endMs, moved } = orRefuse(checkTheSplit(splitWanted(editor), keyFrames));
   if (moved) setTheSplit(editor, { splitAt: markAt(atMs), movedNote: movedNote(atMs) });
   return { atMs, endMs };
@@ -160,13 +151,13 @@ function orRefuse<Value extends object>(value: Value | Refusal): Value {
 }
 
 /** Null for a recording without a picture, which can be cut anywhere. */
-async function keyFramesOf(editor: Editor, token: string): Promise<readonly number[] | null> {
+async function keyFramesOf(editor: Editor): Promise<readonly number[] | null> {
   const { lifetime, memory, parts } = editor;
   if (editor.state().played.hasPicture !== true) return null;
   if (memory.keyFrames !== null) return memory.keyFrames;
   editor.set({ isFindingKeyFrames: true });
   try {
-    const found = await findTheKeyFrames(parts.service, token, lifetime.wait);
+    const found = await findTheKeyFrames(parts.service, lifetime.wait);
     memory.keyFrames = inWholeMilliseconds(found);
     return memory.keyFrames;
   } finally {

@@ -105,7 +105,6 @@ async function open(
     putAVersionBack: vi.fn(() => Promise.resolve()),
   };
   const vorbels = {
-    tokenOrNotAccepted: () => Promise.resolve('token'),
     readControlRow: vi.fn(() =>
       Promise.resolve({
         action: 'offline',
@@ -175,7 +174,7 @@ test('a save keeps the milliseconds of the end, and is followed through fourteen
   expect(holdsUnsavedChanges(state())).toBe(true);
   editor.actions.save();
   await settle();
-  expect(service.trimTheRecording).toHaveBeenCalledWith('token', 1, {
+  expect(service.trimTheRecording).toHaveBeenCalledWith(1, {
     from: 10 * MINUTE,
     to: 3_600_123,
   });
@@ -367,7 +366,7 @@ test('with a picture, a new version begins where it can be cut', async () => {
   await settle();
   expect(state().isFindingKeyFrames).toBe(true);
   await pass(2000);
-  expect(service.trimTheRecording).toHaveBeenCalledWith('token', 1, {
+  expect(service.trimTheRecording).toHaveBeenCalledWith(1, {
     from: 10_001,
     to: 3_600_123,
   });
@@ -423,7 +422,7 @@ test('a split asks first, and says where the second part went', async () => {
   expect(state().split.checked).toEqual({ atMs: 30 * MINUTE, endMs: 3_600_123 });
   editor.actions.split();
   await settle();
-  expect(service.splitTheRecording).toHaveBeenCalledWith('token', 1, {
+  expect(service.splitTheRecording).toHaveBeenCalledWith(1, {
     atMs: 30 * MINUTE,
     endMs: 3_600_123,
     to: { newMeeting: true },

@@ -98,7 +98,6 @@ export type RecordingEditorActions = {
 export function createRecordingEditor(parts: RecordingEditorParts): RecordingEditor {
   const lifetime = createLifetime(parts.timers);
   const runnerParts = {
-    ...parts.vorbels,
     inWords: (failure: unknown) => failureText(failure, parts.checkSession),
   };
   const versionsRunner = createChangeRunner(runnerParts);
@@ -298,8 +297,7 @@ function watchesOf(editor: Editor): Watch[] {
     set({ isReadingTheWaveform: true });
     const waveformParts = {
       fetchPeaks: vorbels.fetchPeaks,
-      askForTheWaveform: async (assetId: number) =>
-        service.askForTheWaveform(await vorbels.tokenOrNotAccepted(), assetId),
+      askForTheWaveform: service.askForTheWaveform,
       wait: within.wait,
     };
     const waveform = await loadTheWaveform(waveformParts, council, recording);
@@ -338,7 +336,7 @@ function lookForThePausesUnasked(editor: Editor): void {
 
 function lookForThePauses({ lifetime, parts, pausesRunner, set, state }: Editor): void {
   set({ changes: { ...state().changes, cutMessage: null } });
-  pausesRunner.run('pauses', async (token) => {
-    set({ pausesFound: await lookForPauses(parts.service, token, lifetime.wait) });
+  pausesRunner.run('pauses', async () => {
+    set({ pausesFound: await lookForPauses(parts.service, lifetime.wait) });
   });
 }

@@ -40,7 +40,7 @@ export async function readTheVersionsAgain(editor: Editor): Promise<void> {
   const isOvertaken = () => lifetime.isOver() || thisRead !== memory.versionsReads;
   if (editor.state().versions.read === 'failed') editor.set({ versions: { read: 'reading' } });
   try {
-    const versions = await parts.service.readTheVersions(await parts.vorbels.tokenOrNotAccepted());
+    const versions = await parts.service.readTheVersions();
     if (!isOvertaken()) takeTheVersions(editor, versions);
   } catch (failure) {
     if (isOvertaken()) return;
@@ -107,8 +107,7 @@ async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
 
   let edit: EditRecord;
   try {
-    const read = async () =>
-      parts.service.readTheEdit(await parts.vorbels.tokenOrNotAccepted(), editId);
+    const read = async () => parts.service.readTheEdit(editId);
     edit = await followTheEdit(read, lifetime.wait, parts.checkSession);
   } catch (failure) {
     if (isOver()) return;
@@ -127,11 +126,11 @@ async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
 
 export function putTheVersionBack(editor: Editor, version: RecordingVersion, place: number): void {
   const { parts } = editor;
-  const putBack = async (token: string) => {
+  const putBack = async () => {
     await refuseEditingWhileOnAir(editor);
     const { current } = recordingOrRefuse(editor);
     const { assetId } = version;
-    const asked = parts.service.putAVersionBack(token, assetId, current.assetId);
+    const asked = parts.service.putAVersionBack(assetId, current.assetId);
     const isInUse = () => recordingIn(editor.state())?.current.assetId === assetId;
     await askedOfTheVersions(editor, asked, isInUse);
   };
@@ -216,9 +215,9 @@ async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
 
 /** Null when it isn't listed, or the list can't be read. */
 async function readTheSecondMeetingTitle(editor: Editor, id: number): Promise<string | null> {
-  const { council, vorbels } = editor.parts;
+  const { vorbels } = editor.parts;
   try {
-    const meetings = await vorbels.readAllMeetings(await vorbels.tokenOrNotAccepted(), council);
+    const meetings = await vorbels.readAllMeetings();
     return meetings.find((meeting) => meeting.id === id)?.title ?? null;
   } catch {
     return null;

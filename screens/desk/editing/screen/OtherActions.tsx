@@ -7,7 +7,7 @@ import { SplitDialog } from './SplitDialog.tsx';
 import { VersionsDialog } from './VersionsDialog.tsx';
 
 export function OtherActions(props: OpenEditorProps): ReactElement {
-  const { council, meeting, editor, state, recording } = props;
+  const { meeting, editor, state, recording } = props;
   const heading = useId();
   const { open } = editor.actions;
   const versions = recording.versions.length;
@@ -20,7 +20,6 @@ export function OtherActions(props: OpenEditorProps): ReactElement {
           Earlier versions ({versions})
         </Button>
         <ReportThis
-          council={council}
           ask="Report this recording"
           shown={`The recording of ${isolated(meeting.title)}.`}
           report={() => ({ what: 'recording', meeting: meeting.id })}

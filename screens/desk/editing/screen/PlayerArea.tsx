@@ -11,6 +11,7 @@ import { waveformShown, waveformUntilTheNext } from '../editor/editorState.ts';
 import { toOriginalTime } from '../../../recording/keptPieces.ts';
 import type { OpenEditorProps } from './openEditor.ts';
 import './player.css';
+import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 
 const LONGEST_MARKER_LABEL = 3;
 
@@ -101,13 +102,13 @@ function markersOf(
  * controls need no more than their own line.
  */
 function Player({
-  council,
   editor,
   state,
   onVideo,
   shows,
   onShows,
 }: PlayerAreaProps & { shows: Shows; onShows: (shows: Shows) => void }) {
+  const session = useVorbelsSession();
   const { recording } = state.played;
   const attach = useCallback(
     (element: HTMLMediaElement | null) => {
@@ -119,7 +120,7 @@ function Player({
   if (recording === null) return null;
 
   const player = {
-    src: archivedFileAddress(council, recording.file),
+    src: archivedFileAddress(session.council, recording.file),
     controls: true,
     preload: 'metadata',
     onError: editor.player.failed,

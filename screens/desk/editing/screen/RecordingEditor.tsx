@@ -23,7 +23,6 @@ import { realTimers } from '../../../../tools/timers.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { readControlRow } from '../../../vorbels/broadcasts/broadcastReads.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
-import { signedInAt, tokenOrNotAccepted } from '../../../vorbels/client/currentSessionToken.ts';
 import { readAllMeetings, type Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { fetchPeaks } from '../../../vorbels/meetings/peaks.ts';
 import {
@@ -42,6 +41,8 @@ import { EditingTools } from './EditingTools.tsx';
 import { PlayerArea, PlayersPlace } from './PlayerArea.tsx';
 import { createSentencePlayer } from './sentencePlayer.ts';
 import { VersionNews } from './VersionNews.tsx';
+import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
+import { vorbelsFor } from '../../../vorbels/client/vorbelsSession.ts';
 
 /** How the meeting's page and the editor are tied together. */
 export type InlineEditor = {
@@ -61,7 +62,6 @@ export type InlineEditor = {
 export type PlayFrom = (seconds: number) => void;
 
 export type RecordingEditorProps = {
-  council: string;
   meeting: Meeting;
   /** A new version or a split is in use, or an earlier version was put back. */
   onChanged: () => void;
@@ -70,21 +70,20 @@ export type RecordingEditorProps = {
 };
 
 export function RecordingEditor(props: RecordingEditorProps): ReactElement {
-  const { council, meeting, inline } = props;
+  const { meeting, inline } = props;
   const latest = useRef(props);
   useLayoutEffect(() => {
     latest.current = props;
   });
+  const session = useVorbelsSession();
   const editor = useController(
     () =>
       createRecordingEditor({
-        council,
+        council: session.council,
         meeting,
-        service: createEditingService(callVorbels, council, meeting.id),
+        service: createEditingService(callVorbels, session, meeting.id),
         vorbels: {
-          tokenOrNotAccepted,
-          readControlRow: () => readControlRow(signedInAt(council)),
-          readAllMeetings,
+          ...vorbelsFor(session, { readControlRow, readAllMeetings }),
           fetchPeaks,
         },
         makeSentencePlayer: createSentencePlayer,
@@ -93,7 +92,7 @@ export function RecordingEditor(props: RecordingEditorProps): ReactElement {
         checkSession: () => latest.current.onCheckSession(null),
         recordingChanged: () => latest.current.onChanged(),
       }),
-    `${council} ${meeting.id}`,
+    String(meeting.id),
   );
   const [video, setVideo] = useState<HTMLMediaElement | null>(null);
   const state = useStore<RecordingEditorState | null>(editor ?? NOT_OPEN);
@@ -105,7 +104,7 @@ export function RecordingEditor(props: RecordingEditorProps): ReactElement {
 const NOT_OPEN = { state: () => null, subscribe: () => () => {} };
 
 function whatThePageShows(
-  { council, meeting, inline, onCheckSession }: RecordingEditorProps,
+  { meeting, inline, onCheckSession }: RecordingEditorProps,
   editor: Editor | null,
   state: RecordingEditorState | null,
   [video, onVideo]: [HTMLMediaElement | null, (video: HTMLMediaElement | null) => void],
@@ -120,7 +119,7 @@ function whatThePageShows(
   }
   const recording = recordingIn(state);
   if (recording === null) return [null, <p>{MESSAGE_NO_RECORDING_TO_PLAY}</p>, null];
-  const shown = { council, meeting, editor, state, recording, video, onCheckSession };
+  const shown = { meeting, editor, state, recording, video, onCheckSession };
   return [
     <PlayerArea {...shown} agenda={inline.agenda} onVideo={onVideo} />,
     <EditingTools {...shown} />,

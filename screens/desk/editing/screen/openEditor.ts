@@ -5,7 +5,6 @@ import type { RecordingEditor } from '../editor/recordingEditor.ts';
 import type { AvailableRecording } from '../../../recording/service/records.ts';
 
 export type OpenEditorProps = {
-  council: string;
   meeting: Meeting;
   editor: RecordingEditor;
   state: RecordingEditorState;

@@ -9,6 +9,7 @@ import { AgendaRow } from './AgendaRow.tsx';
 import { meetingPermissions } from '../meetingPermissions.ts';
 import { saveTheStart } from '../meetingSaves.ts';
 import type { OpenMeetingProps } from '../openMeeting.ts';
+import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 
 export type AgendaTabProps = OpenMeetingProps & {
   agenda: ReturnType<typeof useReading<readonly AgendaItem[]>>;
@@ -66,7 +67,8 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
 const START = 'start ';
 
 /** One item's start is edited at a time. The focus goes back to its button, once that is drawn again. */
-function useStartEditor({ council, meeting, changes, agenda }: AgendaTabProps) {
+function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
+  const session = useVorbelsSession();
   const { readAgain, reading, change } = agenda;
   const { run, forget } = changes;
   const [editing, setEditing] = useState<number | null>(null);
@@ -93,9 +95,9 @@ function useStartEditor({ council, meeting, changes, agenda }: AgendaTabProps) {
     };
     run(
       START + item.id,
-      async (token) => {
+      async () => {
         try {
-          await saveTheStart(token, council, meeting.id, item, startSeconds);
+          await saveTheStart(session, meeting.id, item, startSeconds);
         } catch (failure) {
           if (failure instanceof ChangedByBoth) readAgain();
           if (messageOf(failure) === AGENDA_ITEM_GONE_TEXT) done();

@@ -3,9 +3,9 @@ import { createEditingService } from '../../../recording/service/editingService.
 import type { KeptPieces } from '../../../recording/keptPieces.ts';
 import { archivedFileAddress } from '../../../vorbels/addresses.ts';
 import { callVorbels } from '../../../vorbels/client/callVorbels.ts';
-import { currentSessionToken } from '../../../vorbels/client/currentSessionToken.ts';
 import { readEventList } from '../../../vorbels/meetings/meetings.ts';
 import { recordsIn, textOrNull } from '../../../vorbels/client/values.ts';
+import type { VorbelsSession } from '../../../vorbels/client/vorbelsSession.ts';
 
 export type RecordingFound = {
   address: string;
@@ -15,16 +15,15 @@ export type RecordingFound = {
 
 /** Null when there is none. */
 export async function findTheRecording(
-  council: string,
+  session: VorbelsSession,
   meetingId: number,
 ): Promise<RecordingFound | null> {
-  const token = await currentSessionToken();
-  const { event } = await readEventList(token, council);
+  const { event } = await readEventList(session);
   const meeting = recordsIn(event).find(({ id }) => String(id) === String(meetingId));
   const path = textOrNull(meeting?.['path']);
   if (path === null || !isAnArchivedFile(path)) return null;
-  const kept = token === null ? null : await keptPieces(token, council, meetingId);
-  return { address: archivedFileAddress(council, path), kept };
+  const kept = await keptPieces(session, meetingId);
+  return { address: archivedFileAddress(session.council, path), kept };
 }
 
 /** An address of its own is none of the council's archive. */
@@ -33,10 +32,10 @@ function isAnArchivedFile(path: string): boolean {
 }
 
 /** Without them the recording still plays, as though nothing had been cut. */
-async function keptPieces(token: string, council: string, meetingId: number): Promise<KeptPieces> {
+async function keptPieces(session: VorbelsSession, meetingId: number): Promise<KeptPieces> {
   try {
-    const service = createEditingService(callVorbels, council, meetingId);
-    const versions = await service.readTheVersions(token);
+    const service = createEditingService(callVorbels, session, meetingId);
+    const versions = await service.readTheVersions();
     return versions.available ? versions.current.kept : null;
   } catch {
     return null;

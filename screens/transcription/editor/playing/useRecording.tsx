@@ -5,20 +5,22 @@ import { findTheRecording } from './findTheRecording.ts';
 import { createLinePlayer, type LinePlayer } from './linePlayer.ts';
 import { lineStartInTheVersion } from './lineTimes.ts';
 import type { OpenTranscriptProps, Playing } from '../openTranscript.ts';
+import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 
 const NO_PLAYER = { hasFailed: false };
 const NOT_MADE_YET = { state: () => NO_PLAYER, subscribe: () => () => {} };
 
 /** For a transcript on a screen of its own: finds the recording, once the meeting is over, and plays it. */
 export function useRecording(
-  { council, meetingId, sessionProblem }: OpenTranscriptProps,
+  { meetingId, sessionProblem }: OpenTranscriptProps,
   isOver: boolean,
   reads: number,
 ): Playing {
+  const session = useVorbelsSession();
   const { reading, readAgain } = useReading(async () => {
     if (!isOver) return null;
     try {
-      return await findTheRecording(council, meetingId);
+      return await findTheRecording(session, meetingId);
     } catch (failure) {
       sessionProblem(failure);
       throw failure;
