@@ -8,7 +8,12 @@ type Written = {
   /** A try that was only stopped has not failed. */
   cameUpOrFailed: boolean;
   /** The connection was lost while live, and the meeting has not been on air since. */
-  lost: { readonly atClock: number; readonly attemptsBefore: number } | null;
+  lost: {
+    readonly atClock: number;
+    /** Earlier for a meeting carried on, of which listeners heard nothing from its loss on. */
+    readonly unheardSinceClock: number;
+    readonly attemptsBefore: number;
+  } | null;
   backOnAir: { readonly atClock: number; readonly lostForSeconds: number } | null;
   /** The test broadcast as last told, in JSON. */
   testTold: string;
@@ -47,18 +52,20 @@ export function loseTheConnection(
   connection: Written,
   atClock: number,
   { link, sending }: BroadcastCoreStatus,
+  unheardSinceClock = atClock,
 ): void {
   const attempts = sending?.attempts ?? 0;
   // A link that connects again at once has already made the first try of this loss.
   const attemptsBefore = Math.max(link === 'connecting' ? attempts - 1 : attempts, 0);
-  connection.lost = { atClock, attemptsBefore };
+  connection.lost = { atClock, unheardSinceClock, attemptsBefore };
   connection.backOnAir = null;
 }
 
 /** How many seconds the loss lasted, or null when there was none. */
 export function endTheLoss(connection: Written, atClock: number): number | null {
   if (connection.lost === null) return null;
-  const lostForSeconds = Math.max(Math.floor((atClock - connection.lost.atClock) / 1000), 0);
+  const { unheardSinceClock } = connection.lost;
+  const lostForSeconds = Math.max(Math.floor((atClock - unheardSinceClock) / 1000), 0);
   connection.backOnAir = { atClock, lostForSeconds };
   connection.lost = null;
   return lostForSeconds;

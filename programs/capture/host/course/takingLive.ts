@@ -119,6 +119,7 @@ export function folderForTheRecording(host: Host): string {
 /** Used for a meeting that this capture takes live, and for one that it carries on. */
 export function beLive(host: Host, broadcast: HostBroadcast): void {
   const coreStatus = host.core.status();
+  const lostBefore = broadcast.phase === 'resuming' ? broadcast.sleep.lostAtClock : undefined;
   settleTheSleep(broadcast.sleep);
   becomeLive(broadcast);
   lookAnew(broadcast.sinceGoingLive, {
@@ -129,7 +130,8 @@ export function beLive(host: Host, broadcast: HostBroadcast): void {
     // What is recorded while the link is down does not reach Wowza, so that is a loss too.
     seeALossOfTheLink(broadcast.sinceGoingLive);
     if (broadcast.connection.lost === null) {
-      loseTheConnection(broadcast.connection, host.parts.wallClockMilliseconds(), coreStatus);
+      const atClock = host.parts.wallClockMilliseconds();
+      loseTheConnection(broadcast.connection, atClock, coreStatus, lostBefore);
     }
   }
   listenWhileLive(broadcast.heard, broadcast.watch.rowQuestionsAsked());

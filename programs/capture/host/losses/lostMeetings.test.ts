@@ -116,6 +116,17 @@ test('while a question waits, only the answer to it carries the meeting on', asy
   expect(host.status()).toMatchObject({ phase: 'live', answerWanted: null });
 });
 
+test('a meeting carried on says for how long listeners heard nothing, and not how long it connected', async () => {
+  const bench = await nextCapture(0, { answerWanted: QUESTION });
+  await bench.host.resume(id, vorbelsAddress);
+  bench.tick(300);
+  await bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
+  bench.lastTry().accepted();
+  bench.tick(21);
+  bench.vorbelsSaysOfTheStream({});
+  expect(bench.host.status()).toMatchObject({ onAir: 'onAir', lostForSeconds: 321 });
+});
+
 test('a sleep found while a meeting is connected again leaves it with a question, and unsent', async () => {
   const bench = await nextCapture(20_000);
   const { host } = bench;
