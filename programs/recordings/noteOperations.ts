@@ -50,6 +50,7 @@ export function newRecordingNotes(
     evidence: null,
     pausedAtClock: null,
     lastStartedAtMs: START_NOT_KNOWN,
+    adjournmentSound: false,
     made: meeting.made ?? MADE_BY_A_BROADCAST,
     fromBeforeTheFinishingJob: false,
   };
@@ -212,6 +213,10 @@ export function noteWhenVorbelsStartedTheBroadcast(
 /** `atClock` is null when the pause is over. */
 export function notePause(notes: NotesOfARecording, atClock: number | null): void {
   notes.pausedAtClock = atClock;
+}
+
+export function noteTheAdjournmentSound(notes: NotesOfARecording, isOn: boolean): void {
+  notes.adjournmentSound = isOn;
 }
 
 export function noteWhatTheCaptureSaw(

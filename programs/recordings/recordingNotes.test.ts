@@ -14,7 +14,7 @@ const TEXT =
   '"linkLossesWhileLive":2,"framesNotSentWhileLive":3,"framesRecorded":4,"framesNotRecorded":5,' +
   '"partFailed":false,"timesVorbelsDroppedTheMeeting":6,"wentOnAir":true,' +
   '"timesNotReachingAfterOnAir":7,"wowzaAnsweredTheStop":true},"pausedAtClock":null,' +
-  '"lastStartedAtMs":1766300002000,"made":"broadcast"}';
+  '"lastStartedAtMs":1766300002000,"adjournmentSound":true,"made":"broadcast"}';
 
 type Json = Record<string, unknown>;
 
@@ -38,7 +38,7 @@ test('notes are read back to the letter, and no text cut short is read', () => {
 });
 
 test.each([
-  ['', ['pausedAtClock', 'lastStartedAtMs', 'made']],
+  ['', ['pausedAtClock', 'lastStartedAtMs', 'adjournmentSound', 'made']],
   ['parts.0', []],
   ['parts.0.beganBy', []],
   ['toldOf', []],

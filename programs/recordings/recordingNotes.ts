@@ -72,6 +72,8 @@ export type NotesOfARecording = {
   pausedAtClock: number | null;
   /** The latest start, by vorbels's own clock: a broadcast gets a new one as each pause ends. */
   lastStartedAtMs: number;
+  /** The adjournment sound is switched on, in place of the room. */
+  adjournmentSound: boolean;
   made: RecordingMade;
   /**
    * True for notes of the first version, which are never written any more. A person decides about
@@ -159,7 +161,7 @@ const KEYS_WRITTEN = [
   ['toldOf', 'what', 'atClock'],
   ['answerWanted', 'because', 'lostAtClock', 'backAtClock'],
   ['startedAtMs', 'evidence', ...Object.keys(EVIDENCE_KINDS)],
-  ['pausedAtClock', 'lastStartedAtMs', 'made'],
+  ['pausedAtClock', 'lastStartedAtMs', 'adjournmentSound', 'made'],
 ].flat();
 
 export function notesToJson(notes: NotesOfARecording): string {
@@ -238,6 +240,7 @@ function notesFrom(record: Record<string, unknown>): NotesOfARecording {
     // A value that is no time counts as no pause, so that no meeting is left paused by mistake.
     pausedAtClock: isATime(record['pausedAtClock']) ? record['pausedAtClock'] : null,
     lastStartedAtMs: (isACount(lastStartedAtMs) && lastStartedAtMs) || startedAtMs,
+    adjournmentSound: record['adjournmentSound'] === true,
     made,
     fromBeforeTheFinishingJob: isFromBefore,
   };

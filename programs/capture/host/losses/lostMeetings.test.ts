@@ -255,11 +255,24 @@ test('a recording whose question waited twelve hours is let go with every part',
   });
 });
 
-test('a paused meeting is carried on paused, with silence from its first frame', async () => {
-  const bench = await nextCapture(20_000, { pausedAtClock: BENCH_OPENS_AT_CLOCK + 5000 });
+test.each([
+  {
+    what: 'a pause',
+    noted: { pausedAtClock: BENCH_OPENS_AT_CLOCK + 5000 },
+    shown: { paused: true, pausedForSeconds: 15 },
+    instead: 'replaced by silence',
+  },
+  {
+    what: 'the adjournment sound',
+    noted: { adjournmentSound: true },
+    shown: { adjournmentSound: true },
+    instead: 'replaced by the adjournment sound',
+  },
+])('$what goes on when the meeting is carried on, from its first frame', async (how) => {
+  const bench = await nextCapture(20_000, how.noted);
   await bench.host.resume(id, vorbelsAddress);
-  expect(bench.host.status()).toMatchObject({ paused: true, pausedForSeconds: 15 });
-  const replaced = bench.lines.findIndex((line) => line.includes('replaced by silence'));
+  expect(bench.host.status()).toMatchObject(how.shown);
+  const replaced = bench.lines.findIndex((line) => line.includes(how.instead));
   const recorded = bench.lines.findIndex((line) => line.startsWith('sound: the gate opened'));
   expect(replaced).toBeGreaterThan(0);
   expect(replaced).toBeLessThan(recorded);

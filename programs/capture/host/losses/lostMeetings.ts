@@ -62,7 +62,7 @@ import { vouchForTheMeeting } from './sleeps.ts';
 import { whyAnAnswerIsWanted, type ComputerShows } from './stayedAwake.ts';
 import { askVorbelsWhenTheBroadcastStarted } from '../onAir/startAtVorbels.ts';
 import { decideAtTheStart } from '../sound/inputs.ts';
-import { carryThePauseOn } from '../sound/replacingTheRoom.ts';
+import { keepReplacingTheRoom } from '../sound/replacingTheRoom.ts';
 import { sendsToWowza } from '../status.ts';
 
 /** What a resume reads before it decides. Nothing is written until all of it is read. */
@@ -225,8 +225,11 @@ function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Foun
     log(
       `the notes say this device's pause began at ${timeInWords(notes.pausedAtClock)}: the meeting is carried on paused, with silence in place of the room`,
     );
-    carryThePauseOn(host, broadcast, notes.pausedAtClock);
   }
+  if (notes.adjournmentSound) {
+    log('the notes say the adjournment sound was on: it goes on in place of the room');
+  }
+  keepReplacingTheRoom(host, broadcast, notes);
   fallAsleep(broadcast.sleep, {
     state: 'back',
     lostAtClock: notes.lastRanAtClock,

@@ -57,8 +57,10 @@ test('silence wins over the adjournment sound, which is heard once neither pause
   expect(bench.said('switched on, heard once neither paused nor muted')).toBe(true);
   host.letGoOfMute();
   expect(host.status()).toMatchObject({ paused: true, muted: false, adjournmentSound: true });
+  await expect.poll(() => bench.notes()).toMatchObject({ adjournmentSound: true });
   host.endThePause(false);
   host.adjournmentSoundOff();
+  await expect.poll(() => bench.notes()).toMatchObject({ adjournmentSound: false });
   expect(replacements(bench)).toEqual([
     'replaced by silence',
     'replaced by the adjournment sound',

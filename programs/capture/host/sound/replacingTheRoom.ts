@@ -4,7 +4,8 @@
  */
 import type { RoomReplacement } from '../../sound/soundPath.ts';
 import type { CaptureAnswer } from '../../../../protocol/captureProtocol.ts';
-import { notePause } from '../../../recordings/noteOperations.ts';
+import { notePause, noteTheAdjournmentSound } from '../../../recordings/noteOperations.ts';
+import type { NotesOfARecording } from '../../../recordings/recordingNotes.ts';
 import { MESSAGE_NO_ADJOURNMENT_SOUND, refuse, TAKEN } from '../answers.ts';
 import { listenAfterThePause } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast, InsteadOfTheRoom } from '../broadcast/hostBroadcast.ts';
@@ -57,17 +58,24 @@ export function endThePause(
   return TAKEN;
 }
 
-/** Only the pause is noted, as a meeting carried on after a loss is still paused. */
+/** Noted as the adjournment sound is, so that a meeting carried on keeps the room off the air. */
 function noteThePause(broadcast: HostBroadcast, atClock: number | null): void {
   if (broadcast.recording === null) return;
   notePause(broadcast.recording.notes, atClock);
   void writeTheNotes(broadcast);
 }
 
-/** For a meeting that was paused when its capture was lost. */
-export function carryThePauseOn(host: Host, broadcast: HostBroadcast, atClock: number): void {
+/** For a meeting that was paused or adjourned when its capture was lost. */
+export function keepReplacingTheRoom(
+  host: Host,
+  broadcast: HostBroadcast,
+  { pausedAtClock, adjournmentSound }: NotesOfARecording,
+): void {
   const instead: InsteadOfTheRoom = broadcast.instead;
-  instead.paused = { ticksSince: 0, atClock, byThisCapture: false };
+  if (pausedAtClock !== null) {
+    instead.paused = { ticksSince: 0, atClock: pausedAtClock, byThisCapture: false };
+  }
+  instead.adjournmentSound = adjournmentSound;
   replaceTheRoom(host, broadcast);
 }
 
@@ -123,7 +131,7 @@ export function adjournmentSoundOn(host: Host, broadcast: HostBroadcast): Captur
     return refuse(log, why, MESSAGE_NO_ADJOURNMENT_SOUND);
   }
   if (instead.adjournmentSound) return TAKEN;
-  instead.adjournmentSound = true;
+  switchTheAdjournmentSound(broadcast, true);
   const isSilenced = instead.paused !== null || instead.muted;
   log(
     `the adjournment sound is switched on${isSilenced ? ', heard once neither paused nor muted' : ''}`,
@@ -133,12 +141,19 @@ export function adjournmentSoundOn(host: Host, broadcast: HostBroadcast): Captur
 }
 
 export function adjournmentSoundOff(host: Host, broadcast: HostBroadcast): CaptureAnswer {
-  const instead: InsteadOfTheRoom = broadcast.instead;
-  if (!instead.adjournmentSound) return TAKEN;
-  instead.adjournmentSound = false;
+  if (!broadcast.instead.adjournmentSound) return TAKEN;
+  switchTheAdjournmentSound(broadcast, false);
   host.parts.log('the adjournment sound is switched off');
   flagsChanged(host, broadcast);
   return TAKEN;
+}
+
+function switchTheAdjournmentSound(broadcast: HostBroadcast, isOn: boolean): void {
+  const instead: InsteadOfTheRoom = broadcast.instead;
+  instead.adjournmentSound = isOn;
+  if (broadcast.recording === null) return;
+  noteTheAdjournmentSound(broadcast.recording.notes, isOn);
+  void writeTheNotes(broadcast);
 }
 
 export function replacementFor({ instead }: HostBroadcast): RoomReplacement {
