@@ -9,9 +9,9 @@ import {
   preparedMeetingId,
   type ControlRow,
 } from '../../../protocol/controlRow.ts';
-import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
+import { isSessionLost, isNotAnswering } from '../../vorbels/client/vorbelsError.ts';
 import type { BroadcastCalls } from '../controller/controllerParts.ts';
-import { isNoAnswer, isNotAnswering, OfficerRefusal } from '../controller/failures.ts';
+import { isNoAnswer, OfficerRefusal } from '../controller/failures.ts';
 import {
   MESSAGE_NOT_GOT_READY,
   MESSAGE_READINESS_NOT_KNOWN,

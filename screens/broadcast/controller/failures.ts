@@ -1,5 +1,7 @@
 /** Failures of a step, and the sentence that the officer gets of each. */
 import {
+  failureKind,
+  isInTrouble,
   MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
   messageOf as messageOfVorbels,
   SOMETHING_UNEXPECTED_TEXT,
@@ -75,22 +77,9 @@ export function isMeetingNotKnown(failure: unknown): boolean {
 }
 
 export function isNoAnswer(failure: unknown): boolean {
-  return failure instanceof VorbelsError && failure.status === null;
-}
-
-export function isNotAnswering(failure: unknown): boolean {
-  return isNoAnswer(failure) || (failure instanceof VorbelsError && isAGateway(failure.status));
-}
-
-export function isNoAnswerOrServerFailure(failure: unknown): boolean {
-  return isNoAnswer(failure) || (failure instanceof VorbelsError && (failure.status ?? 0) >= 500);
+  return failureKind(failure) === 'noAnswer';
 }
 
 export function isTroubleAtVorbels(failure: unknown): boolean {
-  const isTooMany = failure instanceof VorbelsError && failure.status === 429;
-  return isTooMany || isNoAnswerOrServerFailure(failure);
-}
-
-function isAGateway(status: number | null): boolean {
-  return status === 502 || status === 503 || status === 504;
+  return isInTrouble(failure) || failureKind(failure) === 'tooManyRequests';
 }

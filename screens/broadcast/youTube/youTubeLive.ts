@@ -10,6 +10,7 @@ import type {
   YouTubePrivacy,
 } from '../../vorbels/meetings/youTube.ts';
 import {
+  isInTrouble,
   isSessionLost,
   NOT_ACCEPTED_MESSAGE,
   VorbelsError,
@@ -144,7 +145,7 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
   function sayWhyNot(failure: unknown): void {
     const isLost = isSessionLost(failure);
     if (isLost) parts.checkSession();
-    const wasRefused = failure instanceof VorbelsError && (failure.status ?? 500) < 500;
+    const wasRefused = failure instanceof VorbelsError && !isInTrouble(failure);
     // Otherwise it may have been done all the same.
     if (!wasRefused) change({ on: null });
     else change({ problem: isLost ? NOT_ACCEPTED_MESSAGE : failure.message });

@@ -3,7 +3,7 @@ import { textIn } from '../../../tools/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { numberOrNull, recordsIn } from '../../vorbels/client/values.ts';
-import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { isInTrouble, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type Councillor = {
@@ -108,7 +108,7 @@ async function inTheServersOwnWords(request: Promise<VorbelsAnswer>): Promise<Vo
   try {
     return await request;
   } catch (failure) {
-    if (!(failure instanceof VorbelsError) || (failure.status ?? 0) < 500) throw failure;
+    if (!(failure instanceof VorbelsError) || !isInTrouble(failure)) throw failure;
     const message = notBlank(textIn(failure.answer ?? {}, 'message'));
     if (message === null) throw failure;
     throw new VorbelsError(failure.status, message, failure.answer);

@@ -1,8 +1,7 @@
 /** Asks again while vorbels is in trouble: a long edit must not end because one read of it failed. */
-import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { isInTrouble } from '../../vorbels/client/vorbelsError.ts';
 
 const TRIES_AT_MOST = 15;
-const SERVERS_OWN_TROUBLE = 500;
 
 export async function retryWhileTheServerIsInTrouble<Result>(
   request: () => Promise<Result>,
@@ -12,13 +11,8 @@ export async function retryWhileTheServerIsInTrouble<Result>(
     try {
       return await request();
     } catch (error) {
-      if (tries === TRIES_AT_MOST || !isItsOwnTrouble(error)) throw error;
+      if (tries === TRIES_AT_MOST || !isInTrouble(error)) throw error;
     }
     await wait();
   }
-}
-
-function isItsOwnTrouble(error: unknown): boolean {
-  if (!(error instanceof VorbelsError)) return false;
-  return error.status === null || error.status >= SERVERS_OWN_TROUBLE;
 }

@@ -7,6 +7,7 @@ import type { MicrosoftPurpose } from '../../microsoft/authorizeRequest.ts';
 import type { MicrosoftResult, MicrosoftSignIn } from '../../microsoft/microsoftSignIn.ts';
 import { type Readable, createStore } from '../../kit/state/store.ts';
 import {
+  isInTrouble,
   SOMETHING_UNEXPECTED_TEXT,
   VorbelsError,
   messageOf,
@@ -272,7 +273,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     } catch (failure) {
       const state = store.state();
       if (state.status === 'signedOut') {
-        store.set({ ...state, vorbelsNotAnswering: isNotAnswering(failure) });
+        store.set({ ...state, vorbelsNotAnswering: isInTrouble(failure) });
       }
       return messageOf(failure);
     }
@@ -411,8 +412,4 @@ async function resultOf<Value>(promise: Promise<Value>): Promise<Result<Value>> 
 /** A version that is too old has not lost its session. */
 function isSignedOut(failure: unknown): boolean {
   return failure instanceof VorbelsError && failure.status === 401;
-}
-
-function isNotAnswering(failure: unknown): boolean {
-  return failure instanceof VorbelsError && (failure.status === null || failure.status >= 500);
 }

@@ -21,7 +21,8 @@ import {
   type HeldSwitches,
   SWITCHES_NOT_READ,
 } from '../../broadcast/controller/known/known.ts';
-import { isNotAnswering, OfficerRefusal } from '../../broadcast/controller/failures.ts';
+import { isNotAnswering } from '../../vorbels/client/vorbelsError.ts';
+import { OfficerRefusal } from '../../broadcast/controller/failures.ts';
 import {
   beginTheSwitchesOf,
   changeThePublicBroadcast,

@@ -27,15 +27,45 @@ export class VorbelsError extends Error {
   }
 }
 
-const SESSION_OVER = 401;
-const VERSION_TOO_OLD = 426;
+/** What a failure tells of the request; null for a fault of the screens' own. */
+export type FailureKind =
+  | 'noAnswer'
+  /** Something that stands before vorbels answered in its place. */
+  | 'notReached'
+  | 'serverFailed'
+  /** The server, or what stands before it, gave up waiting. */
+  | 'gaveUp'
+  /** A yes that does not say what was done. */
+  | 'emptyAnswer'
+  | 'tooManyRequests'
+  /** Or this version may no longer be used. */
+  | 'sessionOver'
+  | 'refused';
 
-/** The session must be checked: it is over, or this version may no longer be used. */
-export function isSessionLost(error: unknown): boolean {
-  return (
-    error instanceof VorbelsError &&
-    (error.status === SESSION_OVER || error.status === VERSION_TOO_OLD)
-  );
+const KINDS_BY_STATUS: Readonly<Record<number, FailureKind>> = {
+  401: 'sessionOver',
+  408: 'gaveUp',
+  426: 'sessionOver',
+  429: 'tooManyRequests',
+  499: 'gaveUp',
+  502: 'notReached',
+  503: 'notReached',
+  504: 'notReached',
+};
+
+export function failureKind(failure: unknown): FailureKind | null {
+  if (!(failure instanceof VorbelsError)) return null;
+  const { status, answer } = failure;
+  if (status === null) return 'noAnswer';
+  const known = KINDS_BY_STATUS[status];
+  if (known !== undefined) return known;
+  if (status >= 500) return 'serverFailed';
+  return status >= 200 && status < 300 && answer === null ? 'emptyAnswer' : 'refused';
+}
+
+/** The session must be checked. */
+export function isSessionLost(failure: unknown): boolean {
+  return failureKind(failure) === 'sessionOver';
 }
 
 /** The token is not for this council: the person may have signed in to another one meanwhile. */
@@ -43,15 +73,21 @@ export function isNotAuthorised(error: unknown): boolean {
   return error instanceof VorbelsError && error.answer?.['message'] === 'Not Authorised';
 }
 
-/** The server, or what stands before it, gave up waiting. */
-const GIVEN_UP = [408, 499];
+/** vorbels itself was not heard. */
+export function isNotAnswering(failure: unknown): boolean {
+  const kind = failureKind(failure);
+  return kind === 'noAnswer' || kind === 'notReached';
+}
+
+/** It may go well when it is asked again later. */
+export function isInTrouble(failure: unknown): boolean {
+  return isNotAnswering(failure) || failureKind(failure) === 'serverFailed';
+}
 
 /** Nobody said whether it was done: it may have been. */
-export function isAnswerLost(error: unknown): boolean {
-  if (!(error instanceof VorbelsError)) return false;
-  const { status, answer } = error;
-  if (status === null || status >= 500 || GIVEN_UP.includes(status)) return true;
-  return status >= 200 && status < 300 && answer === null;
+export function isAnswerLost(failure: unknown): boolean {
+  const kind = failureKind(failure);
+  return isInTrouble(failure) || kind === 'gaveUp' || kind === 'emptyAnswer';
 }
 
 /** What a screen says of a failure. */

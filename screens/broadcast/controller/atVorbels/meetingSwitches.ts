@@ -2,7 +2,7 @@
  * The two switches that vorbels holds: public broadcast, for the council, and transcription, for a
  * meeting. Reads are numbered: an older one never undoes a change.
  */
-import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import { isSessionLost, isNotAnswering } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_MEETING_NOT_KNOWN } from '../../words/steps.ts';
 import {
   MESSAGE_NOT_CHANGED,
@@ -12,7 +12,7 @@ import {
 import type { BroadcastCalls } from '../controllerParts.ts';
 import { ignoringFailure } from '../controller.ts';
 import type { HeldSwitches } from '../known/known.ts';
-import { isMeetingNotKnown, isNotAnswering } from '../failures.ts';
+import { isMeetingNotKnown } from '../failures.ts';
 
 /** What the switches need of the broadcast that has them. */
 export type SwitchesParts = {

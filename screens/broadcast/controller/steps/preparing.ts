@@ -11,7 +11,7 @@ import {
   liveMeetingId,
   preparedMeetingId,
 } from '../../../../protocol/controlRow.ts';
-import { isAnswerLost, isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
+import { isAnswerLost, isSessionLost, isInTrouble } from '../../../vorbels/client/vorbelsError.ts';
 import type { WhereToPublish } from '../../../vorbels/broadcasts/whereToPublish.ts';
 import { meetingKnownBy, type WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 import {
@@ -23,13 +23,7 @@ import {
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import type { HeldPreparing, StepUnderWay } from '../known/known.ts';
-import {
-  asTheFailure,
-  captureRefusalText,
-  isNoAnswerOrServerFailure,
-  OfficerRefusal,
-  refusedInWords,
-} from '../failures.ts';
+import { asTheFailure, captureRefusalText, OfficerRefusal, refusedInWords } from '../failures.ts';
 import { readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, oweTheUnprepare, runStep, theProblemIsOver } from './steps.ts';
 import { showTheSwitchesOf } from '../atVorbels/switches.ts';
@@ -175,7 +169,7 @@ export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
       try {
         await unprepareIfPrepared(controller, owed.meetingId);
       } catch (failure) {
-        if (isNoAnswerOrServerFailure(failure)) return;
+        if (isInTrouble(failure)) return;
         if (isSessionLost(failure)) {
           oweTheUnprepare(controller, null);
           throw failure;
@@ -264,7 +258,7 @@ export async function unprepareNowOrLater(
   try {
     await unprepareIfPrepared(controller, meetingId);
   } catch (failure) {
-    if (!isNoAnswerOrServerFailure(failure)) throw failure;
+    if (!isInTrouble(failure)) throw failure;
     unprepareLater(controller, meetingId);
   }
 }
