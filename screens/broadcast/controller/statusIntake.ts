@@ -7,12 +7,8 @@ import { isOursAnd, type Controller } from './controller.ts';
 import type { Known, HeldOfHearing } from './known/known.ts';
 import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './known/decisions.ts';
 import { captureRefusalText } from './failures.ts';
-import {
-  forgetWhenItStarted,
-  noteWhetherListenersCanHear,
-  readTheRowQuietly,
-  unprepareIfPrepared,
-} from './atVorbels/row.ts';
+import { readTheRowQuietly, unprepareIfPrepared } from './atVorbels/row.ts';
+import { forgetWhenItStarted, noteWhetherListenersCanHear } from './known/row.ts';
 import { forgetTheNetworkCheck } from './known/networkChecked.ts';
 import { awaitThemAfterALoss, decideOnNoneOfThem } from './known/recordings.ts';
 import { readTheRecordings } from './recordings/recordingsHere.ts';
@@ -91,7 +87,7 @@ export function createStatusIntake(controller: Controller): StatusIntake {
 }
 
 function isPrepared(controller: Controller): void {
-  forgetWhenItStarted(controller);
+  forgetWhenItStarted(controller.known.row);
   keepToTheFormatItHas(controller);
 }
 
@@ -138,7 +134,7 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   } else if (!known.asked.endExpected) {
     if (isAStop) theProblemIsOver(controller, MESSAGE_COULD_NOT_STOP);
     else showTheProblem(controller, captureRefusalText(ended));
-    noteWhetherListenersCanHear(controller, true);
+    noteWhetherListenersCanHear(known.row, true);
     if (isOursAnd(controller, before, 'prepared') && known.steps.now === null) {
       unprepareIfPrepared(controller, before.meetingId).catch(() => {});
     }

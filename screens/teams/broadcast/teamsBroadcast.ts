@@ -12,15 +12,13 @@ import {
   type StreamedMeetingState,
 } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
+import type { MeetingsRead, MeetingSwitch } from '../../broadcast/controller/controllerState.ts';
+import { noMeetingsYet, type MeetingsListed } from '../../broadcast/controller/known/meetings.ts';
 import {
-  type MeetingsRead,
-  type MeetingSwitch,
-} from '../../broadcast/controller/controllerState.ts';
-import {
-  type HeldMeetings,
-  type HeldSwitches,
-  SWITCHES_NOT_READ,
-} from '../../broadcast/controller/known/known.ts';
+  noSwitchesYet,
+  type SwitchesRead,
+  takeInThePublicBroadcast,
+} from '../../broadcast/controller/known/switches.ts';
 import { isNotAnswering } from '../../vorbels/client/vorbelsError.ts';
 import { OfficerRefusal } from '../../broadcast/controller/failures.ts';
 import {
@@ -29,7 +27,6 @@ import {
   changeTheTranscription,
   readTheTranscriptionOf,
   type SwitchesParts,
-  takeInThePublicBroadcast,
 } from '../../broadcast/controller/atVorbels/meetingSwitches.ts';
 import {
   type MeetingsParts,
@@ -116,9 +113,9 @@ type Known = Pick<
   'stoppedMeeting' | 'resumeNotice' | 'transcriptionOffered'
 > & {
   ended: boolean;
-  readonly meetings: Readonly<HeldMeetings>;
+  readonly meetings: MeetingsListed;
   rowReads: number;
-  readonly switches: Readonly<HeldSwitches>;
+  readonly switches: SwitchesRead;
 };
 
 export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast {
@@ -126,11 +123,11 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
   const known: Known = {
     ended: false,
     stoppedMeeting: null,
-    meetings: { list: { read: 'loading' }, reads: 0, day: '' },
+    meetings: noMeetingsYet(),
     resumeNotice: null,
     transcriptionOffered: null,
     rowReads: 0,
-    switches: { ...SWITCHES_NOT_READ },
+    switches: noSwitchesYet(),
   };
 
   const todaysMeetings: MeetingsParts = { known, parts, changed: () => meeting.changed() };
@@ -218,7 +215,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     known.rowReads += 1;
     const read = known.rowReads;
     const row = await vorbels.readControlRow();
-    takeInThePublicBroadcast(known.switches, read, row);
+    takeInThePublicBroadcast(known.switches, read, row.public);
     return row;
   }
 

@@ -11,12 +11,21 @@ import {
 } from '../../words/switches.ts';
 import type { BroadcastCalls } from '../controllerParts.ts';
 import { ignoringFailure } from '../controller.ts';
-import type { HeldSwitches } from '../known/known.ts';
+import {
+  askForTheTranscription,
+  keepTheTranscription,
+  leaveOutRowReadsUpTo,
+  notePublicBroadcast,
+  noteTranscription,
+  takeInThePublicBroadcast,
+  type SwitchesRead,
+} from '../known/switches.ts';
+import type { MeetingSwitch } from '../controllerState.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 
 /** What the switches need of the broadcast that has them. */
 export type SwitchesParts = {
-  readonly switches: Readonly<HeldSwitches>;
+  readonly switches: SwitchesRead;
   vorbels: Pick<
     BroadcastCalls,
     'readMeetingsWindow' | 'changePublicBroadcast' | 'changeTranscription'
@@ -29,23 +38,10 @@ export type SwitchesParts = {
   hasEnded(): boolean;
 };
 
-/** Of a row at vorbels, by the number of its read. */
-export function takeInThePublicBroadcast(
-  known: Readonly<HeldSwitches>,
-  read: number,
-  row: { public: boolean },
-): void {
-  const switches: HeldSwitches = known;
-  if (read <= switches.publicTaken) return;
-  switches.publicTaken = read;
-  switches.publicBroadcast = { ...switches.publicBroadcast, on: row.public, answerLost: false };
-}
-
 export async function changeThePublicBroadcast(of: SwitchesParts, on: boolean): Promise<void> {
-  const { vorbels } = of;
-  const switches: HeldSwitches = of.switches;
-  const set = (now: Partial<typeof switches.publicBroadcast>) => {
-    switches.publicBroadcast = { ...switches.publicBroadcast, ...now };
+  const { switches, vorbels } = of;
+  const set = (now: Partial<MeetingSwitch>) => {
+    notePublicBroadcast(switches, now);
     of.changed();
   };
   set({ changing: true, problem: null });
@@ -54,13 +50,13 @@ export async function changeThePublicBroadcast(of: SwitchesParts, on: boolean): 
     const notFollowed = on
       ? MESSAGE_PUBLIC_ON_STREAM_NOT_STARTED
       : MESSAGE_PUBLIC_OFF_STREAM_NOT_STOPPED;
-    switches.publicTaken = of.rowReads();
+    leaveOutRowReadsUpTo(switches, of.rowReads());
     set({ on, answerLost: false, problem: pushed === false ? notFollowed : null });
     ignoringFailure(of.readTheRow());
   } catch (failure) {
     if (isSessionLost(failure)) of.checkSession();
     else if (isNotAnswering(failure)) {
-      switches.publicTaken = of.rowReads();
+      leaveOutRowReadsUpTo(switches, of.rowReads());
       set({ on: null, answerLost: true });
       ignoringFailure(of.readTheRow());
     } else set({ problem: MESSAGE_NOT_CHANGED });
@@ -73,17 +69,15 @@ export async function changeTheTranscription(
   meetingId: number,
   on: boolean,
 ): Promise<void> {
-  const { vorbels } = of;
-  const switches: HeldSwitches = of.switches;
-  const set = (now: Partial<typeof switches.transcription>) => {
-    switches.transcription = { ...switches.transcription, ...now };
+  const { switches, vorbels } = of;
+  const set = (now: Partial<MeetingSwitch>) => {
+    noteTranscription(switches, now);
     of.changed();
   };
   const isNow = (answered: boolean | null) => {
     // Another meeting may be prepared by now.
     if (switches.transcriptionOf && switches.transcriptionOf.meetingId !== meetingId) return;
-    switches.transcriptionTaken = switches.transcriptionReads;
-    switches.transcriptionOf = { meetingId, on: answered };
+    keepTheTranscription(switches, meetingId, answered);
     set({ answerLost: answered === null });
     if (answered === null) void readTheTranscriptionOf(of, meetingId, true);
   };
@@ -103,11 +97,10 @@ export async function changeTheTranscription(
 
 /** A meeting was prepared, or handed over: what was known was of another. */
 export function beginTheSwitchesOf(of: SwitchesParts, meetingId: number): void {
-  const switches: HeldSwitches = of.switches;
-  switches.publicBroadcast = { ...switches.publicBroadcast, problem: null };
-  switches.transcription = { ...switches.transcription, problem: null, answerLost: false };
-  switches.transcriptionTaken = switches.transcriptionReads;
-  switches.transcriptionOf = { meetingId, on: null };
+  const { switches } = of;
+  notePublicBroadcast(switches, { problem: null });
+  noteTranscription(switches, { problem: null, answerLost: false });
+  keepTheTranscription(switches, meetingId, null);
   void readTheTranscriptionOf(of, meetingId, true);
 }
 
@@ -116,21 +109,17 @@ export async function readTheTranscriptionOf(
   meetingId: number,
   showAsking: boolean,
 ): Promise<void> {
-  const { vorbels, changed } = of;
-  const switches: HeldSwitches = of.switches;
-  switches.transcriptionReads += 1;
-  const read = switches.transcriptionReads;
-  if (showAsking) switches.transcription = { ...switches.transcription, asking: true };
+  const { switches, vorbels, changed } = of;
+  const read = askForTheTranscription(switches);
+  if (showAsking) noteTranscription(switches, { asking: true });
   changed();
   const meetings = await vorbels.readMeetingsWindow().catch(() => null);
   if (of.hasEnded()) return;
-  if (read === switches.transcriptionReads)
-    switches.transcription = { ...switches.transcription, asking: false };
+  if (read === switches.transcriptionReads) noteTranscription(switches, { asking: false });
   if (read > switches.transcriptionTaken) {
-    switches.transcriptionTaken = read;
     const on = meetings?.find(({ id }) => id === meetingId)?.transcribed ?? null;
-    switches.transcriptionOf = { meetingId, on };
-    switches.transcription = { ...switches.transcription, answerLost: meetings === null };
+    keepTheTranscription(switches, meetingId, on, read);
+    noteTranscription(switches, { answerLost: meetings === null });
   }
   changed();
 }
@@ -139,22 +128,16 @@ export async function readThePublicBroadcast(
   of: SwitchesParts,
   showAsking: boolean,
 ): Promise<void> {
-  const switches: HeldSwitches = of.switches;
-  const set = (now: Partial<typeof switches.publicBroadcast>) => {
-    switches.publicBroadcast = { ...switches.publicBroadcast, ...now };
-  };
-  if (showAsking) set({ asking: true });
+  const { switches } = of;
+  if (showAsking) notePublicBroadcast(switches, { asking: true });
   of.changed();
   const reading = of.readTheRow();
   const read = of.rowReads();
   try {
     await reading;
   } catch {
-    if (!of.hasEnded() && read > switches.publicTaken) {
-      switches.publicTaken = read;
-      set({ on: null, answerLost: true });
-    }
+    if (!of.hasEnded()) takeInThePublicBroadcast(switches, read, null);
   }
-  if (showAsking) set({ asking: false });
+  if (showAsking) notePublicBroadcast(switches, { asking: false });
   of.changed();
 }

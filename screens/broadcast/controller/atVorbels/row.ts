@@ -1,55 +1,24 @@
 /** The council's row at vorbels: what it says is on air, and what is changed there by it. */
-import {
-  isLiveFor,
-  isStreamingOrPaused,
-  preparedMeetingId,
-  type ControlRow,
-} from '../../../../protocol/controlRow.ts';
+import { isLiveFor, preparedMeetingId, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
-import type { HeldRow } from '../known/known.ts';
+import { askForTheRow, forgetTheRow, keepTheRow } from '../known/row.ts';
+import { takeInThePublicBroadcast } from '../known/switches.ts';
 import { StopNotToldError } from '../failures.ts';
-import { takeInThePublicBroadcast } from './meetingSwitches.ts';
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { known, parts } = controller;
-  const row: HeldRow = known.row;
-  row.reads += 1;
-  const read = row.reads;
+  const read = askForTheRow(known.row);
   const { generation } = known.recordings;
   const now = await parts.vorbels.readControlRow();
-  if (known.ended || read < row.taken) return now;
-  row.taken = read;
-  row.now = now;
-  row.generation = generation;
-  if (isStreamingOrPaused(now) && now.startedAtMs !== null) {
-    row.startedAtVorbelsMs = now.startedAtMs;
-  }
-  takeInThePublicBroadcast(known.switches, read, now);
+  if (known.ended || read < known.row.taken) return now;
+  keepTheRow(known.row, read, now, generation);
+  takeInThePublicBroadcast(known.switches, read, now.public);
   controller.changed();
   return now;
 }
 
 export function readTheRowQuietly(controller: Controller): void {
   ignoringFailure(readTheRow(controller));
-}
-
-/** It has just been changed: until it is read again, and whatever is still on its way, it isn't known. */
-export function forgetTheRow({ known }: Controller): void {
-  const row: HeldRow = known.row;
-  row.now = null;
-  row.taken = row.reads + 1;
-}
-
-/** A meeting that is only prepared has not started. */
-export function forgetWhenItStarted({ known }: Controller): void {
-  const row: HeldRow = known.row;
-  row.startedAtVorbelsMs = null;
-}
-
-/** Public broadcast may be on, and vorbels unable to start the stream to listeners. */
-export function noteWhetherListenersCanHear({ known }: Controller, canHear: boolean): void {
-  const row: HeldRow = known.row;
-  row.listenersCannotHear = !canHear;
 }
 
 export async function unprepareIfPrepared(
@@ -70,7 +39,7 @@ export async function stopAtVorbelsIfLive(
     const row = await readTheRow(controller);
     if (!isLiveFor(row, meetingId) || (row.startedAtMs ?? 0) > begunBefore) return false;
     await controller.parts.vorbels.stopMeeting(meetingId);
-    forgetTheRow(controller);
+    forgetTheRow(controller.known.row);
     return true;
   } catch (failure) {
     throw new StopNotToldError(failure);

@@ -1,6 +1,6 @@
 /** Tells support of a meeting on air in which almost nothing is heard. */
 import { ignoringFailure, isOursAnd, type Controller } from '../controller.ts';
-import type { HeldSilenceAlert } from '../known/known.ts';
+import type { SilenceAlert } from '../known/known.ts';
 
 const TOLD_AGAIN_AFTER_MILLISECONDS = 600_000;
 
@@ -15,10 +15,16 @@ export function isLowOnAir(controller: Controller): boolean {
 export function tellOfTheSilence(controller: Controller): void {
   const { known, parts } = controller;
   const { meetingId } = known.status;
-  const last: HeldSilenceAlert = known.silenceAlert;
-  const now = parts.monotonicNow();
-  if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) return;
+  if (!isAnAlertDue(known.silenceAlert, meetingId, parts.monotonicNow())) return;
+  ignoringFailure(parts.vorbels.sendSilenceAlert(meetingId));
+}
+
+/** Which is then taken as sent. */
+function isAnAlertDue(last: SilenceAlert, meetingId: number, now: number): boolean {
+  if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) {
+    return false;
+  }
   last.meetingId = meetingId;
   last.sentAt = now;
-  ignoringFailure(parts.vorbels.sendSilenceAlert(meetingId));
+  return true;
 }

@@ -5,7 +5,12 @@ import { dayInLondon } from '../../../words/days.ts';
 import type { Controller } from '../controller.ts';
 import type { BroadcastCalls } from '../controllerParts.ts';
 import type { MeetingsRead } from '../controllerState.ts';
-import type { HeldMeetings } from '../known/known.ts';
+import {
+  askForTheMeetings,
+  keepTheMeetings,
+  showThatTheyLoad,
+  type MeetingsListed,
+} from '../known/meetings.ts';
 import { messageOf } from '../failures.ts';
 import { readTheRowQuietly } from './row.ts';
 
@@ -13,7 +18,7 @@ const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 
 /** What they need of the broadcast that lists them. */
 export type MeetingsParts = {
-  known: { readonly meetings: Readonly<HeldMeetings> };
+  known: { readonly meetings: MeetingsListed };
   parts: {
     vorbels: Pick<BroadcastCalls, 'readTodaysMeetings'>;
     now(): number;
@@ -27,17 +32,15 @@ export async function refreshTheMeetings(controller: Controller): Promise<void> 
 }
 
 export async function readTheMeetingsAnew(of: MeetingsParts): Promise<void> {
-  const meetings: HeldMeetings = of.known.meetings;
-  meetings.list = { read: 'loading' };
+  showThatTheyLoad(of.known.meetings);
   of.changed();
   await readTheMeetings(of);
 }
 
 /** What is shown of them stays until the new list is there, or for want of one. */
 export async function readTheMeetings({ known, parts, changed }: MeetingsParts): Promise<void> {
-  const meetings: HeldMeetings = known.meetings;
-  meetings.reads += 1;
-  const thisRead = meetings.reads;
+  const { meetings } = known;
+  const thisRead = askForTheMeetings(meetings);
   const day = dayInLondon(parts.now());
   const read = await parts.vorbels.readTodaysMeetings().then(
     (today): MeetingsRead => ({ read: 'loaded', meetings: today }),
@@ -46,8 +49,7 @@ export async function readTheMeetings({ known, parts, changed }: MeetingsParts):
   // They may have been asked for again meanwhile.
   if (thisRead !== meetings.reads) return;
   if (read.read === 'failed' && meetings.list.read === 'loaded') return;
-  meetings.list = read;
-  meetings.day = day;
+  keepTheMeetings(meetings, read, day);
   changed();
 }
 

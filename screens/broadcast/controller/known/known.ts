@@ -1,6 +1,5 @@
 /** All that the broadcast controller knows, of which each record has one module that writes it. */
 import { NOT_CAPTURING } from '../../../../protocol/captureProtocol.ts';
-import type { ControlRow } from '../../../../protocol/controlRow.ts';
 import {
   DEFAULT_CAPTURE_FORMAT,
   type CaptureFormat,
@@ -9,12 +8,15 @@ import {
 import type { WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { GivenByTheShell } from '../controllerParts.ts';
-import type { BroadcastStep, MeetingsRead, MeetingSwitch } from '../controllerState.ts';
+import type { BroadcastStep } from '../controllerState.ts';
 import type { StatusWaiter } from '../steps/statusWaiter.ts';
 import { nothingAfterYet, type ShownAfter } from './afterThePanel.ts';
 import { nothingDecidedYet, type Decisions } from './decisions.ts';
+import { noMeetingsYet, type MeetingsListed } from './meetings.ts';
 import { noNetworkCheckYet, type NetworkChecked } from './networkChecked.ts';
 import { noRecordingsYet, type RecordingsRead } from './recordings.ts';
+import { noRowYet, type RowRead } from './row.ts';
+import { noSwitchesYet, type SwitchesRead } from './switches.ts';
 
 export type HeldStep = {
   name: BroadcastStep;
@@ -55,15 +57,10 @@ export type Known = {
   /** lostBroadcast.ts */
   lost: Readonly<HeldLoss>;
 
-  // atVorbels/
-  /** row.ts */
-  row: Readonly<HeldRow>;
-  /** todaysMeetings.ts */
-  meetings: Readonly<HeldMeetings>;
-  /** meetingSwitches.ts */
-  switches: Readonly<HeldSwitches>;
-  /** silenceAlert.ts */
-  silenceAlert: Readonly<HeldSilenceAlert>;
+  row: RowRead;
+  meetings: MeetingsListed;
+  switches: SwitchesRead;
+  silenceAlert: Readonly<SilenceAlert>;
 
   recordings: RecordingsRead;
   decisions: Decisions;
@@ -121,52 +118,8 @@ export type HeldPause = {
 
 export type HeldLoss = { carryOnAgain: boolean; checkTheQuestionAgain: boolean };
 
-export type HeldRow = {
-  now: ControlRow | null;
-  /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
-  reads: number;
-  taken: number;
-  /** The recordings' generation when it was asked for: only a row asked for since may end a meeting. */
-  generation: number;
-  startedAtVorbelsMs: number | null;
-  listenersCannotHear: boolean;
-};
-
-export type HeldMeetings = {
-  list: MeetingsRead;
-  reads: number;
-  /** The day, in London, whose meetings they are. */
-  day: string;
-};
-
-export type HeldSwitches = {
-  publicBroadcast: MeetingSwitch;
-  publicTaken: number;
-  transcription: MeetingSwitch;
-  transcriptionOf: { meetingId: number; on: boolean | null } | null;
-  transcriptionReads: number;
-  transcriptionTaken: number;
-};
-
-/** The last, by the monotonic clock. */
-export type HeldSilenceAlert = { meetingId: number | null; sentAt: number };
-
-const SWITCH_NOT_READ: MeetingSwitch = {
-  on: null,
-  changing: false,
-  asking: false,
-  problem: null,
-  answerLost: false,
-};
-
-export const SWITCHES_NOT_READ: Readonly<HeldSwitches> = {
-  publicBroadcast: SWITCH_NOT_READ,
-  publicTaken: 0,
-  transcription: SWITCH_NOT_READ,
-  transcriptionOf: null,
-  transcriptionReads: 0,
-  transcriptionTaken: 0,
-};
+/** The last that support was sent, by the monotonic clock. Written by `silenceAlert.ts`. */
+export type SilenceAlert = { meetingId: number | null; sentAt: number };
 
 export function nothingKnownYet(given: GivenByTheShell): Known {
   return {
@@ -187,16 +140,9 @@ export function nothingKnownYet(given: GivenByTheShell): Known {
       wentLivePaused: null,
     },
     lost: { carryOnAgain: false, checkTheQuestionAgain: false },
-    row: {
-      now: null,
-      reads: 0,
-      taken: 0,
-      generation: -1,
-      startedAtVorbelsMs: null,
-      listenersCannotHear: false,
-    },
-    meetings: { list: { read: 'loading' }, reads: 0, day: '' },
-    switches: { ...SWITCHES_NOT_READ },
+    row: noRowYet(),
+    meetings: noMeetingsYet(),
+    switches: noSwitchesYet(),
     silenceAlert: { meetingId: null, sentAt: 0 },
     recordings: noRecordingsYet(),
     decisions: nothingDecidedYet(),

@@ -23,7 +23,8 @@ import {
 import { isOursAnd, type Controller } from '../controller.ts';
 import type { HeldPause, StepUnderWay } from '../known/known.ts';
 import { isMeetingNotKnown } from '../failures.ts';
-import { noteWhetherListenersCanHear, readTheRow } from '../atVorbels/row.ts';
+import { readTheRow } from '../atVorbels/row.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
 
@@ -129,7 +130,7 @@ export function endThePause(controller: Controller): Promise<void> {
       const answer = vorbels.resumeMeeting(meetingId);
       const { said, reachesListeners } = await inStep(controller, step, answer);
       const startedAgain = said === 'startedAgain';
-      if (startedAgain) noteWhetherListenersCanHear(controller, reachesListeners);
+      if (startedAgain) noteWhetherListenersCanHear(known.row, reachesListeners);
       await theCaptureEndsThePause(controller, step, startedAgain);
       return null;
     });

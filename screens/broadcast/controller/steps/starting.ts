@@ -7,7 +7,8 @@ import {
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import { isNoAnswer, OfficerRefusal, refusedInWords } from '../failures.ts';
-import { noteWhetherListenersCanHear, readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
+import { readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { stopTheCapture } from './theCapture.ts';
 
@@ -36,7 +37,7 @@ export function goLive(controller: Controller): Promise<void> {
       }
       const started = vorbels.startMeeting(meetingId, { video: false });
       const { reachesListeners } = await inStep(controller, step, started);
-      noteWhetherListenersCanHear(controller, reachesListeners);
+      noteWhetherListenersCanHear(known.row, reachesListeners);
       await inStep(controller, step, inWords(capture.goLive()));
     } catch (failure) {
       if (isAStepOver(failure)) throw failure;

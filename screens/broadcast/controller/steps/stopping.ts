@@ -11,13 +11,12 @@ import type { BroadcastStep } from '../controllerState.ts';
 import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
 import { OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
 import {
-  forgetTheRow,
-  noteWhetherListenersCanHear,
   readTheRow,
   stopAtVorbelsIfLive,
   tellVorbelsHasTheStop,
   unprepareIfPrepared,
 } from '../atVorbels/row.ts';
+import { forgetTheRow, noteWhetherListenersCanHear } from '../known/row.ts';
 import { endThePrepared, unprepareNowOrLater } from './preparing.ts';
 import { needNotTellOfThePause } from './pausing.ts';
 import { interruptTheStep, runStep, stopBesidesTheStep } from './steps.ts';
@@ -94,7 +93,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
     const meetingId = liveMeetingId(row);
     if (meetingId === null) throw new OfficerRefusal(MESSAGE_BROADCAST_WITHOUT_MEETING);
     await vorbels.stopMeeting(meetingId);
-    forgetTheRow(controller);
+    forgetTheRow(known.row);
     const { stoppedHere } = memory;
     const here = recordingStoppedHereFor(known.recordings.list, council, meetingId, stoppedHere);
     tellVorbelsHasTheStop(controller, here?.id ?? null);
@@ -149,7 +148,7 @@ async function stopRecordingOnly(
 
 async function showTheStop(controller: Controller, stopped: StopToShow): Promise<void> {
   const { parts } = controller;
-  noteWhetherListenersCanHear(controller, true);
+  noteWhetherListenersCanHear(controller.known.row, true);
   if (stopped.council !== parts.council) return;
   let wasLive: boolean;
   try {

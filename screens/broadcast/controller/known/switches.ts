@@ -1,0 +1,74 @@
+/** The meeting's two switches as vorbels has them. Reads are numbered: an older one never undoes a change. */
+import type { MeetingSwitch } from '../controllerState.ts';
+
+type Written = {
+  publicBroadcast: MeetingSwitch;
+  /** The number of the control row's last read whose word on public broadcast was taken. */
+  publicTaken: number;
+  transcription: MeetingSwitch;
+  transcriptionOf: { readonly meetingId: number; readonly on: boolean | null } | null;
+  transcriptionReads: number;
+  transcriptionTaken: number;
+};
+
+export type SwitchesRead = Readonly<Written>;
+
+const NOT_READ: MeetingSwitch = {
+  on: null,
+  changing: false,
+  asking: false,
+  problem: null,
+  answerLost: false,
+};
+
+export function noSwitchesYet(): SwitchesRead {
+  return {
+    publicBroadcast: NOT_READ,
+    publicTaken: 0,
+    transcription: NOT_READ,
+    transcriptionOf: null,
+    transcriptionReads: 0,
+    transcriptionTaken: 0,
+  };
+}
+
+export function notePublicBroadcast(switches: Written, now: Partial<MeetingSwitch>): void {
+  switches.publicBroadcast = { ...switches.publicBroadcast, ...now };
+}
+
+/** What the control row's reads up to this one say of public broadcast is older. */
+export function leaveOutRowReadsUpTo(switches: Written, read: number): void {
+  switches.publicTaken = read;
+}
+
+/** The control row says it, in its read of this number. */
+export function takeInThePublicBroadcast(
+  switches: Written,
+  read: number,
+  on: boolean | null,
+): void {
+  if (read <= switches.publicTaken) return;
+  switches.publicTaken = read;
+  notePublicBroadcast(switches, { on, answerLost: on === null });
+}
+
+export function noteTranscription(switches: Written, now: Partial<MeetingSwitch>): void {
+  switches.transcription = { ...switches.transcription, ...now };
+}
+
+/** Gives the read's number. */
+export function askForTheTranscription(switches: Written): number {
+  switches.transcriptionReads += 1;
+  return switches.transcriptionReads;
+}
+
+/** Without the number of a read, those under way are older. */
+export function keepTheTranscription(
+  switches: Written,
+  meetingId: number,
+  on: boolean | null,
+  read = switches.transcriptionReads,
+): void {
+  switches.transcriptionTaken = read;
+  switches.transcriptionOf = { meetingId, on };
+}
