@@ -41,7 +41,7 @@ export { MoreBelow } from './frame/MoreBelow.tsx';
 export { OnceInView } from './frame/OnceInView.tsx';
 export { PageRail, type RailPage } from './frame/PageRail.tsx';
 export { Reserved } from './frame/Reserved.tsx';
-export { Screen } from './frame/Screen.tsx';
+export { Screen, useScreenLook } from './frame/Screen.tsx';
 export { isolated } from '../words/names.ts';
 export { ReportThis } from './report/ReportThis.tsx';
 export { createStore } from './state/store.ts';

@@ -19,7 +19,7 @@ const HEADINGS = { part: 'h2', within: 'h2' } as const;
 export function TeamsFrame({ title, council, alone, children }: TeamsFrameProps): ReactElement {
   return (
     <AppShell isATeamsTab councilTitle={council ?? null} notices={<UpdateReadyNotice />}>
-      <Screen isOfABroadcast title={title} alone={alone === true}>
+      <Screen title={title} alone={alone === true}>
         <ConsoleHeadings value={HEADINGS}>{children}</ConsoleHeadings>
       </Screen>
     </AppShell>

@@ -167,6 +167,7 @@ const CHANGES: readonly (readonly [Partial<CaptureStatus>, string])[] = [
   [{ warnings: ['silenced', 'notRecording'] }, 'No sound is coming from the microphone.'],
   [{ warnings: ['inputUnplugged'] }, 'The microphone that was chosen is not connected'],
   [{ onAir: 'notReaching' }, 'This device is connected, but Ondraval reads nothing'],
+  [{ onAir: 'notReaching', warnings: ['silenced'] }, 'No sound is coming from the microphone.'],
   [{ onAir: 'noLongerLive' }, 'Ondraval no longer shows this meeting as live.'],
   [{ onAir: 'paused', paused: true, pausedForSeconds: 4000 }, 'Paused for'],
   [{ onAir: 'starting' }, 'Resuming…'],

@@ -1,17 +1,17 @@
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement } from 'react';
 import { AskFirstButton } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
+import type { OtherPart } from '../console/ConsoleParts.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { recordingForLine, WHILE_RECORDING_ONLY_WORDS as WORDS } from '../words/afterALoss.ts';
 import { STOP_WORDS } from '../words/stopping.ts';
-import { WithTheSound } from './WithTheSound.tsx';
 
 export type RecordingOnlyScreenProps = {
   councilTitle: string;
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
-  sound: ReactNode;
+  sound: OtherPart;
 };
 
 /** vorbels did not answer, so this device records the room for nobody. */
@@ -22,20 +22,25 @@ export function RecordingOnlyScreen(props: RecordingOnlyScreenProps): ReactEleme
       heading={councilTitle}
       lamp={{ says: WORDS.status }}
       lines={<p className="band__line">{recordingForLine(state.capture.recordedSeconds)}</p>}
-    >
-      <WithTheSound sound={sound}>
-        <AskFirstButton
-          ask={WORDS.stop}
-          variant="danger"
-          question={WORDS.question}
-          yes={STOP_WORDS.yes}
-          no={WORDS.no}
-          alreadyAsked={state.stopAsked}
-          isPending={state.busy === 'stopping'}
-          onYes={actions.stop}
-          onNo={actions.stopNotWanted}
-        />
-      </WithTheSound>
-    </Console>
+      parts={{
+        first: {
+          isWide: true,
+          content: (
+            <AskFirstButton
+              ask={WORDS.stop}
+              variant="danger"
+              question={WORDS.question}
+              yes={STOP_WORDS.yes}
+              no={WORDS.no}
+              alreadyAsked={state.stopAsked}
+              isPending={state.busy === 'stopping'}
+              onYes={actions.stop}
+              onNo={actions.stopNotWanted}
+            />
+          ),
+        },
+        others: [sound],
+      }}
+    />
   );
 }

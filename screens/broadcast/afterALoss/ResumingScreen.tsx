@@ -1,6 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import { Button } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
+import type { OtherPart } from '../console/ConsoleParts.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { ON_AIR_IN_WORDS, recordingAgainSentence } from '../words/capture.ts';
@@ -11,14 +12,13 @@ import {
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { meetingName } from '../../words/names.ts';
 import { CaptureQuestion } from './CaptureQuestion.tsx';
-import { WithTheSound } from './WithTheSound.tsx';
 
 export type ResumingScreenProps = {
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
   /** Below the question, apart from it. */
   children: ReactNode;
-  sound: ReactNode;
+  sound: OtherPart;
 };
 
 /** This device takes a broadcast up again: by itself, or once the officer has answered. */
@@ -40,25 +40,32 @@ export function ResumingScreen({
         since > 0 &&
         !paused && <p className="band__line">{recordingAgainSentence(stoppedAt, since)}</p>
       }
-    >
-      <WithTheSound sound={sound}>
-        {question ? (
-          <CaptureQuestion question={question} busy={busy} actions={actions} />
-        ) : (
-          <div>
-            <Button
-              variant="primary"
-              size="live"
-              isPending={busy === 'carryingOn'}
-              onPress={actions.carryOnLost}
-            >
-              Try again
-            </Button>
-          </div>
-        )}
-        {children}
-      </WithTheSound>
-    </Console>
+      parts={{
+        first: {
+          isWide: true,
+          content: (
+            <>
+              {question ? (
+                <CaptureQuestion question={question} busy={busy} actions={actions} />
+              ) : (
+                <div>
+                  <Button
+                    variant="primary"
+                    size="live"
+                    isPending={busy === 'carryingOn'}
+                    onPress={actions.carryOnLost}
+                  >
+                    Try again
+                  </Button>
+                </div>
+              )}
+              {children}
+            </>
+          ),
+        },
+        others: [sound],
+      }}
+    />
   );
 }
 

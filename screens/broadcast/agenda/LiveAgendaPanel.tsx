@@ -12,13 +12,11 @@ export type LiveAgendaPanelProps = {
   /** Nothing can be started now. */
   tagsOff?: boolean;
   isSettling?: boolean;
-  /** One of several side by side, which scrolls inside itself. */
-  asAPanel?: boolean;
 };
 
 /** The agenda of the meeting on air, where the officer marks each item as it begins. */
 export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
-  const { agenda, isPaused = false, tagsOff = false, isSettling = false, asAPanel = false } = props;
+  const { agenda, isPaused = false, tagsOff = false, isSettling = false } = props;
   const closeTheQuestion = useEffectEvent(() => agenda.ask(null));
   useEffect(() => {
     if (tagsOff) closeTheQuestion();
@@ -27,7 +25,6 @@ export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
   return (
     <ConsolePart
       heading={AGENDA_WORDS.heading}
-      asAPanel={asAPanel}
       isSettling={isSettling}
       isWide
       foot={isPaused && <Status>{AGENDA_WORDS.paused}</Status>}

@@ -1,11 +1,10 @@
-import { type ReactElement, type ReactNode, useId } from 'react';
+import { createContext, type ReactElement, type ReactNode, useContext, useId } from 'react';
 import { settlingClass } from '../../kit/index.ts';
 import { Panel } from './Panel.tsx';
+import './panel.css';
 
 export type ConsolePartProps = {
   heading: string;
-  /** Beside others; else in a column, or a phone's tab. */
-  asAPanel: boolean;
   isWide?: boolean;
   isSettling?: boolean;
   /** Said below all that can be pressed, and always in sight. */
@@ -13,17 +12,14 @@ export type ConsolePartProps = {
   children: ReactNode;
 };
 
-/** A part of a broadcast's screen that is a panel where there is room for panels. */
+/** Whether a console shows its parts as panels. A phone's tabs and other pages have them in a column. */
+export const ArePanels = createContext(false);
+
+/** A part of a broadcast's screen. */
 export function ConsolePart(props: ConsolePartProps): ReactElement {
-  const { heading, asAPanel, isWide = false, isSettling = false, foot, children } = props;
+  const { heading, isSettling = false, foot, children } = props;
   const id = useId();
-  if (asAPanel) {
-    return (
-      <Panel heading={heading} isWide={isWide} isSettling={isSettling} foot={foot}>
-        {children}
-      </Panel>
-    );
-  }
+  if (useContext(ArePanels)) return <Panel {...props} />;
   return (
     <section className={settlingClass(isSettling, 'part')} aria-labelledby={id}>
       <h3 id={id}>{heading}</h3>

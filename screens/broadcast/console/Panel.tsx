@@ -1,6 +1,7 @@
 import { createContext, type ReactElement, type ReactNode, useContext } from 'react';
 import { MoreBelow, settlingClass } from '../../kit/index.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
+import './panel.css';
 
 /** What the headings are below a meeting's name, which in Teams is the page's own heading. */
 export const ConsoleHeadings = createContext<{ part: 'h2' | 'h3'; within: 'h2' | 'h4' }>({
@@ -9,7 +10,8 @@ export const ConsoleHeadings = createContext<{ part: 'h2' | 'h3'; within: 'h2' |
 });
 
 export type PanelProps = {
-  heading: string;
+  /** None where what is in it is a question or a heading itself. */
+  heading?: string;
   isWide?: boolean;
   isSettling?: boolean;
   /** Always in sight, above and below what scrolls. */
@@ -25,14 +27,14 @@ export function Panel(props: PanelProps): ReactElement {
   return (
     // What scrolls in it bears its name.
     <section className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}>
-      <Heading>{heading}</Heading>
+      {heading && <Heading>{heading}</Heading>}
       {top && (
         <div className="panel__top">
           {top}
           <MoreBelow />
         </div>
       )}
-      <ScrollingRegion label={heading}>{children}</ScrollingRegion>
+      <ScrollingRegion {...(heading && { label: heading })}>{children}</ScrollingRegion>
       {foot && <div className="panel__foot">{foot}</div>}
     </section>
   );

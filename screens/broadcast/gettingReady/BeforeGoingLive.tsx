@@ -1,24 +1,20 @@
 import { type ReactElement, type ReactNode, useEffect, useEffectEvent } from 'react';
-import { Button, useNarrowScreen, useStore } from '../../kit/index.ts';
+import { useNarrowScreen, useStore } from '../../kit/index.ts';
 import type { SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
-import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
-import { ChecksList } from '../checks/ChecksList.tsx';
-import { TrialBroadcastRow } from '../checks/TrialBroadcastRow.tsx';
-import { ConsolePart } from '../console/ConsolePart.tsx';
+import { warningsInWords } from '../checks/CaptureWarnings.tsx';
+import { Console } from '../console/Console.tsx';
 import { GoLiveCountdown } from '../countdown/GoLiveCountdown.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
-import { SoundPanel } from '../sound/SoundPanel.tsx';
-import { trialBroadcastRowDisplay } from '../trial/trialBroadcastDisplay.ts';
-import { LABEL_PREPARE_AGAIN } from '../words/anotherSystem.ts';
-import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
+import { beforeGoingLiveHeading, GETTING_READY_WORDS as WORDS } from '../words/gettingReady.ts';
 import { useYouTubeLive } from '../youTube/useYouTubeLive.ts';
-import { AnotherSystemSound } from './AnotherSystemSound.tsx';
-import { BeforeGoingLiveLayout } from './BeforeGoingLiveLayout.tsx';
-import { checksOfAnotherSystem, checksOfThisDevice, gettingReady } from './gettingReady.ts';
+import { anotherSystemParts } from './anotherSystemParts.tsx';
+import { ChecksAtAGlance } from './ChecksAtAGlance.tsx';
+import { gettingReady } from './gettingReady.ts';
 import { GoLiveButtons } from './GoLiveButtons.tsx';
 import { MeetingSettings } from './MeetingSettings.tsx';
 import { switchKey } from './MeetingSwitch.tsx';
 import { SoundFromChoice } from './SoundFromChoice.tsx';
+import { thisDeviceParts } from './thisDeviceParts.tsx';
 import { useGoLivePress } from './useGoLivePress.ts';
 
 export type BeforeGoingLiveProps = {
@@ -45,17 +41,17 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
   const testNow = useStore(test);
   const isNarrow = useNarrowScreen();
   const elsewhere = soundFrom === 'anotherSystem' ? elsewhereNow : null;
-  const { capture, publicBroadcast, transcription } = state;
+  const { publicBroadcast, transcription } = state;
 
-  const { meetingId } = elsewhere ?? capture;
+  const { meetingId } = elsewhere ?? state.capture;
   const youTube = useYouTubeLive(meetingId, props.onCheckSession);
   const isASwitchChanging = publicBroadcast.changing || transcription.changing || youTube.changing;
   const ready = gettingReady(state, elsewhere, isASwitchChanging);
-  const { busy, isAnswering, isGoLiveOffered } = ready;
+  const { busy, isGoLiveOffered } = ready;
   const goingLive = useGoLivePress(thisDevice.actions, {
     isOffered: isGoLiveOffered,
     isConnected: ready.isConnected,
-    isAnswering,
+    isAnswering: ready.isAnswering,
   });
   useFocusAfterClosing(goingLive.timesClosed, props.onFocusTheArea);
   const isGoingLive = goingLive.isPending || goingLive.countdown !== null;
@@ -64,6 +60,16 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
     test.isOffered &&
     (testNow.stage === 'sending' || testNow.stage === 'checking');
 
+  const aboveTheSound = [
+    props.aboveIt,
+    goingLive.message,
+    switchKey(publicBroadcast),
+    switchKey(transcription),
+    transcriptionOffered,
+    youTube.offered,
+    youTube.on,
+    youTube.problem,
+  ].join(' ');
   const soundFromChoice = (
     <SoundFromChoice
       chosen={soundFrom}
@@ -71,101 +77,53 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
       onChoose={props.onChooseSoundFrom}
     />
   );
-  const { ofTheMicrophone, atTheEnd, ...ofThisDevice } = checksOfThisDevice(state);
-  const checks = elsewhere ? checksOfAnotherSystem(elsewhere) : ofThisDevice.checks;
-
-  const sound = elsewhere ? (
-    <AnotherSystemSound
-      broadcast={elsewhere}
-      actions={anotherSystem.actions}
-      isLocked={busy !== null || goingLive.countdown !== null}
-      asAPanel={!isNarrow}
-      soundFrom={soundFromChoice}
-    />
-  ) : (
-    <SoundPanel
-      status={capture}
-      onChooseInput={thisDevice.actions.chooseInput}
-      aboveIt={[
-        props.aboveIt,
-        goingLive.message,
-        switchKey(publicBroadcast),
-        switchKey(transcription),
-        transcriptionOffered,
-        youTube.offered,
-        youTube.on,
-        youTube.problem,
-        checks[0]?.line,
-      ].join(' ')}
-      format={{
-        format: state.format,
-        onChoose: thisDevice.actions.chooseFormat,
-        isChanging: state.busy === 'preparing',
-      }}
-      warnings={isNarrow ? [] : ofTheMicrophone}
-      before={soundFromChoice}
-      meterFirst
-      asAPanel={!isNarrow}
-    />
-  );
-
-  const checksPart = (
-    <ConsolePart heading={GETTING_READY_WORDS.checks} asAPanel={!isNarrow}>
-      <ChecksList checks={checks} saysWarnings={!isNarrow}>
-        {elsewhere === null && test.isOffered && (
-          <TrialBroadcastRow
-            row={trialBroadcastRowDisplay(testNow, !isAnswering)}
-            isDisabled={busy !== null || isGoingLive || isASwitchChanging || !isAnswering}
-            onSend={test.send}
-          />
-        )}
-      </ChecksList>
-      {!isNarrow && !elsewhere && <CaptureWarnings warnings={atTheEnd} />}
-      {elsewhere?.noLongerPrepared && (
-        <div className="buttons">
-          <Button
-            isPending={busy === 'preparing'}
-            isDisabled={busy !== null && busy !== 'preparing'}
-            onPress={anotherSystem.actions.prepareAgain}
-          >
-            {LABEL_PREPARE_AGAIN}
-          </Button>
-        </div>
-      )}
-    </ConsolePart>
-  );
+  const needs = { broadcast, isNarrow, isGoingLive, soundFrom: soundFromChoice };
+  const { checks, warnings, sound, checksPart } = elsewhere
+    ? anotherSystemParts(needs, elsewhere)
+    : thisDeviceParts({ ...needs, testNow, isASwitchChanging, aboveTheSound }, state);
+  const needsALook =
+    checks.some(({ mark }) => mark === 'warning') || warningsInWords(warnings).length > 0;
 
   const { actions } = elsewhere ? anotherSystem : thisDevice;
   return (
     <>
-      <BeforeGoingLiveLayout
-        ready={ready}
-        isNarrow={isNarrow}
-        checks={checks}
-        warnings={elsewhere ? [] : capture.warnings}
-        startAgain={startAgain}
-        settings={
-          <MeetingSettings
-            state={state}
-            actions={thisDevice.actions}
-            youTube={youTube}
-            transcriptionOffered={transcriptionOffered}
-            isLocked={busy === 'starting' || busy === 'cancelling' || goingLive.isPending}
-            isGoLiveOffered={isGoLiveOffered}
-          />
-        }
-        sound={sound}
-        checksPart={checksPart}
-        buttons={
-          <GoLiveButtons
-            ready={ready}
-            goingLive={goingLive}
-            problem={elsewhere?.problem ?? state.problem}
-            isNothingArriving={
-              elsewhere !== null && !elsewhere.arriving && !elsewhere.noLongerPrepared
-            }
-            onCancel={actions.cancel}
-          />
+      <Console
+        heading={beforeGoingLiveHeading(ready.meeting)}
+        lamp={{ says: ready.says, ...(!ready.isAnswering && { tally: 'not-heard' }) }}
+        parts={{
+          tabsOf: WORDS.parts,
+          first: {
+            heading: WORDS.thisMeeting,
+            content: (
+              <MeetingSettings
+                state={state}
+                actions={thisDevice.actions}
+                youTube={youTube}
+                transcriptionOffered={transcriptionOffered}
+                isLocked={busy === 'starting' || busy === 'cancelling' || goingLive.isPending}
+                isGoLiveOffered={isGoLiveOffered}
+              />
+            ),
+          },
+          others: [
+            { heading: WORDS.sound, content: sound },
+            { heading: WORDS.checks, needsALook, content: checksPart },
+          ],
+          aboveTheTabs: <ChecksAtAGlance checks={checks} warnings={warnings} />,
+        }}
+        foot={
+          <>
+            {startAgain}
+            <GoLiveButtons
+              ready={ready}
+              goingLive={goingLive}
+              problem={elsewhere?.problem ?? state.problem}
+              isNothingArriving={
+                elsewhere !== null && !elsewhere.arriving && !elsewhere.noLongerPrepared
+              }
+              onCancel={actions.cancel}
+            />
+          </>
         }
       />
       {goingLive.countdown && (

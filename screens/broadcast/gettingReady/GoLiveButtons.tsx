@@ -4,6 +4,7 @@ import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
 import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../words/countdown.ts';
 import type { GettingReady } from './gettingReady.ts';
 import type { GoLivePressState } from './goLivePress.ts';
+import './goLive.css';
 
 export type GoLiveButtonsProps = {
   ready: GettingReady;

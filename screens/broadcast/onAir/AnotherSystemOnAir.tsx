@@ -6,14 +6,14 @@ import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystem
 import { Console } from '../console/Console.tsx';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { useListeners } from '../listeners/useListeners.ts';
+import { AGENDA_WORDS } from '../words/agenda.ts';
 import { MESSAGE_STOP_THE_OTHER_SYSTEM_TOO } from '../words/anotherSystem.ts';
 import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../../words/names.ts';
 import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';
 import { anotherSystemLamp } from './lamps.ts';
-import { OnAirPanels } from './OnAirPanels.tsx';
-import { PinnedStop } from './PinnedStop.tsx';
+import './controls.css';
 
 export type AnotherSystemOnAirProps = {
   broadcast: AnotherSystemBroadcastState;
@@ -33,50 +33,55 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
     broadcastStart: startedAtVorbelsMs,
     onCheckSession,
   });
-  const told = (
-    <>
-      {broadcast.listenersCannotHear && (
-        <Notice gravity="warning" role="alert">
-          {ON_AIR_WORDS.listenersCannotHear}
-        </Notice>
-      )}
-      <FormMessage message={problem} />
-      <FormMessage message={agenda.problem?.message ?? null} />
-    </>
-  );
   return (
     <Console
       heading={meetingName(meetingTitle, meetingId)}
       lamp={anotherSystemLamp(onAir)}
-      lines={<div className="band__lines" />}
-      told={!isNarrow && told}
-    >
-      <OnAirPanels
-        controlsTop={isNarrow ? null : <div className="controls">{stop}</div>}
-        controls={
-          <>
-            <p>{MESSAGE_STOP_THE_OTHER_SYSTEM_TOO}</p>
-            <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
-            <div className="incoming">
-              <IncomingStreamPanel stream={broadcast.stream} />
-              <LivePicture />
-            </div>
-            {broadcast.pausedInTeamsMarked && <Status>{ON_AIR_WORDS.pausedInTeams}</Status>}
-          </>
-        }
-        agenda={
-          <LiveAgendaPanel
-            agenda={{ ...agenda, problem: null }}
-            isPaused={broadcast.paused}
-            tagsOff={broadcast.paused || onAir === 'noLongerLive'}
-            asAPanel={!isNarrow}
-          />
-        }
-        sound={null}
-        needsALook={problem !== null || broadcast.listenersCannotHear}
-        isStopQuestionOpen={isStopQuestionOpen}
-      />
-      {isNarrow && <PinnedStop stop={stop}>{told}</PinnedStop>}
-    </Console>
+      keepsItsHeight
+      told={
+        <>
+          {broadcast.listenersCannotHear && (
+            <Notice gravity="warning" role="alert">
+              {ON_AIR_WORDS.listenersCannotHear}
+            </Notice>
+          )}
+          <FormMessage message={problem} />
+          <FormMessage message={agenda.problem?.message ?? null} />
+        </>
+      }
+      parts={{
+        tabsOf: ON_AIR_WORDS.parts,
+        first: {
+          heading: ON_AIR_WORDS.controls,
+          needsALook: problem !== null || broadcast.listenersCannotHear,
+          isAsking: isStopQuestionOpen,
+          top: !isNarrow && <div className="controls">{stop}</div>,
+          content: (
+            <>
+              <p>{MESSAGE_STOP_THE_OTHER_SYSTEM_TOO}</p>
+              <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
+              <div className="incoming">
+                <IncomingStreamPanel stream={broadcast.stream} />
+                <LivePicture />
+              </div>
+              {broadcast.pausedInTeamsMarked && <Status>{ON_AIR_WORDS.pausedInTeams}</Status>}
+            </>
+          ),
+        },
+        others: [
+          {
+            heading: AGENDA_WORDS.heading,
+            content: (
+              <LiveAgendaPanel
+                agenda={{ ...agenda, problem: null }}
+                isPaused={broadcast.paused}
+                tagsOff={broadcast.paused || onAir === 'noLongerLive'}
+              />
+            ),
+          },
+        ],
+      }}
+      foot={isNarrow && stop}
+    />
   );
 }

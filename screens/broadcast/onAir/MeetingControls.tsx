@@ -9,6 +9,7 @@ import type { Standing } from './lamps.ts';
 import { PauseButton } from './PauseButton.tsx';
 import { PublicBroadcastSwitch } from './PublicBroadcastSwitch.tsx';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
+import './controls.css';
 
 export type MeetingControlsProps = {
   state: BroadcastControllerState;

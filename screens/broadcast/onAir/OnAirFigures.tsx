@@ -8,6 +8,7 @@ import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { YouTubeOnAirLine } from '../youTube/YouTubeOnAirLine.tsx';
 import type { Standing } from './lamps.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
+import './figures.css';
 
 export type OnAirFiguresProps = {
   state: BroadcastControllerState;
@@ -20,7 +21,7 @@ export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): R
   const { capture, captureNotAnswering, fromABrowser } = state;
   const { listeners, agenda, broadcastStart, youTube } = meeting;
   const { onAir, muted, warnings, onBattery, batteryPercent } = capture;
-  const isHeard = standing === 'live' && onAir === 'onAir' && !captureNotAnswering;
+  const isHeard = isReachingListeners(state, standing);
   // Silence is all that a muted room sends.
   const judgement = isHeard && muted ? 'paused' : onAir;
   const hearing = standing === 'lost' ? 'notReaching' : judgement;
@@ -52,4 +53,21 @@ export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): R
       <YouTubeOnAirLine live={youTube} broadcastStart={broadcastStart} />
     </dl>
   );
+}
+
+/** A count stands there with how it went, in place of a sentence. */
+export function showsACount(
+  state: BroadcastControllerState,
+  standing: Standing,
+  { listeners }: MeetingOnAir,
+): boolean {
+  const { count, trend } = listeners;
+  return isReachingListeners(state, standing) && count !== null && trend.length > 0;
+}
+
+function isReachingListeners(
+  { capture, captureNotAnswering }: BroadcastControllerState,
+  standing: Standing,
+): boolean {
+  return standing === 'live' && capture.onAir === 'onAir' && !captureNotAnswering;
 }

@@ -7,15 +7,16 @@ import type { BroadcastControllerActions } from '../controller/broadcastControll
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
+import { TabMeter } from '../sound/TabMeter.tsx';
+import { AGENDA_WORDS } from '../words/agenda.ts';
 import { LABEL_SOUND_IN_THE_ROOM } from '../words/capture.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { LABEL_SOUND_WHILE_PAUSED } from '../words/pausing.ts';
 import { SOUND_WORDS } from '../words/sound.ts';
 import { onAirLamp, type Standing, standingOf } from './lamps.ts';
 import { MeetingControls } from './MeetingControls.tsx';
-import { OnAirFigures } from './OnAirFigures.tsx';
+import { OnAirFigures, showsACount } from './OnAirFigures.tsx';
 import { isAnAlarm, needsALook } from './onAirLines.ts';
-import { OnAirPanels } from './OnAirPanels.tsx';
-import { PinnedStop } from './PinnedStop.tsx';
 import { SaidWhileLive, WhenLines } from './SaidWhileLive.tsx';
 import { ListenersHearNothing, SaidWhileLost } from './SaidWhileLost.tsx';
 import { SaidWhilePaused } from './SaidWhilePaused.tsx';
@@ -53,84 +54,86 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
   const [soundProblem, setSoundProblem] = useState<string | null>(null);
 
   const alarms = capture.warnings.filter(isAnAlarm);
-  const alarm = alarms.length > 0 && <CaptureWarnings warnings={alarms} />;
-  const told = (
-    <ToldMeanwhile state={state} failures={[soundProblem, agenda.problem?.message ?? null]} />
-  );
-  const controls = (
-    <MeetingControls
-      {...props}
-      standing={standing}
-      meeting={meeting}
-      onSoundProblem={setSoundProblem}
-    />
-  );
-  const said = {
-    live: <SaidWhileLive state={state} meeting={meeting} />,
-    paused: <SaidWhilePaused state={state} />,
-    lost: <SaidWhileLost state={state} isNarrow={isNarrow} />,
-  }[standing];
+  const saysTheLossAtItsFoot = isNarrow && standing === 'lost';
+  const sound = {
+    heading: ON_AIR_WORDS.sound,
+    inItsTab: <TabMeter />,
+    content: (
+      <SoundPanel
+        status={capture}
+        heading={SOUND_HEADINGS[standing]}
+        aboveIt={statusKey}
+        warnings={[]}
+        meterFirst={isNarrow}
+        onChooseInput={actions.chooseInput}
+        after={<LivePicture />}
+      />
+    ),
+  };
+  const agendaPart = {
+    heading: AGENDA_WORDS.heading,
+    content: (
+      <LiveAgendaPanel
+        agenda={{ ...agenda, problem: null }}
+        isPaused={capture.paused}
+        tagsOff={capture.paused || capture.onAir === 'noLongerLive'}
+        isSettling={meeting.isAgendaSettling}
+      />
+    ),
+  };
   return (
     <Console
       heading={meetingName(capture.meetingTitle, capture.meetingId)}
       lamp={onAirLamp(state, standing, isResuming)}
-      lines={
-        <div className="band__lines">
-          {standing === 'live' && !isNarrow && <WhenLines state={state} />}
-        </div>
-      }
-      alarm={!isNarrow && alarm}
-      figures={!isNarrow && <OnAirFigures state={state} standing={standing} meeting={meeting} />}
-      told={!isNarrow && told}
-    >
-      <OnAirPanels
-        controlsTop={
-          !isNarrow && (
-            <>
-              {controls}
-              {startAgain}
-            </>
-          )
-        }
-        controls={
+      keepsItsHeight
+      lines={standing === 'live' && !isNarrow && <WhenLines state={state} />}
+      alarm={
+        (saysTheLossAtItsFoot || alarms.length > 0) && (
           <>
-            {isNarrow && controls}
-            {said}
+            {saysTheLossAtItsFoot && <ListenersHearNothing />}
+            <CaptureWarnings warnings={alarms} />
           </>
-        }
-        sound={
-          <SoundPanel
-            status={capture}
-            heading={SOUND_HEADINGS[standing]}
-            aboveIt={statusKey}
-            warnings={[]}
-            asAPanel={!isNarrow}
-            meterFirst={isNarrow}
-            onChooseInput={actions.chooseInput}
-            after={<LivePicture />}
-          />
-        }
-        agenda={
-          <LiveAgendaPanel
-            agenda={{ ...agenda, problem: null }}
-            isPaused={capture.paused}
-            tagsOff={capture.paused || capture.onAir === 'noLongerLive'}
-            isSettling={meeting.isAgendaSettling}
-            asAPanel={!isNarrow}
-          />
-        }
-        needsALook={needsALook(state, soundProblem)}
-        isStopQuestionOpen={props.isStopQuestionOpen}
-      />
-      {isNarrow && (
-        <PinnedStop stop={stop}>
-          {standing === 'lost' && <ListenersHearNothing />}
-          {alarm}
-          {told}
-          {startAgain}
-        </PinnedStop>
-      )}
-    </Console>
+        )
+      }
+      figures={<OnAirFigures state={state} standing={standing} meeting={meeting} />}
+      hasACount={showsACount(state, standing, meeting)}
+      told={
+        <ToldMeanwhile state={state} failures={[soundProblem, agenda.problem?.message ?? null]} />
+      }
+      parts={{
+        tabsOf: ON_AIR_WORDS.parts,
+        first: {
+          heading: ON_AIR_WORDS.controls,
+          needsALook: needsALook(state, soundProblem),
+          isAsking: props.isStopQuestionOpen,
+          top: (
+            <>
+              <MeetingControls
+                {...props}
+                standing={standing}
+                meeting={meeting}
+                onSoundProblem={setSoundProblem}
+              />
+              {!isNarrow && startAgain}
+            </>
+          ),
+          content: {
+            live: <SaidWhileLive state={state} meeting={meeting} />,
+            paused: <SaidWhilePaused state={state} />,
+            lost: <SaidWhileLost state={state} isNarrow={isNarrow} />,
+          }[standing],
+        },
+        others: isNarrow ? [agendaPart, sound] : [sound, agendaPart],
+      }}
+      foot={
+        isNarrow && (
+          <>
+            {startAgain}
+            {stop}
+          </>
+        )
+      }
+    />
   );
 }
 

@@ -1,6 +1,6 @@
 /** What the lamp says while a meeting is on air: never more than is known. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import type { Lamp } from '../console/Console.tsx';
+import type { Lamp } from '../console/Lamp.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { ANOTHER_SYSTEM_ON_AIR_IN_WORDS } from '../words/anotherSystem.ts';
 import {
@@ -37,21 +37,21 @@ export function standingOf(broadcast: Broadcast, now: number): Standing {
 }
 
 export function onAirLamp(broadcast: Broadcast, standing: Standing, isResuming: boolean): Lamp {
-  if (standing === 'lost') return { says: MESSAGE_RECONNECTING, tally: 'not-heard' };
+  if (standing === 'lost') return { says: MESSAGE_RECONNECTING, tally: 'not-heard', reads: 'word' };
   return standing === 'paused' ? pausedLamp(broadcast) : liveLamp(broadcast, isResuming);
 }
 
 /** `isResuming`: it has been paused, and nothing was said of it since. */
 export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming: boolean): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
-  if (capture.muted) return { says: ON_AIR_WORDS.muted, tally: 'not-heard' };
+  if (capture.muted) return { says: ON_AIR_WORDS.muted, tally: 'not-heard', reads: 'word' };
   const judgement = capture.onAir ?? 'starting';
   if (judgement === 'starting' && isResuming) {
     return { says: BROADCAST_STEPS_IN_WORDS.endingThePause };
   }
   // Left on after a break, it would play in place of the whole meeting.
   if (judgement === 'onAir' && capture.adjournmentSound) {
-    return { says: ON_AIR_WORDS.adjournmentSound, tally: 'not-heard' };
+    return { says: ON_AIR_WORDS.adjournmentSound, tally: 'not-heard', reads: 'phrase' };
   }
   const says = judgement === 'notReaching' ? whyNotReaching(capture) : ON_AIR_IN_WORDS[judgement];
   return lampOf(judgement, says);
@@ -82,10 +82,15 @@ function whyNotReaching(capture: Broadcast['capture']): string {
     : ON_AIR_IN_WORDS.notReaching;
 }
 
-export function lampOf(judgement: OnAirJudgement, says: string): Lamp {
+/** `onAirReads`: Teams says more than that it is on air. */
+export function lampOf(
+  judgement: OnAirJudgement,
+  says: string,
+  onAirReads: 'word' | 'phrase' = 'word',
+): Lamp {
   switch (judgement) {
     case 'onAir':
-      return { says, tally: 'on-air' };
+      return { says, tally: 'on-air', reads: onAirReads };
     case 'starting':
     case 'paused':
       return { says };

@@ -89,8 +89,9 @@ function Working(props: WorkingProps): ReactElement | null {
       </section>
     );
   }
+  const hearsTheRoom = phase === 'live' || phase === 'recordingOnly';
   return (
-    <section className="working">
+    <section className={hearsTheRoom ? 'working working--beside-the-sound' : 'working'}>
       <div className="working__stop">
         <Notice gravity="warning" role="status">
           {CAPTURE_PHASES_IN_WORDS[phase]}
@@ -100,7 +101,7 @@ function Working(props: WorkingProps): ReactElement | null {
         <Stop {...props} />
         {phase === 'live' && onAir === 'notReaching' && <p>{ON_AIR_IN_WORDS.notReaching}</p>}
       </div>
-      {(phase === 'live' || phase === 'recordingOnly') && (
+      {hearsTheRoom && (
         <SoundPanel
           status={status}
           aboveIt={`${phase} ${problem}`}

@@ -92,7 +92,6 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   const hasAConsole = !PLAIN_SCREENS.includes(screen);
   return (
     <Screen
-      isOfABroadcast
       title="Broadcast"
       footer={
         screen === 'recordings' ? (

@@ -22,6 +22,7 @@ import { CannotBroadcast } from './CannotBroadcast.tsx';
 import { ChooseMeetingScreen } from './ChooseMeetingScreen.tsx';
 import { PreparedScreen } from './PreparedScreen.tsx';
 import { StartTheCaptureAgainQuestion } from './StartTheCaptureAgainQuestion.tsx';
+import { SOUND_WORDS } from '../words/sound.ts';
 import { type BroadcastScreen, stepInWords } from './whichScreen.ts';
 
 export type BroadcastScreensProps = {
@@ -66,14 +67,16 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
     state.listenersCannotHear,
     stopping.isQuestionOpen,
   ].join(' ');
-  const sound = (
-    <SoundPanel
-      status={capture}
-      aboveIt={screen === 'resuming' ? aboveIt : `${busy} ${problem} ${state.stopAsked}`}
-      asAPanel
-      onChooseInput={actions.chooseInput}
-    />
-  );
+  const sound = {
+    heading: SOUND_WORDS.heading,
+    content: (
+      <SoundPanel
+        status={capture}
+        aboveIt={screen === 'resuming' ? aboveIt : `${busy} ${problem} ${state.stopAsked}`}
+        onChooseInput={actions.chooseInput}
+      />
+    ),
+  };
 
   switch (screen) {
     case 'cannotBroadcast':
@@ -129,9 +132,7 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
         <Console
           heading={inHand ?? (council.title || council.uid)}
           lamp={{ says: stepInWords(busy) ?? stepInWords(elsewhere.busy) ?? '' }}
-        >
-          <div className="panels" />
-        </Console>
+        />
       );
     case 'chooseMeeting':
       return (

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
-import { Button, FormMessage, MoreBelow, Question, useStore } from '../../kit/index.ts';
+import { Button, FormMessage, Question, useStore } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
+import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
 import { BeforeGoingLive, type BeforeGoingLiveProps } from '../gettingReady/BeforeGoingLive.tsx';
 import { CANCEL_WORDS } from '../words/countdown.ts';
 import { meetingName } from '../../words/names.ts';
@@ -22,7 +23,7 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
         heading={meetingName(capture.meetingTitle, capture.meetingId)}
         told={<FormMessage message={problem} />}
       >
-        <div className="scroll">
+        <ScrollingRegion>
           <Question asks={CANCEL_WORDS.question}>
             <Button variant="primary" isPending={isCancelling} onPress={actions.cancel}>
               {CANCEL_WORDS.yes}
@@ -31,8 +32,7 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
               {CANCEL_WORDS.no}
             </Button>
           </Question>
-          <MoreBelow />
-        </div>
+        </ScrollingRegion>
       </Console>
     );
   }
@@ -40,10 +40,9 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
   if (soundFrom === 'anotherSystem' && elsewhere.askingAbout !== null) {
     return (
       <Console heading={meetingName(elsewhere.meetingTitle, elsewhere.meetingId)}>
-        <div className="scroll">
+        <ScrollingRegion>
           <PreparedElsewhere meeting={elsewhere.askingAbout} {...broadcast.anotherSystem.actions} />
-          <MoreBelow />
-        </div>
+        </ScrollingRegion>
       </Console>
     );
   }

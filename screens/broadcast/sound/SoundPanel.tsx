@@ -22,18 +22,16 @@ export type SoundPanelProps = {
   warnings?: readonly CaptureWarning[];
   format?: SoundFormatChoiceProps;
   meterFirst?: boolean;
-  /** One of the console's, beside others. */
-  asAPanel?: boolean;
   before?: ReactNode;
   after?: ReactNode;
 };
 
 /** Which microphone the room is heard by, and how well. */
 export function SoundPanel(props: SoundPanelProps): ReactElement {
-  const { status, aboveIt, heading = SOUND_WORDS.heading, asAPanel = false } = props;
+  const { status, aboveIt, heading = SOUND_WORDS.heading } = props;
   const isSettling = useSettling(`${aboveIt} ${status.inputs.map((input) => input.id).join()}`);
   return (
-    <ConsolePart heading={heading} asAPanel={asAPanel} isSettling={isSettling}>
+    <ConsolePart heading={heading} isSettling={isSettling}>
       <Sound {...props} />
     </ConsolePart>
   );

@@ -2,8 +2,10 @@ import type { ReactElement } from 'react';
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { meetingName } from '../../words/names.ts';
 import { Console } from '../console/Console.tsx';
+import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
 import { ON_AIR_IN_WORDS } from '../words/capture.ts';
 import { MESSAGE_KEEP_THIS_PAGE_OPEN, toSendAfterTheStopLine } from '../words/stopping.ts';
+import './summary.css';
 
 /** A browser's broadcast that was cut off when it was stopped: nothing but this page holds the rest. */
 export function SendingAfterTheStop({ capture }: { capture: DeviceCaptureStatus }): ReactElement {
@@ -13,10 +15,10 @@ export function SendingAfterTheStop({ capture }: { capture: DeviceCaptureStatus 
       heading={meetingName(meetingTitle, meetingId)}
       lamp={{ says: toSendAfterTheStopLine(toSendAfterTheStopSeconds) }}
     >
-      <div className="scroll summary">
+      <ScrollingRegion className="summary">
         {toSendAfterTheStopSeconds > 0 && <p>{MESSAGE_KEEP_THIS_PAGE_OPEN}</p>}
         {link === 'retrying' && <p>{ON_AIR_IN_WORDS.notReaching}</p>}
-      </div>
+      </ScrollingRegion>
     </Console>
   );
 }

@@ -1,7 +1,8 @@
 import type { ReactElement, ReactNode } from 'react';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { Button, MoreBelow, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { Button, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
+import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
 import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
 import { APPROVE_AND_PUBLISH, LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
 import { stoppedMeetingHeading, summaryLines } from './summaryLines.ts';
@@ -30,7 +31,7 @@ export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
   const isSettling = useSettlingAtFirst();
   return (
     <Console heading={stoppedMeetingHeading(stopped)}>
-      <div className="scroll summary">
+      <ScrollingRegion className="summary">
         <div className={settlingClass(isSettling, 'buttons')}>
           {canBePublished && (
             <Button variant="primary" size="live" onPress={props.onApproveAndPublish}>
@@ -54,8 +55,7 @@ export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
           )}
         </ul>
         {props.children}
-        <MoreBelow />
-      </div>
+      </ScrollingRegion>
     </Console>
   );
 }

@@ -1,4 +1,14 @@
-import { type ReactElement, type ReactNode, useEffect, useId, useRef } from 'react';
+import {
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { settlingClass, useSettlingAtFirst } from '../state/useSettling.ts';
 import { MoreBelow } from './MoreBelow.tsx';
 
@@ -8,19 +18,30 @@ export type ScreenProps = {
   footer?: ReactNode;
   /** A narrow card in the middle: there is one short thing to do, and nowhere else to go. */
   alone?: boolean;
-  /**
-   * Its look follows what is in it: a broadcast's console. The browser looks for one at each change within,
-   * which other screens are spared: it would take most of the time of a key in a long transcript.
-   */
-  isOfABroadcast?: boolean;
 };
+
+const SetTheLook = createContext<(look: string | null) => void>(() => {});
+
+/**
+ * Gives the screen around what is shown a look of its own, in words that style sheets find in its
+ * `data-look`. They could look for what is in a screen themselves, but only again at each change within:
+ * in a long transcript, that took most of the time of a key.
+ */
+export function useScreenLook(look: string): void {
+  const setTheLook = useContext(SetTheLook);
+  useLayoutEffect(() => {
+    setTheLook(look);
+    return () => setTheLook(null);
+  }, [look, setTheLook]);
+}
 
 /** One screen in the frame. With each new title the focus goes to its heading. */
 export function Screen(props: ScreenProps): ReactElement {
-  const { title, children, footer, alone = false, isOfABroadcast = false } = props;
+  const { title, children, footer, alone = false } = props;
   const heading = useRef<HTMLHeadingElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const id = useId();
+  const [look, setLook] = useState<string | null>(null);
   const isSettling = useSettlingAtFirst();
   useEffect(() => {
     document.title = `${title} · Ondraval`;
@@ -29,16 +50,19 @@ export function Screen(props: ScreenProps): ReactElement {
     window.scrollTo(0, 0);
     heading.current?.focus({ preventScroll: true });
   }, [title]);
-  const kind = (alone ? ' screen--alone' : '') + (isOfABroadcast ? ' screen--broadcast' : '');
   return (
-    <section className={settlingClass(isSettling, `screen${kind}`)} aria-labelledby={id}>
+    <section
+      className={settlingClass(isSettling, alone ? 'screen screen--alone' : 'screen')}
+      data-look={look ?? undefined}
+      aria-labelledby={id}
+    >
       <header className="screen__head">
         <h1 ref={heading} id={id} tabIndex={-1}>
           {title}
         </h1>
       </header>
       <div ref={body} className="screen__body">
-        {children}
+        <SetTheLook value={setLook}>{children}</SetTheLook>
         <MoreBelow />
       </div>
       {footer && <footer className="screen__foot">{footer}</footer>}

@@ -4,7 +4,7 @@ import { useLiveAgenda } from '../../broadcast/agenda/useLiveAgenda.ts';
 import type { PublishDetails } from '../../broadcast/anotherSystem/publishDetails.ts';
 import { Console } from '../../broadcast/console/Console.tsx';
 import { ScrollingRegion } from '../../broadcast/console/ScrollingRegion.tsx';
-import { PinnedFoot } from '../../broadcast/gettingReady/PinnedFoot.tsx';
+import { PinnedFoot } from '../../broadcast/console/PinnedFoot.tsx';
 import { useListeners } from '../../broadcast/listeners/useListeners.ts';
 import { IncomingStreamPanel } from '../../broadcast/onAir/IncomingStreamPanel.tsx';
 import { lampOf } from '../../broadcast/onAir/lamps.ts';
@@ -86,12 +86,11 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
       agenda={agenda}
       isPaused={paused}
       tagsOff={paused || onAir === 'noLongerLive'}
-      asAPanel
     />
   );
   return (
     <TeamsFrame title={state.meetingTitle ?? WORDS.heading} council={councilTitle(council)}>
-      <Console lamp={lampOf(onAir, TEAMS_ON_AIR_IN_WORDS[onAir])}>
+      <Console lamp={lampOf(onAir, TEAMS_ON_AIR_IN_WORDS[onAir], 'phrase')} keepsItsHeight>
         {isNarrow ? (
           <div className="panels teams">
             <div className="teams__part">{whatArrives}</div>

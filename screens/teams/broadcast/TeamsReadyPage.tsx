@@ -1,9 +1,8 @@
 import type { ReactElement } from 'react';
 import { Console } from '../../broadcast/console/Console.tsx';
-import { Panel } from '../../broadcast/console/Panel.tsx';
+import { ConsolePart } from '../../broadcast/console/ConsolePart.tsx';
 import { MeetingSettings } from '../../broadcast/gettingReady/MeetingSettings.tsx';
 import { MeetingSwitch } from '../../broadcast/gettingReady/MeetingSwitch.tsx';
-import { PinnedFoot } from '../../broadcast/gettingReady/PinnedFoot.tsx';
 import {
   LABEL_PREPARE_AGAIN,
   LABEL_WHAT_TO_PASTE,
@@ -14,7 +13,7 @@ import { GETTING_READY_WORDS } from '../../broadcast/words/gettingReady.ts';
 import { LABEL_CANCEL_GOING_LIVE, LABEL_GO_LIVE } from '../../broadcast/words/countdown.ts';
 import { LABEL_VIDEO, VIDEO_EXPLAINED } from '../../broadcast/words/switches.ts';
 import { useYouTubeLive } from '../../broadcast/youTube/useYouTubeLive.ts';
-import { Button, FormMessage, Status, useNarrowScreen } from '../../kit/index.ts';
+import { Button, FormMessage, Status } from '../../kit/index.ts';
 import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { TeamsFrame } from '../TeamsFrame.tsx';
 import { TEAMS_READY_WORDS } from '../teamsWords.ts';
@@ -22,6 +21,7 @@ import { BroadcastInstead } from './BroadcastInstead.tsx';
 import { stepButton, type TeamsPageProps } from './teamsPage.ts';
 import type { TeamsChoices } from './teamsChoices.ts';
 import { TeamsPublishDetails } from './TeamsPublishDetails.tsx';
+import '../../broadcast/gettingReady/goLive.css';
 
 export type TeamsReadyPageProps = TeamsPageProps & { choices: TeamsChoices };
 
@@ -29,7 +29,6 @@ export type TeamsReadyPageProps = TeamsPageProps & { choices: TeamsChoices };
 export function TeamsReadyPage(props: TeamsReadyPageProps): ReactElement {
   const { council, state, actions, choices, onSessionLost } = props;
   const { meetingId, busy, publishDetails, noLongerPrepared, video } = state;
-  const isNarrow = useNarrowScreen();
   const isLocked = busy !== null;
   const youTube = useYouTubeLive(meetingId, onSessionLost, {
     keptPrivacy: {
@@ -67,48 +66,59 @@ export function TeamsReadyPage(props: TeamsReadyPageProps): ReactElement {
     </>
   );
 
+  const settings = (
+    <ConsolePart heading={GETTING_READY_WORDS.thisMeeting}>
+      <MeetingSettings
+        state={state}
+        actions={actions}
+        youTube={youTube}
+        transcriptionOffered={state.transcriptionOffered}
+        isLocked={isLocked}
+        isGoLiveOffered={false}
+        video={
+          <MeetingSwitch
+            name={LABEL_VIDEO}
+            line={VIDEO_EXPLAINED}
+            notKnown={VIDEO_EXPLAINED}
+            switched={{
+              on: video,
+              changing: false,
+              asking: false,
+              problem: null,
+              answerLost: false,
+            }}
+            isLocked={isLocked}
+            onChange={actions.setVideo}
+          />
+        }
+      />
+    </ConsolePart>
+  );
+
   return (
     <TeamsFrame
       title={state.meetingTitle ?? TEAMS_READY_WORDS.heading}
       council={councilTitle(council)}
     >
-      <Console lamp={{ says: TEAMS_READY_WORDS.lead }}>
-        <div className="panels">
-          <Panel heading={LABEL_WHAT_TO_PASTE} foot={!isNarrow && buttons}>
-            {publishDetails && <TeamsPublishDetails withoutHeading details={publishDetails} />}
-            <Status>
-              {noLongerPrepared ? MESSAGE_NO_LONGER_PREPARED : TEAMS_STREAMING_EXPLAINED}
-            </Status>
-          </Panel>
-          <Panel heading={GETTING_READY_WORDS.thisMeeting}>
-            <MeetingSettings
-              state={state}
-              actions={actions}
-              youTube={youTube}
-              transcriptionOffered={state.transcriptionOffered}
-              isLocked={isLocked}
-              isGoLiveOffered={false}
-              video={
-                <MeetingSwitch
-                  name={LABEL_VIDEO}
-                  line={VIDEO_EXPLAINED}
-                  notKnown={VIDEO_EXPLAINED}
-                  switched={{
-                    on: video,
-                    changing: false,
-                    asking: false,
-                    problem: null,
-                    answerLost: false,
-                  }}
-                  isLocked={isLocked}
-                  onChange={actions.setVideo}
-                />
-              }
-            />
-          </Panel>
-        </div>
-        {isNarrow && <PinnedFoot>{buttons}</PinnedFoot>}
-      </Console>
+      <Console
+        lamp={{ says: TEAMS_READY_WORDS.lead }}
+        keepsItsHeight
+        parts={{
+          first: {
+            heading: LABEL_WHAT_TO_PASTE,
+            content: (
+              <>
+                {publishDetails && <TeamsPublishDetails withoutHeading details={publishDetails} />}
+                <Status>
+                  {noLongerPrepared ? MESSAGE_NO_LONGER_PREPARED : TEAMS_STREAMING_EXPLAINED}
+                </Status>
+              </>
+            ),
+          },
+          others: [{ heading: GETTING_READY_WORDS.thisMeeting, content: settings }],
+        }}
+        foot={buttons}
+      />
     </TeamsFrame>
   );
 }

@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react';
-import '../console/console.css';
+import './pinnedFoot.css';
 
 const HEIGHT = '--pinned-foot-height';
 

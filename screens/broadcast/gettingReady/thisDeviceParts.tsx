@@ -1,0 +1,63 @@
+import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
+import { ChecksList } from '../checks/ChecksList.tsx';
+import { TrialBroadcastRow } from '../checks/TrialBroadcastRow.tsx';
+import { ConsolePart } from '../console/ConsolePart.tsx';
+import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { SoundPanel } from '../sound/SoundPanel.tsx';
+import type { TrialBroadcastShown } from '../trial/trialBroadcast.ts';
+import { trialBroadcastRowDisplay } from '../trial/trialBroadcastDisplay.ts';
+import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
+import { checksOfThisDevice } from './gettingReady.ts';
+import type { SourceParts, SourcePartsNeeds } from './sourceParts.ts';
+
+export type ThisDevicePartsNeeds = SourcePartsNeeds & {
+  testNow: TrialBroadcastShown;
+  isASwitchChanging: boolean;
+  /** Changes with whatever stands above the sound and can move it. */
+  aboveTheSound: string;
+};
+
+/** The room's sound as this device hears it, and whether all is well with the device. */
+export function thisDeviceParts(
+  needs: ThisDevicePartsNeeds,
+  state: BroadcastControllerState,
+): SourceParts {
+  const { broadcast, isNarrow, isGoingLive, isASwitchChanging, testNow } = needs;
+  const { capture, captureNotAnswering, busy } = state;
+  const { test } = broadcast;
+  const { actions } = broadcast.thisDevice;
+  const { checks, ofTheMicrophone, atTheEnd } = checksOfThisDevice(state);
+  return {
+    checks,
+    warnings: capture.warnings,
+    sound: (
+      <SoundPanel
+        status={capture}
+        onChooseInput={actions.chooseInput}
+        aboveIt={`${needs.aboveTheSound} ${checks[0]?.line}`}
+        format={{
+          format: state.format,
+          onChoose: actions.chooseFormat,
+          isChanging: busy === 'preparing',
+        }}
+        warnings={isNarrow ? [] : ofTheMicrophone}
+        before={needs.soundFrom}
+        meterFirst
+      />
+    ),
+    checksPart: (
+      <ConsolePart heading={GETTING_READY_WORDS.checks}>
+        <ChecksList checks={checks} saysWarnings={!isNarrow}>
+          {test.isOffered && (
+            <TrialBroadcastRow
+              row={trialBroadcastRowDisplay(testNow, captureNotAnswering)}
+              isDisabled={busy !== null || isGoingLive || isASwitchChanging || captureNotAnswering}
+              onSend={test.send}
+            />
+          )}
+        </ChecksList>
+        {!isNarrow && <CaptureWarnings warnings={atTheEnd} />}
+      </ConsolePart>
+    ),
+  };
+}
