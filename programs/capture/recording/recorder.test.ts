@@ -1,4 +1,6 @@
-import { existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { closeSync, existsSync, openSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { isMarkedThatSoundIsMissing } from '../../recordings/markers.ts';
@@ -188,6 +190,32 @@ test.each([true, false])(
       'trouble: recordingCannotBeWritten',
       'mended: recordingCannotBeWritten',
     ]);
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'a mark that the disk never takes leaves the rest of the file work its threads',
+  async () => {
+    const folder = temporaryFolder();
+    const mark = join(folder, 'sound-missing');
+    // Opening a pipe to write to it waits until somebody reads.
+    execFileSync('mkfifo', [mark]);
+    const { recorder, ticks } = recorderIn(folder, {
+      fileSystem: { createNew: () => Promise.reject(new Error('the disk is gone')) },
+    });
+    recorder.frame(frame(1), true);
+    await until('the loss', () => recorder.counts().framesNotRecorded === 1);
+    ticks.tick(8 * TICKS_BETWEEN_SYNCS);
+    let isDone = false;
+    const looked = stat(folder).then(() => (isDone = true));
+    try {
+      await until('a look at the folder', () => isDone, 2000);
+    } finally {
+      const reader = openSync(mark, 'r+');
+      await looked;
+      await recorder.stop();
+      closeSync(reader);
+    }
   },
 );
 

@@ -101,6 +101,7 @@ export function createRecorder(
    * notes.
    */
   let missingSound: 'none' | 'notYetMarked' | 'marked' = 'none';
+  let marking: Promise<void> | null = null;
   let ticksSinceTheSync = 0;
   let stopping: Promise<void> | null = null;
 
@@ -196,8 +197,15 @@ export function createRecorder(
     void markTheMissingSound();
   }
 
+  /** One at a time: a disk that hangs would otherwise take every thread that file work has. */
   async function markTheMissingSound(): Promise<void> {
-    if (missingSound !== 'notYetMarked') return;
+    if (missingSound === 'notYetMarked') {
+      marking ??= markItOnce().finally(() => (marking = null));
+    }
+    await marking;
+  }
+
+  async function markItOnce(): Promise<void> {
     try {
       await markThatSoundIsMissing(folder);
       missingSound = 'marked';
