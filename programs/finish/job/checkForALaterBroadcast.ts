@@ -3,14 +3,16 @@
  * recording: a copy sent after a later broadcast of the same meeting would take that one's place, and
  * one sent after people have cut the recording would bring back what they cut out.
  */
-import { MADE_BY_A_BROADCAST, START_NOT_KNOWN } from '../../recordings/recordingNotes.ts';
+import { MADE_BY_A_BROADCAST, readNotes, START_NOT_KNOWN } from '../../recordings/recordingNotes.ts';
+import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsFolder.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes, type SendingNotes } from '../notes/sendingNotes.ts';
 import {
-  isTooSoonToHoldFor,
   ranForMilliseconds,
   showsALaterBroadcast,
   showsARecordingItCannotDate,
+  showsThisBroadcast,
+  wasAskedSoonAfterTheStop,
   wowzasMayStillCome,
   type RecordingFacts,
 } from '../rules/dueRule.ts';
@@ -32,6 +34,9 @@ const TOO_SOON_TO_HOLD_OR_SEND =
   'vorbels shows a recording for the meeting that did not come from Wowza, less than ten minutes ' +
   "after the stop: it may be the one the meeting had before, with Wowza's of this broadcast still " +
   'to take its place. Nothing is sent and nothing is held: looking again later';
+const TOO_SOON_AFTER_AN_EARLIER_BROADCAST =
+  "vorbels still shows Wowza's recording of an earlier broadcast of the meeting, less than ten minutes " +
+  'after the stop of this one: nothing is sent in its place and nothing is held: looking again later';
 const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
   'vorbels shows the meeting chosen for it prepared, being broadcast, or as the last one broadcast, ' +
   'whose recording may still be on its way: nothing is sent until it does not';
@@ -113,16 +118,35 @@ async function checkABroadcasts(
   if (isLater && holdsAnswered.laterBroadcast === undefined) {
     return held(run, recording, 'laterBroadcast');
   }
-  if (!showsARecordingItCannotDate(shown)) return null;
-  if (holdsAnswered.recordingAtVorbelsNotDated !== undefined) return null;
+  const isEarlier = await showsAnEarlierBroadcast(run, recording, shown);
+  if (!isEarlier && !showsARecordingItCannotDate(shown)) return null;
+  const because = isEarlier ? 'meetingHasARecording' : 'recordingAtVorbelsNotDated';
+  if (holdsAnswered[because] !== undefined) return null;
   if (hasArrivedWhole) return null;
   const left = await askVeZevoda();
   if (left !== null) return left;
-  if (!isTooSoonToHoldFor(shown, facts.vorbelsHadTheStopAtClock)) {
-    return held(run, recording, 'recordingAtVorbelsNotDated');
+  if (!wasAskedSoonAfterTheStop(shown, facts.vorbelsHadTheStopAtClock)) {
+    return held(run, recording, because);
   }
-  sayOnce(run, recording, 'too soon to hold or send', TOO_SOON_TO_HOLD_OR_SEND);
+  const saying = isEarlier ? TOO_SOON_AFTER_AN_EARLIER_BROADCAST : TOO_SOON_TO_HOLD_OR_SEND;
+  sayOnce(run, recording, 'too soon to hold or send', saying);
   return waits(run, recording, 'ondraval');
+}
+
+/** Whether the meeting still has Wowza's recording of an earlier broadcast from this computer. */
+async function showsAnEarlierBroadcast(
+  { parts }: RunContext,
+  { notes: { council, startedAtMs } }: RecordingInHand,
+  shown: WowzaRecording,
+): Promise<boolean> {
+  if (!shown.shown || shown.beganAtMs >= startedAtMs || showsThisBroadcast(shown, startedAtMs)) {
+    return false;
+  }
+  for (const folder of await everyRecordingIn(recordingsFolder(parts.runFolder))) {
+    const notes = await readNotes(folder);
+    if (notes?.council === council && showsThisBroadcast(shown, notes.startedAtMs)) return true;
+  }
+  return false;
 }
 
 async function checkOneThatNoBroadcastMade(

@@ -310,6 +310,24 @@ test('something newer than the answer holds a released recording again', async (
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
+test("a short broadcast afterwards does not take the place of its meeting's recording unasked", async () => {
+  const bench = await createJobBench();
+  bench.aRecording({ ...DUE, beganAgo: 2 * HOUR, startedAtMs: STARTED - HOUR });
+  const recording = bench.aRecording(DUE);
+  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED - HOUR + 1000 });
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.notesOf(recording)).toMatchObject({
+    decided: 'due',
+    keptWaitingFor: 'ondraval',
+  });
+  bench.now += 10 * MINUTE;
+  await bench.run();
+  expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'meetingHasARecording' });
+  expect(bench.uploads.requests).toEqual([]);
+  await release(bench, recording);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
 test('a recording that vorbels cannot date is waited out before it holds', async () => {
   const bench = await createJobBench();
   const recording = bench.aRecording(DUE);

@@ -111,7 +111,7 @@ export function recordingMayBeAskedFor(vorbelsHadTheStopAtClock: number, atClock
   return atClock - vorbelsHadTheStopAtClock >= RECORDING_ASKED_FOR_AFTER_MILLISECONDS;
 }
 
-function showsThisBroadcast(recording: WowzaRecording, startedAtMs: number): boolean {
+export function showsThisBroadcast(recording: WowzaRecording, startedAtMs: number): boolean {
   const { shown, beganAtMs, devicesCopy } = recording;
   const apart = Math.abs(beganAtMs - startedAtMs);
   return shown && beganAtMs > 0 && !devicesCopy && apart <= RECORDING_BEGINS_WITHIN_MILLISECONDS;
@@ -149,8 +149,18 @@ export function isTooSoonToHoldFor(
   recording: WowzaRecording | null,
   vorbelsHadTheStopAtClock: number,
 ): boolean {
-  if (recording === null || !showsARecordingItCannotDate(recording)) return false;
-  const askedAfter = recording.askedAtClock - vorbelsHadTheStopAtClock;
+  return (
+    recording !== null &&
+    showsARecordingItCannotDate(recording) &&
+    wasAskedSoonAfterTheStop(recording, vorbelsHadTheStopAtClock)
+  );
+}
+
+export function wasAskedSoonAfterTheStop(
+  { askedAtClock }: WowzaRecording,
+  vorbelsHadTheStopAtClock: number,
+): boolean {
+  const askedAfter = askedAtClock - vorbelsHadTheStopAtClock;
   return (
     vorbelsHadTheStopAtClock > 0 &&
     askedAfter >= 0 &&

@@ -130,7 +130,9 @@ export function createSimulatedVorbels(
           const about = meetingKey(council, meeting);
           const serve = () => {
             if (sessions.get(token)?.council !== council) return success({ success: 0 });
-            const madeAtMs = recordings.get(about)?.cutAtMs;
+            const shown = recordings.get(about) ?? null;
+            toldOf.set(about, shown && { ...shown });
+            const madeAtMs = shown?.cutAtMs;
             const cut = madeAtMs === undefined ? [] : [{ madeBy: 'Ada', madeAtMs }];
             return success({ versions: [{ madeBy: null }, ...cut] });
           };
