@@ -15,7 +15,7 @@ import {
   type RecordingToSend,
   type SendOutcome,
 } from '../sending/recordingSender.ts';
-import { checkForALaterBroadcast } from './checkForALaterBroadcast.ts';
+import { lookBeforeASend } from './lookBeforeASend.ts';
 import { someoneAt } from './signedIn.ts';
 import { waits, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
 
@@ -65,7 +65,7 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
     const outcome = await going(ask);
     if (outcome !== 'bytesAreMissing') return howItIsLeft(run, recording, outcome);
   }
-  const left = await checkForALaterBroadcast(run, recording, toSend, async () => {
+  const left = await lookBeforeASend(run, recording, toSend, async () => {
     const outcome = await ask();
     return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
   });

@@ -55,7 +55,7 @@ type Look = {
  * Null when the send may go on. `askVeZevoda` gives how a recording is left that has arrived already,
  * so that what vorbels shows may be that very one; null when bytes have to go for it.
  */
-export async function checkForALaterBroadcast(
+export async function lookBeforeASend(
   run: RunContext,
   recording: RecordingInHand,
   { council, meetingId, chosen }: RecordingToSend,
