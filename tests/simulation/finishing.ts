@@ -482,7 +482,8 @@ async function leadALife(seed: number, folder: string): Promise<void> {
     for (const recording of known) {
       if (recording.isRemoved || !isAtAnEnd(recording)) continue;
       const { kept } = asItStands(recording);
-      const isKept = isRefused(kept) && !isSetAside(kept);
+      const isSentSince = isSent(kept) && now - kept.sentAtClock < 30 * DAY;
+      const isKept = isSentSince || (isRefused(kept) && !isSetAside(kept));
       if (!isKept) broken(`what the archive has goes after thirty days (${recording.id})`);
     }
   }

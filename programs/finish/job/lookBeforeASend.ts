@@ -3,7 +3,11 @@
  * recording: a copy sent after a later broadcast of the same meeting would take that one's place, and
  * one sent after people have cut the recording would bring back what they cut out.
  */
-import { MADE_BY_A_BROADCAST, readNotes, START_NOT_KNOWN } from '../../recordings/recordingNotes.ts';
+import {
+  MADE_BY_A_BROADCAST,
+  readNotes,
+  START_NOT_KNOWN,
+} from '../../recordings/recordingNotes.ts';
 import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsFolder.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes, type SendingNotes } from '../notes/sendingNotes.ts';
