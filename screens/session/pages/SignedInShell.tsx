@@ -66,11 +66,11 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
     stopAsked,
     person: { person: details.person.id, name: details.person.name },
   };
-  const [vorbels] = useState(() => signedInAt(details.account.uid));
+  const [vorbelsSession] = useState(() => signedInAt(details.account.uid));
   const broadcast = useController(() =>
     createSignedInBroadcast(
       {
-        session: vorbels,
+        session: vorbelsSession,
         capture: captureForThisDevice(),
         nativeCapture: nativeCapture(),
         deviceKind: deviceKind(),
@@ -88,7 +88,7 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
   useEffect(() => BroadcastPage.loadWhenIdle(), []);
   return (
     broadcast && (
-      <VorbelsSessionContext value={vorbels}>
+      <VorbelsSessionContext value={vorbelsSession}>
         <SignedInPages {...props} broadcast={broadcast} />
       </VorbelsSessionContext>
     )

@@ -7,7 +7,7 @@ export type VorbelsSession = {
   token(): Promise<string>;
 };
 
-/** The calls among them, without the session that they go with. */
+/** A record of calls, as they are put once the session is known. What else it holds is left out. */
 export type CallsOf<Calls> = {
   [Name in keyof Calls as Calls[Name] extends Call ? Name : never]: Calls[Name] extends (
     session: VorbelsSession,
