@@ -1,7 +1,7 @@
 /**
- * The look before any byte of a recording goes. What ve-zevoda receives last becomes the meeting's
- * recording: a copy sent after a later broadcast of the same meeting would take that one's place, and
- * one sent after people have cut the recording would bring back what they cut out.
+ * The last look before any byte of a recording is sent. What ve-zevoda receives last becomes the
+ * meeting's recording: a copy sent after a later broadcast of the same meeting would take that
+ * one's place, and one sent after people have cut the recording would bring back what they cut out.
  */
 import {
   MADE_BY_A_BROADCAST,
@@ -45,10 +45,13 @@ const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
   'vorbels shows the meeting chosen for it prepared, being broadcast, or as the last one broadcast, ' +
   'whose recording may still be on its way: nothing is sent until it does not';
 
-/** What the look turns on, read afresh for it. */
+/** What the look depends on, read afresh for it. */
 type Look = {
   readonly facts: RecordingFacts;
-  /** A hold that a person has answered holds again only for something newer than the answer. */
+  /**
+   * The recording's notes. A hold that a person has answered holds again only for something newer
+   * than the answer.
+   */
   readonly kept: SendingNotes;
   /** What vorbels shows of the meeting. */
   readonly shown: WowzaRecording;
@@ -56,8 +59,9 @@ type Look = {
 };
 
 /**
- * Null when the send may go on. `askVeZevoda` gives how a recording is left that has arrived already,
- * so that what vorbels shows may be that very one; null when bytes have to go for it.
+ * Null when the send may go on. `askVeZevoda` asks whether the recording has arrived already, as
+ * then what vorbels shows may be that very one, and gives how it is left. It gives null when bytes
+ * have to go.
  */
 export async function lookBeforeASend(
   run: RunContext,
@@ -96,9 +100,10 @@ export async function lookBeforeASend(
     return waits(run, recording, 'ondraval', WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR);
   }
   const kept = await readSendingNotes(folder);
-  // One chosen while vorbels was asked is not held for what another meeting has.
+  // If a person chose another meeting while vorbels was asked, the answer is not about the
+  // recording any more.
   if (!isStillOf(kept, chosen)) return 'toComeBackTo';
-  // Only in this look is vorbels's time set against this computer's: an answer has no other.
+  // Only here is vorbels's time compared with this computer's: a person's answer has no other.
   const answeredAt = laterBroadcastAnsweredAt ?? releasedBy?.atClock ?? Infinity;
   if (shown.shown && shown.beganAtMs > answeredAt) return held(run, recording, 'laterBroadcast');
 
@@ -192,7 +197,10 @@ function mayBeOnAir(row: ControlRow, meetingId: number): boolean {
   return row.meetingId === meetingId || isLiveFor(row, meetingId);
 }
 
-/** The row names the last broadcast until the next one, weeks later. */
+/**
+ * Whether Wowza's recording of the council's last broadcast may still come. The row alone doesn't
+ * say, as it names that broadcast until the next one, weeks later.
+ */
 function wowzasIsOnItsWay(
   { parts }: RunContext,
   council: string,
@@ -201,7 +209,7 @@ function wowzasIsOnItsWay(
 ): boolean {
   const broadcast = `${council} ${startedAtMs}`;
   const now = parts.clock();
-  // The clock may have been set back since.
+  // The clock may have been set back since the broadcast was first seen over.
   const seenOverAtClock = Math.min(parts.seenOverAtClock.get(broadcast) ?? now, now);
   parts.seenOverAtClock.set(broadcast, seenOverAtClock);
   return wowzasMayStillCome(shown, startedAtMs ?? START_NOT_KNOWN, seenOverAtClock, now);

@@ -141,7 +141,7 @@ function oncePeopleHave(decided: () => Promise<unknown>) {
   };
 }
 
-test('one taken off the list while vorbels is asked is not sent', async () => {
+test('a recording taken off the list while vorbels is asked is not sent', async () => {
   const bench = await createJobBench();
   const { folder } = bench.aRecording(DUE);
   const vorbelsAt = oncePeopleHave(() => itIsSetAside(folder, WHO, NOW));
@@ -149,7 +149,10 @@ test('one taken off the list while vorbels is asked is not sent', async () => {
   expect(bench.uploads.requests).toEqual([]);
 });
 
-/** As a kill leaves it between the last byte and the note of it, with a copy at vorbels an hour later. */
+/**
+ * A recording as a kill leaves it between the last byte and the note of it, with a copy at vorbels
+ * an hour later.
+ */
 async function oneThatArrivedUnnoted() {
   const bench = await createJobBench();
   const recording = bench.aRecording(DUE);
@@ -166,7 +169,7 @@ async function oneThatArrivedUnnoted() {
   return { bench, recording };
 }
 
-test('one that arrived whole, unnoted, is not held for being at vorbels itself', async () => {
+test('a recording that arrived whole, without a note of it, is not held because vorbels shows it', async () => {
   const { bench, recording } = await oneThatArrivedUnnoted();
   bench.uploads.doNext('ask', { answer: 500 });
   expect((await bench.run()).result).toBe('comeBack');
@@ -189,7 +192,7 @@ test.each([
   expect(bench.uploads.requests.slice(before)).toHaveLength(1);
 });
 
-test('silence about whether one has arrived ends the sends of the run', async () => {
+test('silence about whether a recording has arrived ends the sends of the run', async () => {
   const { bench } = await oneThatArrivedUnnoted();
   bench.aRecording({ ...DUE, meetingId: 8 });
   const before = bench.uploads.requests.length;
@@ -206,7 +209,7 @@ test('a whole upload that ve-zevoda has lost is sent again, though a copy is at 
   bench.now += HOUR;
   bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
   bench.uploads.doNext('ask', { answer: 404 });
-  // Killed once it has begun again.
+  // The process is killed once the upload has begun again.
   bench.uploads.doNext('send', 'stall');
   const job = bench.job();
   const result = job.run();
@@ -328,7 +331,7 @@ test("a short broadcast afterwards does not take the place of its meeting's reco
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
-test('a recording that vorbels cannot date is waited out before it holds', async () => {
+test('a recording that vorbels cannot date holds only after a wait', async () => {
   const bench = await createJobBench();
   const recording = bench.aRecording(DUE);
   bench.council.recordings.set(7, { path: 'northby-app_7.mp4', recordedAtMs: null });
@@ -340,7 +343,7 @@ test('a recording that vorbels cannot date is waited out before it holds', async
   expect(await bench.notesOf(recording)).toMatchObject({ keptWaitingFor: null });
 });
 
-/** Recorded with Ondraval not answering; its meeting is chosen afterwards. */
+/** A recording made while Ondraval did not answer. Its meeting is chosen afterwards. */
 async function aRecordingWithoutABroadcast(knowingly: boolean) {
   const bench = await createJobBench();
   const recording = bench.aRecording({ made: 'recordedWithoutOndraval', meetingId: 0 });
@@ -406,7 +409,7 @@ test.each([
   expect(new Set(councils)).toEqual(new Set([COUNCIL, 'southby']));
 });
 
-test('one taken off the list just as its send begins is said to be going', async () => {
+test('a recording taken off the list just as its send begins is said to be going', async () => {
   const bench = await createJobBench();
   const { id, folder } = bench.aRecording(DUE);
   const answers: Promise<boolean>[] = [];

@@ -1,10 +1,10 @@
 /**
- * What becomes of a recording once its meeting is over. The archive keeps Wowza's recording of every
- * broadcast, and this computer's copy is needed only where that one may be incomplete: after any
- * trouble that the computer saw, or cannot rule out.
+ * What becomes of a recording once its meeting is over. The archive keeps Wowza's recording of
+ * every broadcast, and this computer's copy is needed only where that one may be incomplete: after
+ * any trouble that the computer saw, or cannot rule out.
  *
- * Two clocks appear, and are not compared, but for a difference of hours: names ending in AtClock are by this computer's calendar,
- * `startedAtMs` and `beganAtMs` by vorbels's. 0 stands for no time.
+ * Times ending in AtClock are by this computer's clock, `startedAtMs` and `beganAtMs` by vorbels's.
+ * The two may differ, so they are compared only where hours matter. 0 stands for no time.
  */
 import {
   MADE_BY_A_BROADCAST,
@@ -18,13 +18,13 @@ import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import type { ComputersHeldWord, DueReason } from './dueWords.ts';
 
 export type RecordingFacts = {
-  /** It is over because nobody stopped its meeting. */
+  /** True when it is over only because nobody came back to its meeting. */
   readonly abandoned: boolean;
   readonly parts: number;
   /** Unconfirmed parts at the end, which the joined file does not hold. */
   readonly partsLeftOut: number;
   readonly partsLeftOutSentToWowza: number;
-  /** Wowza got them live, and their files are no longer there. */
+  /** Parts that Wowza got live, and whose files are no longer there. */
   readonly partsGone: number;
   /** Wowza got some sound live that the disk did not take. */
   readonly isMarkedThatSoundIsMissing: boolean;
@@ -33,7 +33,7 @@ export type RecordingFacts = {
   readonly sampleRate: number;
   readonly startedAtMs: number;
   readonly firstPartBeganAtClock: number;
-  /** Of the sound that is joined. */
+  /** When the last of the joined sound was recorded. */
   readonly lastSoundAtClock: number;
   readonly laterRecordingOnThisDevice: boolean;
   readonly stopPressedAtClock: number;
@@ -64,7 +64,7 @@ const NO_BROADCAST_LASTS_MILLISECONDS = 12 * 60 * 60 * 1000;
 const COPY_SHORT_BY_MORE_THAN_MILLISECONDS = 5000;
 const CLOCKS_MAY_DIFFER_BY_ONE_PART_IN = 100;
 
-/** vorbels not answering never decides anything, however long ago the stop was. */
+/** While vorbels does not answer nothing is decided, however long ago the stop was. */
 export function decide(facts: RecordingFacts): DueVerdict {
   const heldHere = heldByThisComputerAlone(facts);
   if (heldHere !== null) return heldFor(heldHere);
@@ -117,7 +117,10 @@ export function showsThisBroadcast(recording: WowzaRecording, startedAtMs: numbe
   return shown && beganAtMs > 0 && !devicesCopy && apart <= RECORDING_BEGINS_WITHIN_MILLISECONDS;
 }
 
-/** Of a broadcast first seen over at the time given: whether Wowza's recording of it may still come. */
+/**
+ * Whether Wowza's recording of a broadcast may still come. `seenOverAtClock` is when the broadcast
+ * was first seen to be over.
+ */
 export function wowzasMayStillCome(
   recording: WowzaRecording,
   startedAtMs: number,
@@ -139,12 +142,18 @@ export function showsALaterBroadcast(
   return recording.beganAtMs > startedAtMs + ranFor + RECORDING_BEGINS_WITHIN_MILLISECONDS;
 }
 
-/** vorbels dates Wowza's own, so this one came from a device, and may be of a later broadcast. */
+/**
+ * vorbels gives a date for each of Wowza's own recordings. One without a date came from a device,
+ * and may be of a later broadcast.
+ */
 export function showsARecordingItCannotDate(recording: WowzaRecording | null): boolean {
   return recording?.vorbelsAnswered === true && recording.shown && recording.beganAtMs <= 0;
 }
 
-/** It may be what the meeting had before, with Wowza's of this broadcast still to take its place. */
+/**
+ * Soon after the stop, the recording shown may be one that the meeting had before, and Wowza's of
+ * this broadcast may still take its place.
+ */
 export function isTooSoonToHoldFor(
   recording: WowzaRecording | null,
   vorbelsHadTheStopAtClock: number,
@@ -168,7 +177,7 @@ export function wasAskedSoonAfterTheStop(
   );
 }
 
-/** -1 when nobody knows. */
+/** How long the broadcast ran; -1 when nobody knows. */
 export function ranForMilliseconds(facts: RecordingFacts): number {
   const { evidence, firstPartBeganAtClock, lastSoundAtClock } = facts;
   if (evidence !== null) return evidence.liveMilliseconds;
@@ -206,7 +215,7 @@ function whatTheCaptureSaw(evidence: ComputerEvidence): [DueReason, boolean][] {
   ];
 }
 
-/** It holds less than the meeting, and so is a worse copy than Wowza's. */
+/** Whether this computer's copy lacks some of the meeting, and so is worse than Wowza's. */
 function computersCopyIsShort(facts: RecordingFacts): boolean {
   const { evidence, sampleRate } = facts;
   if (facts.partsGone > 0) return true;
@@ -230,8 +239,9 @@ function heldByThisComputerAlone(facts: RecordingFacts): ComputersHeldWord | nul
 }
 
 /**
- * Nothing that Wowza recorded makes good what is known against a meeting, except for parts that went
- * to Wowza live and are left out here: Wowza's recording may then be the longer one.
+ * Whether Wowza's recording matters for the decision. When something is known against a meeting it
+ * does not, unless parts that went to Wowza live are left out here: Wowza's recording may then be
+ * the longer one.
  */
 function wowzasRecordingCounts(facts: RecordingFacts, reasons: readonly DueReason[]): boolean {
   const mayBeTheLonger = facts.partsLeftOutSentToWowza > 0 && facts.startedAtMs > 0;
