@@ -66,6 +66,8 @@ export const MESSAGE_NOTHING_TO_PAUSE =
   'Ondraval is not broadcasting this meeting now, so there is nothing to pause.';
 export const MESSAGE_TEAMS_SOUND_NOT_SILENCED =
   'Ondraval shows the meeting paused, but could not silence the sound from Teams, so listeners may still hear it. Press Pause again.';
+export const MESSAGE_SOUND_NOT_FROM_TEAMS =
+  'Ondraval shows the meeting paused, but its sound does not come from Teams, so listeners may still hear it. Pause it on the device that broadcasts it.';
 export const MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST =
   'Ondraval started the meeting again as a new broadcast, rather than resuming it.';
 export const MESSAGE_TEAMS_SOUND_NOT_BACK =

@@ -326,6 +326,21 @@ test('a pause that did not silence Teams claims no silence until one does, or it
   expect(state()).toMatchObject(silenced);
 });
 
+test("a pause claims no silence of a meeting that a colleague's device broadcasts", async () => {
+  const { actions, state, vorbels, pass } = await openTheTab(LIVE);
+  vorbels.relay = 'none';
+  actions.pause();
+  await pass(10_000);
+  expect(state()).toMatchObject({
+    onAir: 'onAir',
+    paused: true,
+    problem: expect.stringMatching(/does not come from Teams, so listeners may still hear it/),
+  });
+  vorbels.row = LIVE;
+  await pass(10_000);
+  expect(state()).toMatchObject({ onAir: 'onAir', paused: false, problem: null });
+});
+
 test('a sound that did not obey is still known after another sign-in', async () => {
   const { actions, vorbels, pass, storage } = await openTheTab(LIVE);
   vorbels.relay = 'notReached';

@@ -36,6 +36,7 @@ import {
 import { whileSo } from '../../kit/state/watches.ts';
 import {
   MESSAGE_NOTHING_TO_PAUSE,
+  MESSAGE_SOUND_NOT_FROM_TEAMS,
   MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST,
   MESSAGE_TEAMS_SOUND_NOT_BACK,
   MESSAGE_TEAMS_SOUND_NOT_SILENCED,
@@ -191,6 +192,9 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     const { publicBroadcast, transcription, transcriptionOf } = known.switches;
     const sound = choices.of(council, state.meetingId);
     const notSilenced = state.paused && sound.notSilenced === true;
+    const whyItMayBeHeard = sound.notFromTeams
+      ? MESSAGE_SOUND_NOT_FROM_TEAMS
+      : MESSAGE_TEAMS_SOUND_NOT_SILENCED;
     const notBack = !state.paused && sound.notBack === true;
     const isOfThisMeeting = transcriptionOf?.meetingId === state.meetingId;
     return {
@@ -199,7 +203,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       onAir: whatListenersHear(state, notSilenced, notBack),
       problem:
         state.problem ??
-        (notSilenced ? MESSAGE_TEAMS_SOUND_NOT_SILENCED : null) ??
+        (notSilenced ? whyItMayBeHeard : null) ??
         (notBack ? MESSAGE_TEAMS_SOUND_NOT_BACK : null),
       notSilenced,
       stoppedMeeting,
@@ -219,7 +223,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     return row;
   }
 
-  function soundIs(now: Pick<MeetingChoices, 'notSilenced' | 'notBack'>): void {
+  function soundIs(now: Pick<MeetingChoices, 'notSilenced' | 'notFromTeams' | 'notBack'>): void {
     choices.remember(council, meeting.known.inHand.meetingId, now);
   }
 
@@ -241,7 +245,9 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       if (said === 'notRunning') throw new OfficerRefusal(MESSAGE_NOTHING_TO_PAUSE);
       meeting.known.paused = true;
       known.resumeNotice = null;
-      soundIs({ notSilenced: relay === 'notReached' });
+      // Where the sound comes from a colleague's device, vorbels silences nothing.
+      const notFromTeams = relay === 'none';
+      soundIs({ notSilenced: notFromTeams || relay === 'notReached', notFromTeams });
     });
   }
 

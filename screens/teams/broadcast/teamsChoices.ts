@@ -11,6 +11,8 @@ export type MeetingChoices = {
   youTubePrivacy?: YouTubePrivacy;
   /** It was to be paused, but listeners may still hear Teams. */
   notSilenced?: boolean;
+  /** A colleague's device broadcasts it, so that a pause from here silences nothing. */
+  notFromTeams?: boolean;
   /** It was resumed, but the sound from Teams was not turned back on. */
   notBack?: boolean;
 };
@@ -69,7 +71,7 @@ function readKept(text: string): Kept | null {
   const { meetingId, choices } = kept;
   const council = textIn(kept, 'council');
   if (council === null || typeof meetingId !== 'number' || !isARecord(choices)) return null;
-  const { video, youTubePrivacy, notSilenced, notBack } = choices;
+  const { video, youTubePrivacy, notSilenced, notFromTeams, notBack } = choices;
   return {
     council,
     meetingId,
@@ -77,6 +79,7 @@ function readKept(text: string): Kept | null {
       ...(typeof video === 'boolean' && { video }),
       ...(isOneOf(YOUTUBE_PRIVACIES, youTubePrivacy) && { youTubePrivacy }),
       ...(notSilenced === true && { notSilenced }),
+      ...(notFromTeams === true && { notFromTeams }),
       ...(notBack === true && { notBack }),
     },
   };
