@@ -129,6 +129,9 @@ test.each([
   ['a Stop that the capture refused', 'live quit yes stopFinished idle', false],
   ['a Stop that the officer thought better of', 'live quit yes stopNotWanted idle', false],
   ["the page's own Stop, taken before", 'live stopTaken stopFinished quit yes idle', true],
+  ["vorbels not yet told of the page's own Stop", 'live stopTaken idle quit', false],
+  ["vorbels told of the page's own Stop", 'live stopTaken idle quit stopFinished', true],
+  ['a second press in that wait', 'live stopTaken idle quit quit', true],
   ['the broadcast over before the answer', 'live quit idle yes', true],
   ['a second quit, not wanted', 'live quit yes quit no stopTaken stopFinished idle', true],
   ['a quit when idle, before vorbels is told', 'live quit yes idle quit', true],
@@ -214,6 +217,7 @@ test.each([
   ['windows', 'sending toComeBack close sent noneToComeBack', true],
   ['windows', 'toComeBack close noneToComeBack', true],
   ['windows', 'toComeBack noneToComeBack', false],
+  ['windows', 'live stopTaken idle close stopFinished', true],
   ['mac', 'sending close sent', false],
 ] as const)('on %s after "%s" the application has quit: %s', async (platform, events, ends) => {
   const { app, happen } = anApplication(platform);

@@ -127,12 +127,14 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
   function broadcastHasBegun(): void {
     stopFromOutside.isTakenByTheCapture = false;
     stopFromOutside.isFinishedByThePage = false;
+    forgetTheWaitForThePage();
     if (quit !== 'afterTheStop' && quit !== 'writingTheStops') return;
     giveUpQuitting();
     log('a broadcast has begun while the app waited to quit after the last one: not quitting');
   }
 
-  function broadcastHasEnded(): void {
+  function broadcastHasEnded(phaseBefore: CapturePhase): void {
+    const { isTakenByTheCapture, isFinishedByThePage } = stopFromOutside;
     stopFromOutside.isOwed = false;
     closedWindow.isToldOfTheBroadcast = false;
     if (quit !== 'afterTheStop') {
@@ -143,18 +145,30 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
         parts.showWindowQuietly();
       }
       closedWindow.isHidden = false;
-    } else if (stopFromOutside.isFinishedByThePage) {
+      const isKnownToVorbels = phaseBefore === 'live' || phaseBefore === 'resuming';
+      if (isKnownToVorbels && isTakenByTheCapture && !isFinishedByThePage) waitForThePage();
+    } else if (isFinishedByThePage) {
       quitAfterTheStop();
     } else {
       log(
         `the broadcast has stopped: quitting once the page has told vorbels, or in ${VORBELS_TOLD_WITHIN_MILLISECONDS} ms`,
       );
-      stopWaitingForThePage?.();
-      stopWaitingForThePage = timers.after(VORBELS_TOLD_WITHIN_MILLISECONDS, () => {
+      waitForThePage();
+    }
+  }
+
+  /** Ended in the middle of telling vorbels of a Stop, it would leave the meeting on air there. */
+  function waitForThePage(): void {
+    stopWaitingForThePage?.();
+    stopWaitingForThePage = timers.after(VORBELS_TOLD_WITHIN_MILLISECONDS, () => {
+      stopWaitingForThePage = null;
+      if (quit === 'afterTheStop') {
         log('the page did not say vorbels was told: quitting anyway, as the officer asked');
         quitOnceTheStopsAreWritten();
-      });
-    }
+      } else {
+        quitIfNothingIsLeftToSend();
+      }
+    });
   }
 
   function quitAfterTheStop(): void {
@@ -164,8 +178,8 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
 
   /** Quits an application whose window was closed: on Windows nothing else would ever end it. */
   function quitIfNothingIsLeftToSend(): void {
-    const isWaited = platform === 'windows' && isRunToComeBackFor;
-    if (kept() !== null || isWaited) return;
+    const isWaited = isRunToComeBackFor || stopWaitingForThePage !== null;
+    if (kept() !== null || (platform === 'windows' && isWaited)) return;
     const wasHidden = isHiddenByClose();
     closedWindow.isHidden = false;
     if (!wasHidden || platform !== 'windows' || quit !== 'notAsked') return;
@@ -269,10 +283,11 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
 
   return {
     statusChanged(status) {
-      const wasUnderWay = isUnderWay(phase);
+      const phaseBefore = phase;
+      const wasUnderWay = isUnderWay(phaseBefore);
       phase = status.phase;
       followWhatIsKept(phase, isSending);
-      if (wasUnderWay && !isUnderWay(phase)) broadcastHasEnded();
+      if (wasUnderWay && !isUnderWay(phase)) broadcastHasEnded(phaseBefore);
       if (!wasUnderWay && isUnderWay(phase)) broadcastHasBegun();
     },
     sendingChanged(isSendingNow) {
@@ -307,7 +322,16 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
           closedWindow.isToldOfTheSend = true;
           break;
         case null:
-          if (platform !== 'windows' || !isRunToComeBackFor) return 'close';
+          if (platform !== 'windows') {
+            // The page goes with its window, and the finishing process tells vorbels in its place.
+            forgetTheWaitForThePage();
+            return 'close';
+          }
+          if (stopWaitingForThePage !== null) {
+            note('the window is closed; its page is still telling vorbels of the stop');
+            break;
+          }
+          if (!isRunToComeBackFor) return 'close';
           note(
             'the window is closed; a recording is still to be sent, and the app quits once it has gone, or once the next try is more than a minute away',
           );
@@ -324,7 +348,10 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
       }
       if (quit === 'writingTheStops') return 'wait';
       const keptNow = kept();
-      if (keptNow === null) {
+      if (keptNow === null && quit === 'notAsked' && stopWaitingForThePage !== null) {
+        note('asked to quit while the page tells vorbels of the stop: quitting once it has');
+        quit = 'afterTheStop';
+      } else if (keptNow === null) {
         note('asked to quit with nothing under way: quitting once the stops in hand are written');
         quitOnceTheStopsAreWritten();
       } else if (!isQuestionOpen && keptNow === 'broadcast') {
@@ -400,8 +427,10 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     stopFinished() {
       stopFromOutside.isOwed = false;
       stopFromOutside.isFinishedByThePage = true;
-      if (quit !== 'afterTheStop') return;
-      if (!isUnderWay(phase)) {
+      if (quit !== 'afterTheStop') {
+        forgetTheWaitForThePage();
+        quitIfNothingIsLeftToSend();
+      } else if (!isUnderWay(phase)) {
         quitAfterTheStop();
       } else if (!stopFromOutside.isTakenByTheCapture) {
         giveUpQuitting();
