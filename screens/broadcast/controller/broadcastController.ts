@@ -13,6 +13,19 @@ import type { Readable } from '../../kit/state/store.ts';
 import { every } from '../../../tools/timers.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
+import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './known/afterThePanel.ts';
+import { noteWhetherAStopIsTaken } from './known/askedOfTheCapture.ts';
+import { decideAgain, forgetTheTry, letItBeDoneAgain, noteTheCarryOn } from './known/decisions.ts';
+import { nothingKnownYet } from './known/known.ts';
+import { forgetThePause, notePause } from './known/pause.ts';
+import { awaitThemAfterALoss } from './known/recordings.ts';
+import { showTheProblem } from './known/steps.ts';
+import {
+  anotherSystemHas,
+  anotherSystemHolds,
+  endForThisPerson,
+  takeWhatIsGiven,
+} from './known/toldFromOutside.ts';
 import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './steps/afterTheStop.ts';
 import {
   carryOnAfterTheQuestion,
@@ -21,20 +34,15 @@ import {
   lostMeetingIsOver,
   theMeetingIsOver,
 } from './steps/lostBroadcast.ts';
-import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './known/afterThePanel.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
-import { nothingKnownYet, type HeldOfAnotherSystem } from './known/known.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
 import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
-import { decideAgain, forgetTheTry, noteTheCarryOn, letItBeDoneAgain } from './known/decisions.ts';
 import { goLive } from './steps/starting.ts';
 import { checkTheNetwork } from './networkCheck.ts';
 import {
   endThePause,
-  forgetThePause,
-  needNotTellOfThePause,
   pause,
   tellOfThePauseAfterAll,
   tellThatItWentLivePaused,
@@ -56,15 +64,13 @@ import {
   refreshTheMeetings,
   watchForANewDay,
 } from './atVorbels/todaysMeetings.ts';
-import { awaitThemAfterALoss } from './known/recordings.ts';
 import { readTheRecordings } from './recordings/recordingsHere.ts';
 import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
 import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
 import { isLowOnAir, tellOfTheSilence } from './atVorbels/silenceAlert.ts';
 import { createStatusIntake } from './statusIntake.ts';
-import { beginWhatWasPressed, press, showTheProblem, showTheStep } from './steps/steps.ts';
-import { theStopIsOver } from './steps/theCapture.ts';
+import { beginWhatWasPressed, press, showTheStep } from './steps/steps.ts';
 import {
   endTheCaptureKeepingItPrepared,
   finishTheStop,
@@ -199,7 +205,7 @@ export function createBroadcastController(
       ? await capture.statusAndAge()
       : { status: await capture?.status(), ageMilliseconds: 0 };
     // One that was pushed meanwhile is newer.
-    if (first.status && known.heard.first === null)
+    if (first.status && known.firstStatus === null)
       intake.take(first.status, first.ageMilliseconds);
   }
 
@@ -235,16 +241,14 @@ export function createBroadcastController(
     actions: actionsOf(controller),
     take(now) {
       const before = known.given;
-      known.given = now;
+      takeWhatIsGiven(known, now);
       const isSame =
         before.stopAsked.asked === now.stopAsked.asked &&
         before.person?.person === now.person?.person;
       if (!isSame || parts.memory.refusedAfterTheWait !== null) changed();
     },
     end() {
-      known.ended = true;
-      // What fails for this person from now on says nothing of the next.
-      known.given = { ...known.given, checkSession: () => {} };
+      endForThisPerson(known);
       known.asked.waiter?.giveUp();
       watches.end();
       intake.end();
@@ -257,7 +261,7 @@ export function createBroadcastController(
 function actionsOf(controller: Controller): BroadcastControllerActions {
   const { known, parts, changed } = controller;
   const { capture } = parts;
-  const anotherSystem: HeldOfAnotherSystem = known.anotherSystem;
+  const { anotherSystem } = known;
   const lostMeeting = () => {
     const { last } = known.decisions;
     return last.do === 'ask' ? last.recording : null;
@@ -313,7 +317,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     readTheSwitchesQuietly: () => readTheSwitches(controller, false),
     pause: () => pressed('pausing', () => pause(controller)),
     endThePause() {
-      needNotTellOfThePause(controller);
+      notePause(known.pause, { toTell: false });
       pressed('endingThePause', () => endThePause(controller));
     },
     holdMute: () => ignoringFailure(capture?.holdMute()),
@@ -346,7 +350,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
     itsThisCouncils: (recording) => itsThisCouncils(controller, recording),
     anotherSystem: {
       switchesFor(meeting) {
-        anotherSystem.meeting = meeting;
+        anotherSystemHas(anotherSystem, meeting);
         if (meeting !== null) showTheSwitchesOf(controller, meeting.id);
         changed();
       },
@@ -355,9 +359,9 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
         void prepareTheMeeting(controller, meeting, { takeOver: true }),
       showTheStopFromAnotherSystem: (stopped) => showTheStopFromAnotherSystem(controller, stopped),
       holds(isSo) {
-        anotherSystem.holds = isSo;
+        anotherSystemHolds(anotherSystem, isSo);
         // What is told from now on is of its meeting.
-        if (isSo) showTheProblem(controller, null);
+        if (isSo) showTheProblem(known.steps, null);
         // What could be carried on before may be too old by now.
         decideAgain(known.decisions);
         changed();
@@ -404,7 +408,7 @@ function watchesOf(controller: Controller): Watch[] {
     {
       key: () => whileSo(known.asked.stopTaken),
       begin: later(STOP_PRESSED_FOR_MILLISECONDS, () => {
-        theStopIsOver(controller);
+        noteWhetherAStopIsTaken(known.asked, false);
         controller.changed();
       }),
     },
@@ -479,12 +483,12 @@ function watchesOf(controller: Controller): Watch[] {
     {
       // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
       // another device may have taken the meeting live.
-      key: () => whileSo(known.heard.first !== null && known.row.taken > 0),
+      key: () => whileSo(known.firstStatus !== null && known.row.taken > 0),
       begin() {
-        const { status, heard } = known;
+        const { status, firstStatus } = known;
         const row = known.row.now;
         const isLive = row !== null && isLiveFor(row, status.meetingId);
-        const wasPaused = heard.first?.phase === 'live' && heard.first.paused;
+        const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
         if (wasPaused && isPausedHere() && isLive && row.action === 'streaming') {
           void tellVorbelsOfThePause(controller, { quiet: false });
         }
@@ -493,7 +497,7 @@ function watchesOf(controller: Controller): Watch[] {
 
     // On air.
     { key: () => whileSo(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
-    { key: () => whileSo(!isOurs('live')), begin: () => forgetThePause(controller) },
+    { key: () => whileSo(!isOurs('live')), begin: () => forgetThePause(known.pause) },
     {
       key: () => betweenSteps(known.pause.toTell && isPausedHere()),
       begin: later(
@@ -566,5 +570,5 @@ function takeTheRefusal(controller: Controller): void {
     noteTheCarryOn(known.decisions, refused.recording);
     decideAgain(known.decisions);
   }
-  showTheProblem(controller, refused.message);
+  showTheProblem(known.steps, refused.message);
 }

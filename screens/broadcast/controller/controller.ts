@@ -5,7 +5,7 @@ import type { Known } from './known/known.ts';
 
 export type Controller = {
   readonly parts: BroadcastControllerParts;
-  readonly known: Readonly<Known>;
+  readonly known: Known;
   /** Call it after each change of `known`: the page is told, and what follows from it begins. */
   changed(): void;
 };

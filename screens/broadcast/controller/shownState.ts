@@ -24,9 +24,9 @@ export function shownState(controller: Controller): BroadcastControllerState {
   return {
     canCapture: capture !== null,
     capture: status,
-    captureHeard: capture === null || known.heard.first !== null,
-    captureNotAnswering: known.heard.notAnswering && isBusy,
-    captureMayBeStartedAgain: known.heard.mayBeStartedAgain && isBusy,
+    captureHeard: capture === null || known.firstStatus !== null,
+    captureNotAnswering: known.captureNotAnswering && isBusy,
+    captureMayBeStartedAgain: known.captureMayBeStartedAgain && isBusy,
     canCheckTheNetwork: capture !== null && capture.testsTheNetwork !== false,
     fromABrowser: capture?.relayHoldsTheCredential === true,
     meetings: known.meetings.list,

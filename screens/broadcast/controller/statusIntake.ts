@@ -2,26 +2,30 @@
 import { captureJustWentIdle, type DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { StopToShow } from './broadcastMemory.ts';
-import { noteWhatWasRecorded, showNothingAfter } from './known/afterThePanel.ts';
 import { isOursAnd, type Controller } from './controller.ts';
-import type { Known, HeldOfHearing } from './known/known.ts';
-import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './known/decisions.ts';
-import { captureRefusalText } from './failures.ts';
-import { readTheRowQuietly, unprepareIfPrepared } from './atVorbels/row.ts';
-import { forgetWhenItStarted, noteWhetherListenersCanHear } from './known/row.ts';
-import { forgetTheNetworkCheck } from './known/networkChecked.ts';
-import { awaitThemAfterALoss, decideOnNoneOfThem } from './known/recordings.ts';
-import { readTheRecordings } from './recordings/recordingsHere.ts';
-import { forgetTheLoss } from './steps/lostBroadcast.ts';
-import { noteThatItWentLivePaused } from './steps/pausing.ts';
-import { keepToTheFormatItHas } from './steps/preparing.ts';
-import { showTheProblem, theProblemIsOver } from './steps/steps.ts';
+import { noteWhatWasRecorded, showNothingAfter } from './known/afterThePanel.ts';
 import {
   expectItsEnd,
+  noteWhetherAStopIsTaken,
   showTheStopLater,
-  theStopIsOver,
-  whatIsStopped,
-} from './steps/theCapture.ts';
+} from './known/askedOfTheCapture.ts';
+import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './known/decisions.ts';
+import {
+  hearTheStatus,
+  theCaptureIsSilent,
+  theCaptureMayBeStartedAgain,
+} from './known/heardOfTheCapture.ts';
+import { forgetTheLoss } from './known/loss.ts';
+import { forgetTheNetworkCheck } from './known/networkChecked.ts';
+import { notePause } from './known/pause.ts';
+import { awaitThemAfterALoss, decideOnNoneOfThem } from './known/recordings.ts';
+import { forgetWhenItStarted, noteWhetherListenersCanHear } from './known/row.ts';
+import { showTheProblem, theProblemIsOver } from './known/steps.ts';
+import { captureRefusalText } from './failures.ts';
+import { readTheRowQuietly, unprepareIfPrepared } from './atVorbels/row.ts';
+import { readTheRecordings } from './recordings/recordingsHere.ts';
+import { keepToTheFormatItHas } from './steps/preparing.ts';
+import { whatIsStopped } from './steps/theCapture.ts';
 
 const NOT_ANSWERING_AFTER_MILLISECONDS = 3000;
 const MAY_BE_STARTED_AGAIN_AFTER_MILLISECONDS = 30_000;
@@ -33,9 +37,7 @@ export type StatusIntake = {
 };
 
 export function createStatusIntake(controller: Controller): StatusIntake {
-  const { parts } = controller;
-  const known: Known = controller.known;
-  const heard: HeldOfHearing = known.heard;
+  const { known, parts } = controller;
   let silence: (() => void)[] = [];
 
   /** A capture that tells its status every second, and doesn't, can't be relied on. */
@@ -43,8 +45,6 @@ export function createStatusIntake(controller: Controller): StatusIntake {
     for (const cancel of silence) cancel();
     const { capture } = parts;
     const isBusy = capture?.sendsAStatusEverySecond === true && known.status.phase !== 'idle';
-    heard.notAnswering = false;
-    heard.mayBeStartedAgain = false;
     if (!isBusy) return;
     const after = (limit: number, then: () => void) => {
       const left = limit - ageMilliseconds;
@@ -52,18 +52,17 @@ export function createStatusIntake(controller: Controller): StatusIntake {
       else silence.push(parts.timers.after(left, () => (then(), controller.changed())));
     };
     silence = [];
-    after(NOT_ANSWERING_AFTER_MILLISECONDS, () => void (heard.notAnswering = true));
+    after(NOT_ANSWERING_AFTER_MILLISECONDS, () => theCaptureIsSilent(known));
     if (capture.startTheCaptureAgain === undefined) return;
-    after(MAY_BE_STARTED_AGAIN_AFTER_MILLISECONDS, () => void (heard.mayBeStartedAgain = true));
+    after(MAY_BE_STARTED_AGAIN_AFTER_MILLISECONDS, () => theCaptureMayBeStartedAgain(known));
   }
 
   return {
     take(status, ageMilliseconds) {
       if (known.ended) return;
       const before = known.status;
-      known.status = status;
-      const isTheFirst = heard.first === null;
-      heard.first ??= status;
+      const isTheFirst = known.firstStatus === null;
+      hearTheStatus(known, status);
       listenForSilence(ageMilliseconds);
       known.asked.waiter?.take(status);
 
@@ -71,10 +70,10 @@ export function createStatusIntake(controller: Controller): StatusIntake {
       if (status.phase === 'live' && before.phase !== 'live') wentLive(controller, isTheFirst);
       const isResumed = status.phase === 'resuming' || status.phase === 'recordingOnly';
       if (isResumed && before.phase !== status.phase) wasResumed(controller, before);
-      if (status.phase !== 'resuming') forgetTheLoss(controller);
+      if (status.phase !== 'resuming') forgetTheLoss(known.lost);
       if (before.phase === 'idle' && status.phase !== 'idle') beganToBeBusy(controller);
       if (status.phase === 'idle') {
-        theStopIsOver(controller);
+        noteWhetherAStopIsTaken(known.asked, false);
         if (before.phase !== 'idle') wentIdle(controller, before);
         else if (captureJustWentIdle(before, status)) void readTheRecordings(controller);
       }
@@ -94,8 +93,8 @@ function isPrepared(controller: Controller): void {
 function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
   const { known, parts } = controller;
   const { paused, meetingId, recording } = known.status;
-  showTheProblem(controller, null);
-  if (paused && !isTheFirstStatus) noteThatItWentLivePaused(controller, meetingId);
+  showTheProblem(known.steps, null);
+  if (paused && !isTheFirstStatus) notePause(known.pause, { wentLivePaused: meetingId });
   if (recording === null) return;
   forgetTheResumes(known.decisions, recording);
   parts.memory.sessionCheckedFor.delete(recording);
@@ -130,17 +129,17 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   const isWaitedFor = known.asked.endExpected && known.steps.now?.name !== 'cancelling';
   if (isAStop && !isWaitedFor && before.phase !== 'prepared') {
     if (before.recording !== null) parts.memory.stoppedHere.add(before.recording);
-    showTheStopLater(controller, whatIsStopped(before));
+    showTheStopLater(known.asked, whatIsStopped(before));
   } else if (!known.asked.endExpected) {
-    if (isAStop) theProblemIsOver(controller, MESSAGE_COULD_NOT_STOP);
-    else showTheProblem(controller, captureRefusalText(ended));
+    if (isAStop) theProblemIsOver(known.steps, MESSAGE_COULD_NOT_STOP);
+    else showTheProblem(known.steps, captureRefusalText(ended));
     noteWhetherListenersCanHear(known.row, true);
     if (isOursAnd(controller, before, 'prepared') && known.steps.now === null) {
       unprepareIfPrepared(controller, before.meetingId).catch(() => {});
     }
     readTheRowQuietly(controller);
   }
-  expectItsEnd(controller, false);
+  expectItsEnd(known.asked, false);
   void readTheRecordings(controller);
 }
 

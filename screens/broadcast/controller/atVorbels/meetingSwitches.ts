@@ -11,6 +11,7 @@ import {
 } from '../../words/switches.ts';
 import type { BroadcastCalls } from '../controllerParts.ts';
 import { ignoringFailure } from '../controller.ts';
+import type { MeetingSwitch } from '../controllerState.ts';
 import {
   askForTheTranscription,
   keepTheTranscription,
@@ -20,7 +21,6 @@ import {
   takeInThePublicBroadcast,
   type SwitchesRead,
 } from '../known/switches.ts';
-import type { MeetingSwitch } from '../controllerState.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 
 /** What the switches need of the broadcast that has them. */

@@ -1,5 +1,6 @@
 /** Makes the decision about this device's recordings, and acts on each one once. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
+import { keepTheDecision, markAsDone } from '../known/decisions.ts';
 import {
   carryOnTheBroadcast,
   checkTheLostMeetingIsLive,
@@ -8,7 +9,6 @@ import {
 } from '../steps/lostBroadcast.ts';
 import type { Controller } from '../controller.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
-import { keepTheDecision, markAsDone } from '../known/decisions.ts';
 
 export function decide({ known, parts }: Controller): void {
   const { stoppedHere, stopsWaitedFor } = parts.memory;

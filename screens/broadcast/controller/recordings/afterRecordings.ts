@@ -1,8 +1,8 @@
 /** This device's recordings as the officer is shown them: which, in what order, and what needs a look. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingForTheOfficer } from '../../words/sending.ts';
-import { noteWhetherItIsSaved } from '../known/afterThePanel.ts';
 import type { Controller } from '../controller.ts';
+import { noteWhetherItIsSaved } from '../known/afterThePanel.ts';
 import { noteWhatIsBeingSent, noteWhetherKnown } from '../known/recordings.ts';
 
 /** Call it whenever the list has been read. */

@@ -1,8 +1,8 @@
 /** What the officer answers about one of this device's recordings. Each gives whether it was done. */
 import type { MeetingChosen, WhoDecided } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../../capture/deviceCapture.ts';
-import { chooseTheMeetingOf } from '../known/afterThePanel.ts';
 import type { Controller } from '../controller.ts';
+import { chooseTheMeetingOf } from '../known/afterThePanel.ts';
 import { readTheRecordings } from './recordingsHere.ts';
 
 export function sendItAnyway(controller: Controller, recording: string): Promise<boolean> {

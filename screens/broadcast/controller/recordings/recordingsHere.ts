@@ -1,7 +1,7 @@
 /** This device's recordings, read whenever they may have changed. */
 import type { Controller } from '../controller.ts';
-import { askForTheRecordings, decideOnThem, keepTheRecordings } from '../known/recordings.ts';
 import { letItBeDoneAgain } from '../known/decisions.ts';
+import { askForTheRecordings, decideOnThem, keepTheRecordings } from '../known/recordings.ts';
 import { recordingsHaveChanged } from './afterRecordings.ts';
 
 const AGAIN_AFTER_MILLISECONDS = 2000;

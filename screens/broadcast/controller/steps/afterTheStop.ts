@@ -5,16 +5,16 @@ import {
 } from '../../../vorbels/broadcasts/afterStop.ts';
 import { liveMeetingId, preparedMeetingId } from '../../../../protocol/controlRow.ts';
 import { every } from '../../../../tools/timers.ts';
+import type { Controller } from '../controller.ts';
+import type { StoppedSummaryFacts } from '../controllerState.ts';
 import {
   fillInTheSummary,
   noteWhetherItIsSaved,
   showTheStoppedSummary,
 } from '../known/afterThePanel.ts';
-import type { Controller } from '../controller.ts';
-import type { StoppedSummaryFacts } from '../controllerState.ts';
-import { readTheRow } from '../atVorbels/row.ts';
 import { noteTheTry } from '../known/decisions.ts';
 import { judgeThemByANewRow } from '../known/recordings.ts';
+import { readTheRow } from '../atVorbels/row.ts';
 
 export type WhatStopped = {
   meetingId: number;

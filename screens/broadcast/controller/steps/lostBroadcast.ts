@@ -15,17 +15,19 @@ import { MESSAGE_TOO_LONG_TO_GET_READY } from '../../words/steps.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import { millisecondsLeftOfTheWait } from '../broadcastMemory.ts';
 import { questionFromTheDecision } from '../decisions/captureQuestion.ts';
+import { expectItsEnd } from '../known/askedOfTheCapture.ts';
 import {
   decideAgain,
   forgetTheTry,
-  noteTheCarryOn,
   letItBeDoneAgain,
   noteThatItIsNotFinished,
+  noteTheCarryOn,
   noteTheTry,
 } from '../known/decisions.ts';
+import { carryOnAgainLater, checkTheQuestionAgainLater } from '../known/loss.ts';
+import { showTheProblem, type StepUnderWay } from '../known/steps.ts';
 import { readTheRecordings } from '../recordings/recordingsHere.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { HeldLoss, StepUnderWay } from '../known/known.ts';
 import {
   asAnOfficerRefusal,
   asTheFailure,
@@ -36,8 +38,8 @@ import {
 } from '../failures.ts';
 import { CAPTURE_ANSWERS_WITHIN_MILLISECONDS, publishTo } from './preparing.ts';
 import { readTheRow, stopAtVorbelsIfLive, tellVorbelsHasTheStop } from '../atVorbels/row.ts';
-import { endQuietly, inStep, isAStepOver, runStep, showTheProblem } from './steps.ts';
-import { becomesIdle, expectItsEnd, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
+import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
+import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 
 export type HowToCarryOn = {
   quiet?: boolean;
@@ -53,7 +55,6 @@ export function carryOnTheBroadcast(
 ): Promise<void> {
   const { known, parts } = controller;
   const { capture, vorbels, memory } = parts;
-  const lost: HeldLoss = known.lost;
   if (capture === null) return Promise.resolve();
   return runStep(
     controller,
@@ -85,10 +86,10 @@ export function carryOnTheBroadcast(
         }
       } catch (failure) {
         if (isAStepOver(failure)) throw failure;
-        lost.carryOnAgain = isSessionLost(failure) || isTroubleAtVorbels(failure);
+        carryOnAgainLater(known.lost, isSessionLost(failure) || isTroubleAtVorbels(failure));
         if (isSessionLost(failure) && resumed !== null) {
           if (memory.sessionCheckedFor.has(resumed)) {
-            lost.carryOnAgain = false;
+            carryOnAgainLater(known.lost, false);
             throw new OfficerRefusal(MESSAGE_SIGN_IN_CANNOT_CARRY_ON);
           }
           memory.sessionCheckedFor.add(resumed);
@@ -116,7 +117,6 @@ export function resumeQuietly(
 /** While the capture waits for the officer's answer: a meeting that has ended needs none. */
 export function checkTheLostMeetingIsLive(controller: Controller): Promise<void> {
   const { known, parts } = controller;
-  const lost: HeldLoss = known.lost;
   if (parts.capture === null) return Promise.resolve();
   return runStep(
     controller,
@@ -130,7 +130,7 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
         readTheRow(controller).catch(() => null),
       );
       if (!isStillResumed(controller, recording) || known.status.answerWanted === null) return;
-      if (row === null) lost.checkTheQuestionAgain = true;
+      if (row === null) checkTheQuestionAgainLater(known.lost, true);
       else if (!isLiveFor(row, meetingId)) {
         await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       }
@@ -141,15 +141,8 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
 
 /** vorbels did not say so the last time. */
 export function checkAgainThatItIsLive(controller: Controller): void {
-  const lost: HeldLoss = controller.known.lost;
-  lost.checkTheQuestionAgain = false;
+  checkTheQuestionAgainLater(controller.known.lost, false);
   void checkTheLostMeetingIsLive(controller);
-}
-
-export function forgetTheLoss({ known }: Controller): void {
-  const lost: HeldLoss = known.lost;
-  lost.carryOnAgain = false;
-  lost.checkTheQuestionAgain = false;
 }
 
 /** The officer says that the meeting was still going on. */
@@ -244,7 +237,7 @@ export async function finishTheRecording(
 ): Promise<void> {
   const { parts, changed } = controller;
   if (because === 'noLongerBroadcast') {
-    showTheProblem(controller, notCarriedOnText(meetingTitle, meetingId));
+    showTheProblem(controller.known.steps, notCarriedOnText(meetingTitle, meetingId));
     changed();
   }
   try {
@@ -314,12 +307,12 @@ async function giveUpWhatIsNoLongerLive(
 
 async function giveUpTheResume(controller: Controller): Promise<void> {
   const { parts } = controller;
-  expectItsEnd(controller, true);
+  expectItsEnd(controller.known.asked, true);
   try {
     await parts.capture?.giveUp().catch(() => {});
     if (!(await becomesIdle(controller))) throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
   } finally {
-    expectItsEnd(controller, false);
+    expectItsEnd(controller.known.asked, false);
   }
 }
 

@@ -21,10 +21,11 @@ import {
   MESSAGE_STILL_PAUSED,
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { HeldPause, StepUnderWay } from '../known/known.ts';
+import { notePause } from '../known/pause.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
+import type { StepUnderWay } from '../known/steps.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 import { readTheRow } from '../atVorbels/row.ts';
-import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
 
@@ -36,7 +37,7 @@ export function pause(controller: Controller): Promise<void> {
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'pausing', async (step) => {
     const { meetingId } = known.status;
-    note(controller, { line: null, resumeOffered: true, notSeen: false });
+    notePause(known.pause, { line: null, resumeOffered: true, notSeen: false });
     parts.memory.sessionCheckedForThePauseOf = null;
     const isPaused = await withWaiter(
       controller,
@@ -46,18 +47,18 @@ export function pause(controller: Controller): Promise<void> {
           await inStep(controller, step, capture.pause());
         } catch (failure) {
           if (isAStepOver(failure)) throw failure;
-          note(controller, { line: refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE) });
+          notePause(known.pause, { line: refusalFor(controller, failure, MESSAGE_DID_NOT_PAUSE) });
           return false;
         }
         if (known.status.paused) return true;
         const shown = waiter.within(PAUSED_WITHIN_MILLISECONDS);
         const status = await inStep(controller, step, shown);
-        if (status === null) note(controller, { line: MESSAGE_DID_NOT_PAUSE });
+        if (status === null) notePause(known.pause, { line: MESSAGE_DID_NOT_PAUSE });
         return status !== null;
       },
     );
     if (isPaused) await tellOfThePause(controller, step, meetingId);
-    else note(controller, { notSeen: true });
+    else notePause(known.pause, { notSeen: true });
   });
 }
 
@@ -83,38 +84,19 @@ export function tellVorbelsOfThePause(
 
 /** The capture refused the pause, or was slow, and paused after all. */
 export function tellOfThePauseAfterAll(controller: Controller): void {
-  note(controller, { notSeen: false, line: null });
+  notePause(controller.known.pause, { notSeen: false, line: null });
   void tellVorbelsOfThePause(controller, { quiet: false });
-}
-
-export function noteThatItWentLivePaused(controller: Controller, meetingId: number): void {
-  note(controller, { wentLivePaused: meetingId });
 }
 
 export function tellThatItWentLivePaused(controller: Controller): void {
   const meetingId = controller.known.pause.wentLivePaused ?? 0;
-  note(controller, { wentLivePaused: null });
+  notePause(controller.known.pause, { wentLivePaused: null });
   void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
-}
-
-/** It is about to end, or the whole broadcast. */
-export function needNotTellOfThePause(controller: Controller): void {
-  note(controller, { toTell: false });
-}
-
-export function forgetThePause(controller: Controller): void {
-  note(controller, {
-    line: null,
-    resumeOffered: true,
-    toTell: false,
-    notSeen: false,
-    onceEnded: null,
-  });
 }
 
 /** The capture refused to end it, or was slow, and ended it after all. */
 export function thePauseEndedAfterAll(controller: Controller): void {
-  note(controller, { ...controller.known.pause.onceEnded, onceEnded: null });
+  notePause(controller.known.pause, { ...controller.known.pause.onceEnded, onceEnded: null });
 }
 
 export function endThePause(controller: Controller): Promise<void> {
@@ -122,7 +104,7 @@ export function endThePause(controller: Controller): Promise<void> {
   const { capture, vorbels } = parts;
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
-    note(controller, { toTell: false });
+    notePause(known.pause, { toTell: false });
     const { meetingId } = known.status;
     const row = await stillPausedUnless(controller, step, async () => {
       const row = await inStep(controller, step, readTheRow(controller));
@@ -149,7 +131,7 @@ async function tellOfThePause(
   const { memory } = controller.parts;
   try {
     await tellItOnce(controller, step, meetingId);
-    note(controller, { toTell: false });
+    notePause(controller.known.pause, { toTell: false });
   } catch (failure) {
     if (isAStepOver(failure)) throw failure;
     // The page begins anew with each check, and tells of the pause at once.
@@ -157,7 +139,7 @@ async function tellOfThePause(
       memory.sessionCheckedForThePauseOf = meetingId;
       throw failure;
     }
-    note(controller, {
+    notePause(controller.known.pause, {
       toTell: !isMeetingNotKnown(failure) && !isResumePressed(controller),
       line: isMeetingNotKnown(failure)
         ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT
@@ -186,16 +168,20 @@ async function tellItOnce(
   if (row.action !== 'paused') {
     const { said } = await inStep(controller, step, parts.vorbels.pauseMeeting(meetingId));
     if (said !== 'paused') {
-      note(controller, { resumeOffered: false, line: MESSAGE_PAUSE_NO_LONGER_LIVE });
+      notePause(controller.known.pause, {
+        resumeOffered: false,
+        line: MESSAGE_PAUSE_NO_LONGER_LIVE,
+      });
       return;
     }
   }
   // Whoever pressed Resume must still read that it failed.
-  if (controller.known.pause.line !== MESSAGE_STILL_PAUSED) note(controller, { line: null });
+  if (controller.known.pause.line !== MESSAGE_STILL_PAUSED)
+    notePause(controller.known.pause, { line: null });
 }
 
 function isNoLongerLive(controller: Controller, row: ControlRow): void {
-  note(controller, {
+  notePause(controller.known.pause, {
     resumeOffered: false,
     line: isStreamingOrPaused(row) ? MESSAGE_PAUSE_ANOTHER_MEETING : MESSAGE_PAUSE_NO_LONGER_LIVE,
   });
@@ -212,7 +198,7 @@ async function stillPausedUnless(
   } catch (failure) {
     if (isAStepOver(failure) || step.interrupted || isSessionLost(failure)) throw failure;
     const isNotKnown = isMeetingNotKnown(failure);
-    note(controller, {
+    notePause(controller.known.pause, {
       line: isNotKnown ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT : MESSAGE_STILL_PAUSED,
       // Perhaps it was never told of the pause, or has taken the Resume: the player must say what is so.
       toTell: !isNotKnown,
@@ -231,16 +217,11 @@ async function theCaptureEndsThePause(
   const ended = { line: startedAgain ? MESSAGE_STARTED_AGAIN_AS_NEW : null };
   try {
     await parts.capture?.endThePause(startedAgain);
-    note(controller, { ...ended, onceEnded: null });
+    notePause(controller.known.pause, { ...ended, onceEnded: null });
   } catch (failure) {
     const line = refusalFor(controller, failure, SOMETHING_UNEXPECTED_TEXT);
-    note(controller, { line, onceEnded: ended });
+    notePause(controller.known.pause, { line, onceEnded: ended });
   }
-}
-
-function note({ known }: Controller, now: Partial<HeldPause>): void {
-  const pause: HeldPause = known.pause;
-  Object.assign(pause, now);
 }
 
 /** In the capture's own words, where those are for the officer. */

@@ -22,10 +22,11 @@ import {
   stoppedGettingReadyText,
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import type { HeldPreparing, StepUnderWay } from '../known/known.ts';
+import { askAbout, prepareItIn } from '../known/preparing.ts';
+import { oweTheUnprepare, theProblemIsOver, type StepUnderWay } from '../known/steps.ts';
 import { asTheFailure, captureRefusalText, OfficerRefusal, refusedInWords } from '../failures.ts';
 import { readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
-import { inStep, isAStepOver, oweTheUnprepare, runStep, theProblemIsOver } from './steps.ts';
+import { inStep, isAStepOver, runStep } from './steps.ts';
 import { showTheSwitchesOf } from '../atVorbels/switches.ts';
 import {
   becomesIdle,
@@ -55,12 +56,11 @@ export function prepareTheMeeting(
   // The step forgets it, and vorbels may still show what was got ready from here as another device's.
   const leftPrepared = known.steps.unprepareOwed?.meetingId ?? null;
   return runStep(controller, 'preparing', async (step) => {
-    const preparing: HeldPreparing = known.preparing;
-    preparing.askingAbout = null;
+    askAbout(known.preparing, null);
     const row = await inStep(controller, step, readTheRow(controller));
     if (isStreamingOrPaused(row)) throw new OfficerRefusal(MESSAGE_COUNCIL_ALREADY_BROADCASTING);
     if (![null, leftPrepared].includes(preparedMeetingId(row)) && !takeOver) {
-      preparing.askingAbout = meeting;
+      askAbout(known.preparing, meeting);
       return;
     }
     // Frees the line of a recording that is being sent; the meeting doesn't wait for it. A press that was
@@ -71,7 +71,7 @@ export function prepareTheMeeting(
       capture.broadcastPressed(),
     );
     await inStep(controller, step, pressed);
-    if (!keepFormat) preparing.format = DEFAULT_CAPTURE_FORMAT;
+    if (!keepFormat) prepareItIn(known.preparing, DEFAULT_CAPTURE_FORMAT);
     await prepareAtVorbels(controller, step, meeting.id);
     showTheSwitchesOf(controller, meeting.id);
     try {
@@ -94,22 +94,20 @@ export function prepareTheMeeting(
 
 /** Another meeting stays prepared. */
 export function leaveItPrepared({ known, changed }: Controller): void {
-  const preparing: HeldPreparing = known.preparing;
-  preparing.askingAbout = null;
+  askAbout(known.preparing, null);
   changed();
 }
 
 /** A capture that has only one format was not asked for another. */
 export function keepToTheFormatItHas({ known }: Controller): void {
-  const preparing: HeldPreparing = known.preparing;
-  if (formatChoiceFor(known.status) === 'monoAt64Only') preparing.format = DEFAULT_CAPTURE_FORMAT;
+  if (formatChoiceFor(known.status) === 'monoAt64Only')
+    prepareItIn(known.preparing, DEFAULT_CAPTURE_FORMAT);
 }
 
 export function chooseFormat(controller: Controller, format: CaptureFormat): void {
   const { known } = controller;
-  const preparing: HeldPreparing = known.preparing;
   if (known.steps.now !== null || !isOursAnd(controller, known.status, 'prepared')) return;
-  preparing.format = format;
+  prepareItIn(known.preparing, format);
   const meeting = meetingKnownBy(known.status.meetingId, known.status.meetingTitle);
   void prepareTheMeeting(controller, meeting, { takeOver: true, keepFormat: true });
 }
@@ -171,12 +169,12 @@ export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
       } catch (failure) {
         if (isInTrouble(failure)) return;
         if (isSessionLost(failure)) {
-          oweTheUnprepare(controller, null);
+          oweTheUnprepare(known.steps, null);
           throw failure;
         }
       }
-      oweTheUnprepare(controller, null);
-      theProblemIsOver(controller, MESSAGE_PREPARE_STUCK);
+      oweTheUnprepare(known.steps, null);
+      theProblemIsOver(known.steps, MESSAGE_PREPARE_STUCK);
     },
     { quiet: true },
   );
@@ -264,6 +262,6 @@ export async function unprepareNowOrLater(
 }
 
 function unprepareLater(controller: Controller, meetingId: number): never {
-  oweTheUnprepare(controller, { meetingId });
+  oweTheUnprepare(controller.known.steps, { meetingId });
   throw new OfficerRefusal(MESSAGE_PREPARE_STUCK);
 }

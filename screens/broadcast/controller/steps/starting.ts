@@ -6,9 +6,9 @@ import {
   MESSAGE_NOT_REACHED_TO_START,
 } from '../../words/steps.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { isNoAnswer, OfficerRefusal, refusedInWords } from '../failures.ts';
 import { readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
-import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { inStep, isAStepOver, runStep } from './steps.ts';
 import { stopTheCapture } from './theCapture.ts';
 

@@ -8,7 +8,16 @@ import { MESSAGE_MEETING_NOT_KNOWN } from '../../words/steps.ts';
 import { MESSAGE_STOP_NOT_TOLD, MESSAGE_STOP_NOT_TOLD_SIGN_IN } from '../../words/stopping.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
 import type { BroadcastStep } from '../controllerState.ts';
-import type { HeldStep, HeldSteps, StepUnderWay } from '../known/known.ts';
+import {
+  beginAStep,
+  endTheStep,
+  letThePressWait,
+  showThatItRuns,
+  showTheProblem,
+  takeWhatWasPressed,
+  waitForTheStop,
+  type StepUnderWay,
+} from '../known/steps.ts';
 import { isMeetingNotKnown, messageOf, StopNotToldError } from '../failures.ts';
 import { readTheRowQuietly } from '../atVorbels/row.ts';
 import { readTheMeetings } from '../atVorbels/todaysMeetings.ts';
@@ -29,14 +38,8 @@ export async function runStep(
   { quiet = false, readTheRowAfter = true }: HowAStepRuns = {},
 ): Promise<void> {
   const { known, parts } = controller;
-  const steps: HeldSteps = known.steps;
-  if (steps.now !== null || known.ended) return;
-  const step: HeldStep = { name, quiet, stopping: null, interrupted: false };
-  steps.now = step;
-  if (!quiet) {
-    steps.problem = null;
-    steps.unprepareOwed = null;
-  }
+  if (known.steps.now !== null || known.ended) return;
+  const step = beginAStep(known.steps, name, quiet);
   controller.changed();
   try {
     await body(step);
@@ -44,8 +47,7 @@ export async function runStep(
     if (!(failure instanceof StepIsOver)) tellTheFailure(controller, failure);
   }
   await step.stopping;
-  steps.now = null;
-  steps.ended += 1;
+  endTheStep(known.steps);
   if (name === 'stopping' || name === 'cancelling') {
     ignoringFailure(parts.capture?.stopFinished?.());
   }
@@ -62,11 +64,11 @@ export function press(
   name: BroadcastStep,
   begin: () => Promise<void>,
 ): void {
-  const steps: HeldSteps = controller.known.steps;
+  const { steps } = controller.known;
   const step = steps.now;
   if (step?.quiet || (step?.name === 'pausing' && name === 'endingThePause')) {
     // After a Stop, nothing else was meant any more.
-    steps.pressed = step.interrupted ? null : { name, begin };
+    letThePressWait(steps, step.interrupted ? null : { name, begin });
     controller.changed();
   } else {
     void begin();
@@ -74,57 +76,29 @@ export function press(
 }
 
 export function beginWhatWasPressed({ known }: Controller): void {
-  const steps: HeldSteps = known.steps;
-  const { pressed } = steps;
-  steps.pressed = null;
-  void pressed?.begin();
+  void takeWhatWasPressed(known.steps)?.begin();
 }
 
 /** The officer asks for what already runs in the background. */
 export function showTheStep({ known, changed }: Controller): void {
-  const step: HeldStep | null = known.steps.now;
-  if (step !== null) step.quiet = false;
+  if (known.steps.now !== null) showThatItRuns(known.steps.now);
   changed();
 }
 
 /** A Stop ends the sound at once, whatever the step is waiting for. */
 export async function stopBesidesTheStep(
   controller: Controller,
-  underWay: StepUnderWay,
+  step: StepUnderWay,
   stopIt: () => Promise<void>,
 ): Promise<void> {
-  const step: HeldStep = underWay;
-  step.stopping = stopIt().catch((failure: unknown) => {
-    showTheProblem(controller, messageOf(failure));
+  const stopping = stopIt().catch((failure: unknown) => {
+    showTheProblem(controller.known.steps, messageOf(failure));
   });
+  waitForTheStop(step, stopping);
   controller.changed();
-  await step.stopping;
-  step.stopping = null;
+  await stopping;
+  waitForTheStop(step, null);
   controller.changed();
-}
-
-/** It ends after its present wait, and what was pressed behind it is not begun. */
-export function interruptTheStep({ known }: Controller, underWay: StepUnderWay): void {
-  const step: HeldStep = underWay;
-  const steps: HeldSteps = known.steps;
-  step.interrupted = true;
-  steps.pressed = null;
-}
-
-export function showTheProblem({ known }: Controller, problem: string | null): void {
-  const steps: HeldSteps = known.steps;
-  steps.problem = problem;
-}
-
-/** Unless another has taken its place. */
-export function theProblemIsOver(controller: Controller, problem: string): void {
-  if (controller.known.steps.problem === problem) showTheProblem(controller, null);
-}
-
-/** vorbels is told again later; null once it has been. */
-export function oweTheUnprepare({ known }: Controller, owed: HeldSteps['unprepareOwed']): void {
-  const steps: HeldSteps = known.steps;
-  steps.unprepareOwed = owed;
 }
 
 /**
@@ -159,9 +133,9 @@ function tellTheFailure(controller: Controller, failure: unknown): void {
   if (isSessionLost(cause)) {
     known.given.checkSession(wasNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
   } else if (isMeetingNotKnown(cause) && known.status.phase === 'prepared') {
-    showTheProblem(controller, MESSAGE_MEETING_NOT_KNOWN);
+    showTheProblem(known.steps, MESSAGE_MEETING_NOT_KNOWN);
   } else {
-    showTheProblem(controller, (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause));
+    showTheProblem(known.steps, (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause));
   }
   // It is no longer what the list says, from which one is to be chosen again.
   if (isMeetingNotKnown(cause)) void readTheMeetings(controller);

@@ -4,6 +4,10 @@ import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/control
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
 import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
+import { expectItsEnd, showTheStopLater } from '../known/askedOfTheCapture.ts';
+import { notePause } from '../known/pause.ts';
+import { forgetTheRow, noteWhetherListenersCanHear } from '../known/row.ts';
+import { interruptTheStep } from '../known/steps.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
@@ -16,17 +20,9 @@ import {
   tellVorbelsHasTheStop,
   unprepareIfPrepared,
 } from '../atVorbels/row.ts';
-import { forgetTheRow, noteWhetherListenersCanHear } from '../known/row.ts';
 import { endThePrepared, unprepareNowOrLater } from './preparing.ts';
-import { needNotTellOfThePause } from './pausing.ts';
-import { interruptTheStep, runStep, stopBesidesTheStep } from './steps.ts';
-import {
-  expectItsEnd,
-  showTheStopLater,
-  stopTheCapture,
-  theStopIsTaken,
-  whatIsStopped,
-} from './theCapture.ts';
+import { runStep, stopBesidesTheStep } from './steps.ts';
+import { stopTheCapture, theStopIsTaken, whatIsStopped } from './theCapture.ts';
 
 const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
   'carryingOn',
@@ -39,7 +35,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   const { known } = controller;
   const step = known.steps.now;
   if (known.asked.stopTaken || step?.stopping || known.status.phase === 'idle') return;
-  needNotTellOfThePause(controller);
+  notePause(known.pause, { toTell: false });
   const stopped = whatIsStopped(known.status);
   const askedFrom = stopAskedFrom(controller);
 
@@ -65,10 +61,10 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   if (!step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
   await stopBesidesTheStep(controller, step, async () => {
     await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
-    interruptTheStep(controller, step);
-    needNotTellOfThePause(controller);
+    interruptTheStep(known.steps, step);
+    notePause(known.pause, { toTell: false });
     theStopIsTaken(controller);
-    showTheStopLater(controller, stopped);
+    showTheStopLater(known.asked, stopped);
   });
 }
 
@@ -76,7 +72,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
 export function finishTheStop(controller: Controller): void {
   const stopped = controller.known.asked.stopToShow;
   if (stopped === null) return;
-  showTheStopLater(controller, null);
+  showTheStopLater(controller.known.asked, null);
   void runStep(controller, 'stopping', async () => {
     if (stopped.phase === 'recordingOnly') showIfOurs(controller, stopped, { recordedOnly: true });
     else await showTheStop(controller, stopped);
@@ -118,11 +114,11 @@ export function startTheCaptureAgain(controller: Controller): Promise<void> {
   return runStep(controller, 'startingAgain', async () => {
     const { phase, meetingId, council } = known.status;
     if (phase === 'idle') return;
-    expectItsEnd(controller, true);
+    expectItsEnd(known.asked, true);
     try {
       await refusedInWords(capture.startTheCaptureAgain?.() ?? Promise.resolve());
     } catch (failure) {
-      expectItsEnd(controller, false);
+      expectItsEnd(known.asked, false);
       throw failure;
     }
     if (phase !== 'prepared') throw new OfficerRefusal(MESSAGE_STARTED_AGAIN);

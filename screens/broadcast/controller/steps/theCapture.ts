@@ -4,7 +4,12 @@ import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
-import type { HeldAsks } from '../known/known.ts';
+import {
+  expectItsEnd,
+  letItWait,
+  noteWhetherAStopIsTaken,
+  theWaitIsOver,
+} from '../known/askedOfTheCapture.ts';
 import { OfficerRefusal } from '../failures.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 
@@ -19,7 +24,7 @@ export async function stopTheCapture(
   const { known, parts } = controller;
   const { stoppedHere, stopsWaitedFor } = parts.memory;
   const stopped = whatIsStopped(known.status);
-  expectItsEnd(controller, !isIdle(known.status));
+  expectItsEnd(known.asked, !isIdle(known.status));
   parts.memory.stopAsked = stopped;
   stopsWaitedFor.add(stopped);
   try {
@@ -27,7 +32,7 @@ export async function stopTheCapture(
   } catch {
     // The answer may be lost, and not the stop.
     if (!isIdle(known.status)) {
-      expectItsEnd(controller, false);
+      expectItsEnd(known.asked, false);
       throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
     }
   } finally {
@@ -36,28 +41,10 @@ export async function stopTheCapture(
   if (stopped.recording !== null) stoppedHere.add(stopped.recording);
 }
 
-/** Asked for here, so that it is no surprise. */
-export function expectItsEnd({ known }: Controller, isExpected: boolean): void {
-  const asked: HeldAsks = known.asked;
-  asked.endExpected = isExpected;
-}
-
+/** The capture has the Stop, and may take a moment to end. */
 export function theStopIsTaken({ known, changed }: Controller): void {
-  const asked: HeldAsks = known.asked;
-  asked.stopTaken = !isIdle(known.status);
+  noteWhetherAStopIsTaken(known.asked, !isIdle(known.status));
   changed();
-}
-
-/** It has ended, or is not waited for any longer. */
-export function theStopIsOver({ known }: Controller): void {
-  const asked: HeldAsks = known.asked;
-  asked.stopTaken = false;
-}
-
-/** Once no step runs; null when it is being shown. */
-export function showTheStopLater({ known }: Controller, stopped: StopToShow | null): void {
-  const asked: HeldAsks = known.asked;
-  asked.stopToShow = stopped;
 }
 
 export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
@@ -80,13 +67,12 @@ export async function withWaiter<Value>(
   accepts: (status: DeviceCaptureStatus) => boolean,
   work: (waiter: StatusWaiter) => Promise<Value>,
 ): Promise<Value> {
-  const asked: HeldAsks = known.asked;
   const waiter = createStatusWaiter(parts.timers, accepts);
-  asked.waiter = waiter;
+  letItWait(known.asked, waiter);
   try {
     return await work(waiter);
   } finally {
-    if (asked.waiter === waiter) asked.waiter = null;
+    theWaitIsOver(known.asked, waiter);
   }
 }
 
