@@ -344,13 +344,21 @@ test('a stop that the relay has yet to take is told by the next page, which take
   expect(capture.lateStopPressedAt?.()).toBe(1_000_000);
 });
 
-test('a page loaded again that the relay refuses leaves the meeting', async () => {
+test.each([
+  ['anotherBroadcast', 'refused'],
+  ['noLongerLive', 'noLongerLive'],
+])('a page loaded again that the relay refuses (%s) tells of the end', async (why, ended) => {
   const { loadPage, relay, tab } = openBrowser();
   await loadPage().goLive();
-  relay.refuses = 'anotherBroadcast';
+  relay.refuses = why;
   const { capture, told } = loadPage();
   await capture.rejoin?.('token', 'abc');
-  expect([told, tab.kept.size]).toEqual([[], 0]);
+  expect(told).toMatchObject([
+    { ...MEETING, phase: 'live' },
+    { ...MEETING, ended },
+    { ended: null },
+  ]);
+  expect(tab.kept.size).toBe(0);
 });
 
 test('what is stopped while it is taken up again is not put on air any more', async () => {

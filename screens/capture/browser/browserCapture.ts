@@ -218,8 +218,15 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     for (const stop of stopFollowing) stop();
     stopFollowing = [];
     forgetKeptBroadcast(tab);
-    const { council, meetingId, meetingTitle } = kept;
-    tell({ ...NOT_CAPTURING, council, meetingId, meetingTitle, ended });
+    tell({ ...NOT_CAPTURING, ...meetingOf(kept), ended });
+    tell(NOT_CAPTURING);
+  }
+
+  /** vorbels goes on showing it live, and silent: the officer must hear of it as of any other end. */
+  function tellThatItIsNotTakenUp(kept: KeptBroadcast, { cause }: Error): void {
+    const isOver = cause instanceof Error && cause.message === 'noLongerLive';
+    tell({ ...NOT_CAPTURING, ...meetingOf(kept), phase: 'live' });
+    tell({ ...NOT_CAPTURING, ...meetingOf(kept), ended: isOver ? 'noLongerLive' : 'refused' });
     tell(NOT_CAPTURING);
   }
 
@@ -335,10 +342,12 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       token = given;
       const kept = { ...left, recorder: left.recorder + 1 };
       keepBroadcast(tab, kept);
-      // Fails in a tab that was duplicated too: the meeting is the first one's.
-      const rejoined = await start(kept, given).catch(() => null);
-      if (rejoined === null) {
+      const rejoined = await start(kept, given).catch(asTheError);
+      if (rejoined instanceof Error) {
         forgetKeptBroadcast(tab);
+        // In a tab that was duplicated, the meeting is the first one's.
+        const isAnotherTabs = rejoined.message === MESSAGES.alreadyBroadcasting;
+        if (kept.live && !isAnotherTabs) tellThatItIsNotTakenUp(kept, rejoined);
         return;
       }
       if (!kept.live) return;
@@ -426,6 +435,10 @@ function passOn({ sound, liveAt, pausedSince, isMuted, adjournmentSound }: Relay
   sound.passOn({ gateOpen, adjournmentSound });
 }
 
+function meetingOf({ council, meetingId, meetingTitle }: KeptBroadcast) {
+  return { council, meetingId, meetingTitle };
+}
+
 async function refuse(): Promise<never> {
   throw new Error(MESSAGES.notInABrowser);
 }
@@ -444,6 +457,10 @@ function listenIn<Told>(
   const own = (told: Told) => listener(told);
   listeners.add(own);
   return () => void listeners.delete(own);
+}
+
+function asTheError(failure: unknown): Error {
+  return failure instanceof Error ? failure : new Error(String(failure));
 }
 
 async function inWords<Value>(
