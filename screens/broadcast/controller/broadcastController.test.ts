@@ -631,6 +631,12 @@ test.each([
   expect(bench.controller.state().pauseLine).toEqual(line);
 });
 
+test('vorbels hears of a pause that the capture made by itself', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  await bench.status({ paused: true });
+  expect(bench.said).toEqual(['POST pause']);
+});
+
 test('a pause that vorbels refuses as signed out has the session checked once', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   bench.vorbels.pauseMeeting = () => Promise.reject(new VorbelsError(401, 'Signed out'));

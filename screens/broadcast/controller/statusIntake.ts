@@ -68,6 +68,7 @@ export function createStatusIntake(controller: Controller): StatusIntake {
 
       if (status.phase === 'prepared') isPrepared(controller);
       if (status.phase === 'live' && before.phase !== 'live') wentLive(controller, isTheFirst);
+      else if (status.phase === 'live' && status.paused && !before.paused) isPaused(controller);
       const isResumed = status.phase === 'resuming' || status.phase === 'recordingOnly';
       if (isResumed && before.phase !== status.phase) wasResumed(controller, before);
       if (status.phase !== 'resuming') forgetTheLoss(known.lost);
@@ -98,6 +99,11 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
   if (recording === null) return;
   forgetTheResumes(known.decisions, recording);
   parts.memory.sessionCheckedFor.delete(recording);
+}
+
+/** A browser that was away for long pauses by itself, and vorbels has to hear of it. */
+function isPaused({ known }: Controller): void {
+  if (known.steps.now?.name !== 'pausing') notePause(known.pause, { notSeen: true });
 }
 
 function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {

@@ -57,6 +57,7 @@ function openBrowser() {
   let time = 1_000_000;
 
   function loadPage() {
+    const loadedAt = time;
     let listener: RelayListener | null = null;
     let devicesChanged: (() => void) | null = null;
     const createRoomSound = () =>
@@ -107,7 +108,7 @@ function openBrowser() {
     const capture = createBrowserCapture({
       timers,
       now: () => time,
-      monotonicNow: () => time,
+      monotonicNow: () => time - loadedAt,
       createRoomSound,
       createLink,
       newBroadcastId: () => 'an id',
@@ -254,6 +255,41 @@ test('a device that slept says so once the meeting is on air again, unless it wa
   expect(now()?.sleptAt).toBeUndefined();
   relay().status(WELL);
   expect(now()).toMatchObject({ sleptAt, backOnAirAt: sleptAt + 70_000, lostForSeconds: 70 });
+});
+
+test('after a long absence of the device or its page, the room is heard only after a Resume', async () => {
+  const { loadPage, pass, did } = openBrowser();
+  const before = loadPage();
+  await before.goLive();
+  await pass(1000);
+  const leftAt = 1_001_000;
+  did.length = 0;
+  await pass(600_001);
+  expect(did).toEqual([{ gateOpen: false, adjournmentSound: false }, ['paused', true]]);
+  expect(before.now()).toMatchObject({ phase: 'live', paused: true, pausedForSeconds: 600 });
+  await before.capture.endThePause(false);
+  before.relay().status(WELL);
+  expect(before.now()).toMatchObject({ sleptAt: leftAt, lostForSeconds: 600 });
+});
+
+test.each([
+  [600_000, true],
+  [600_001, false],
+])('a page opened again after %i ms is heard at once: %s', async (away, isHeard) => {
+  const { loadPage, pass, did, tab } = openBrowser();
+  await loadPage().goLive();
+  await pass(1000);
+  const left = [...tab.kept];
+  await pass(away);
+  for (const [name, text] of left) tab.kept.set(name, text);
+  did.length = 0;
+  const { capture, now } = loadPage();
+  // vorbels was away, and the page waited for it.
+  await pass(700_000);
+  for (const [name, text] of left) tab.kept.set(name, text);
+  await capture.rejoin?.('token', 'abc');
+  expect(now()).toMatchObject({ phase: 'live', paused: !isHeard });
+  expect(did).toContainEqual({ gateOpen: isHeard, adjournmentSound: false });
 });
 
 test('a page loaded again carries a paused meeting on, as its next recorder', async () => {

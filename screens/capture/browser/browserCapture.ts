@@ -55,6 +55,11 @@ const LEVEL_EVERY_MILLISECONDS = 200;
 /** A hold is told again and again while it lasts. */
 const MUTE_LET_GO_AFTER_MILLISECONDS = 1500;
 const FIRST_RECORDER = 1;
+/**
+ * The meeting may be over by then, with nobody there to stop it, and the microphone in somebody's home:
+ * after a longer absence the room is heard only once the officer resumes.
+ */
+const HEARD_AGAIN_WITHIN_MILLISECONDS = 600_000;
 
 type Ended = 'stopped' | 'refused' | 'noLongerLive';
 
@@ -171,18 +176,30 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   function tick(): void {
     if (!underWay) return;
+    const { lastTickAt, liveAt, pausedSince, stopping } = underWay;
     noteTheTick(underWay, parts.now());
+    const isToBeHeard = liveAt !== null && pausedSince === null && !stopping;
+    if (isToBeHeard && parts.now() - lastTickAt > HEARD_AGAIN_WITHIN_MILLISECONDS) {
+      pauseSince(underWay, lastTickAt);
+    }
     if (!underWay.stopping) underWay.microphone.look();
-    keepWhatIsNotSent(underWay);
+    keepForTheNextPage(underWay);
     changed();
   }
 
-  /** It goes with the page, and the next one has to say so. */
-  function keepWhatIsNotSent(broadcast: RelayedBroadcast): void {
-    const now = notSentSeconds(broadcast);
-    if (broadcast.liveAt === null || now === (broadcast.kept.notSentSeconds ?? 0)) return;
-    broadcast.kept = { ...broadcast.kept, notSentSeconds: now };
+  /** What is not sent goes with the page, and the next one has to say so. */
+  function keepForTheNextPage(broadcast: RelayedBroadcast): void {
+    if (broadcast.liveAt === null) return;
+    const now = { notSentSeconds: notSentSeconds(broadcast), seenAt: parts.now() };
+    broadcast.kept = { ...broadcast.kept, ...now };
     keepBroadcast(tab, broadcast.kept);
+  }
+
+  /** A browser can open yesterday's pages again. Whoever waits on one for vorbels is there all the while. */
+  function pausedBeforeThisPage({ live, pausedSince, seenAt }: KeptBroadcast): number | undefined {
+    if (!live || pausedSince !== undefined || seenAt === undefined) return pausedSince;
+    const openedAt = parts.now() - parts.monotonicNow();
+    return openedAt - seenAt > HEARD_AGAIN_WITHIN_MILLISECONDS ? seenAt : undefined;
   }
 
   /** The relay's news, once the broadcast that it is about is under way. */
@@ -243,7 +260,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       keepBroadcast(tab, stopped.kept);
     }
     await sound.finish();
-    keepWhatIsNotSent(stopped);
+    keepForTheNextPage(stopped);
     stopped.isSendingAfterTheStop =
       liveAt !== null && (isOwed || link.chunksWaiting() > A_STOPS_LAST_CHUNKS);
     changed();
@@ -340,7 +357,12 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       const left = underWay || isStarting ? null : readKeptBroadcast(tab);
       if (left?.council !== council) return;
       token = given;
-      const kept = { ...left, recorder: left.recorder + 1 };
+      const pausedSince = pausedBeforeThisPage(left);
+      const kept = {
+        ...left,
+        recorder: left.recorder + 1,
+        ...(pausedSince !== undefined && { pausedSince }),
+      };
       keepBroadcast(tab, kept);
       const rejoined = await start(kept, given).catch(asTheError);
       if (rejoined instanceof Error) {

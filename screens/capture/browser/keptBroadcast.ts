@@ -20,6 +20,8 @@ export type KeptBroadcast = {
   stoppedAt?: number;
   /** Of its sound, what the pages so far have not sent. */
   notSentSeconds?: number;
+  /** When a page last had it on air. */
+  seenAt?: number;
 };
 
 const KEPT_AS = 'ondraval-browser-broadcast';
@@ -37,6 +39,7 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
   const pausedSince = numberOrNull(kept['pausedSince']);
   const stoppedAt = numberOrNull(kept['stoppedAt']);
   const notSentSeconds = numberOrNull(kept['notSentSeconds']);
+  const seenAt = numberOrNull(kept['seenAt']);
   return {
     broadcast,
     council,
@@ -49,6 +52,7 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
     ...(kept['adjournmentSound'] === true && { adjournmentSound: true }),
     ...(stoppedAt !== null && { stoppedAt }),
     ...(notSentSeconds !== null && { notSentSeconds }),
+    ...(seenAt !== null && { seenAt }),
   };
 }
 
