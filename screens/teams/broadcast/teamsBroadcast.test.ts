@@ -205,10 +205,7 @@ test('what a colleague takes on air is shown, and can be stopped, whatever the t
   expect(said).toEqual(['stop']);
 
   vorbels.row = LIVE;
-  await pass(10_000);
-  expect(state().phase).toBe('stopped');
-  actions.done();
-  await pass();
+  await pass(5000);
   expect(state()).toMatchObject(isOnAir(7));
 
   const getsOneReady = await openTheTab(PREPARED);
@@ -218,6 +215,19 @@ test('what a colleague takes on air is shown, and can be stopped, whatever the t
     ...isOnAir(8),
     problem: expect.stringMatching(/^This device stopped getting .*Planning.* ready/),
   });
+});
+
+test('the page of a stopped meeting gives way once another broadcast is on air', async () => {
+  const { actions, state, vorbels, pass } = await openTheTab(LIVE);
+  actions.stop();
+  await pass();
+  // vorbels shows it for a moment longer.
+  vorbels.row = LIVE;
+  await pass(10_000);
+  expect(state().phase).toBe('stopped');
+  vorbels.row = { ...LIVE, startedAtMs: 2000 };
+  await pass(5000);
+  expect(state()).toMatchObject(isOnAir(7));
 });
 
 test('another meeting that goes live between the look and the order is told in words', async () => {

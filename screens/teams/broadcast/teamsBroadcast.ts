@@ -7,6 +7,7 @@ import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { READ_EVERY_MILLISECONDS } from '../../broadcast/anotherSystem/readAgainAndAgain.ts';
 import {
   createStreamedMeeting,
+  type StoppedMeeting,
   type StreamedMeeting,
   type StreamedMeetingActions,
   type StreamedMeetingState,
@@ -43,7 +44,7 @@ import {
 } from '../../broadcast/words/anotherSystem.ts';
 import { every, type Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import type { ControlRow } from '../../../protocol/controlRow.ts';
+import { isLiveFor, isStreamingOrPaused, type ControlRow } from '../../../protocol/controlRow.ts';
 import type { MeetingChoices, TeamsChoices } from './teamsChoices.ts';
 
 export type TeamsBroadcastParts = {
@@ -81,7 +82,7 @@ export type TeamsBroadcastCalls = Pick<
 export type TeamsBroadcastState = Omit<StreamedMeetingState, 'phase'> & {
   phase: StreamedMeetingState['phase'] | 'stopped';
   /** Just now. */
-  stoppedMeeting: { meetingId: number; meetingTitle: string | null } | null;
+  stoppedMeeting: StoppedMeeting | null;
   /** Today's. */
   meetings: MeetingsRead;
   /** It is paused at vorbels, but listeners may still hear Teams. */
@@ -158,6 +159,11 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         key: () => (meeting.known.inHand.phase === 'live' ? String(meeting.known.paused) : null),
         begin: () => soundIs(meeting.known.paused ? { notBack: false } : { notSilenced: false }),
       },
+      {
+        // The page of the last one asks for the streaming in Teams to be turned off.
+        key: () => whileSo(known.stoppedMeeting !== null),
+        begin: () => every(timers, READ_EVERY_MILLISECONDS, () => void makeWayForTheNext()),
+      },
     ],
     prepared({ id }) {
       meeting.known.video = choices.of(council, id).video ?? true;
@@ -221,6 +227,18 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     const row = await vorbels.readControlRow();
     takeInThePublicBroadcast(known.switches, read, row.public);
     return row;
+  }
+
+  /** vorbels may go on showing the stopped broadcast for a moment. */
+  async function makeWayForTheNext(): Promise<void> {
+    const { stoppedMeeting } = known;
+    const row = await readTheRow().catch(() => null);
+    if (row === null || stoppedMeeting === null || stoppedMeeting !== known.stoppedMeeting) return;
+    const { meetingId, startedAtVorbelsMs } = stoppedMeeting;
+    const isBegunAnew = (row.startedAtMs ?? 0) > (startedAtVorbelsMs ?? Infinity);
+    if (!isStreamingOrPaused(row) || (isLiveFor(row, meetingId) && !isBegunAnew)) return;
+    known.stoppedMeeting = null;
+    meeting.changed();
   }
 
   function soundIs(now: Pick<MeetingChoices, 'notSilenced' | 'notFromTeams' | 'notBack'>): void {
