@@ -1,4 +1,7 @@
-/** A browser puts the question in its own words, and the desktop application in its. */
+/**
+ * Has people asked whether they want to leave the page, until the function that this gives is
+ * called. A browser asks in its own words, and the desktop application in its.
+ */
 export function askBeforeThePageIsLeft(): () => void {
   // One object for each asker: a browser takes the same listener only once.
   const asker = { handleEvent: ask };
@@ -8,6 +11,6 @@ export function askBeforeThePageIsLeft(): () => void {
 
 function ask(event: BeforeUnloadEvent): void {
   event.preventDefault();
-  // For Chromium before 119.
+  // Chromium before 119 asks only if this is set too.
   event.returnValue = true;
 }

@@ -13,7 +13,7 @@ export function watchTheBattery(
 ): StopListening {
   const ended = new AbortController();
   async function follow(): Promise<void> {
-    // Called on its owner, which browsers insist on.
+    // getBattery must be called on its owner, or browsers refuse it.
     const battery = await source.getBattery?.();
     if (!battery || ended.signal.aborted) return;
     const tell = () => {

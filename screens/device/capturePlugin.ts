@@ -1,6 +1,7 @@
 /**
- * The tablet's own capture, as its app offers it to the page. Each call takes one record or nothing.
- * What it answers and tells is read where it is used: the app can be older or newer than the page.
+ * The tablet's own capture, as its app offers it to the page. Each call takes one record or
+ * nothing. Its answers and events are checked where they are used: the app can be older or newer
+ * than the page.
  */
 import type { CallName } from '../../protocol/calls.ts';
 

@@ -1,4 +1,4 @@
-/** This device in words, as people are shown where they are signed in. */
+/** This device in words, for the list of places where a person is signed in. */
 import { desktopBridge } from './desktop.ts';
 import { tabletBridge } from './tablet.ts';
 

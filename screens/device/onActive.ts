@@ -1,4 +1,4 @@
-/** Tells each time that the application is in front again. */
+/** Tells each time that the application comes to the front again. */
 import { tabletBridge } from './tablet.ts';
 
 export function onActive(listener: () => void): () => void {
@@ -15,7 +15,7 @@ export function isInFront(): boolean {
   return document.visibilityState !== 'hidden';
 }
 
-/** Tells each time that it goes into the background. */
+/** Tells each time that the application goes into the background. */
 export function onLeavingTheFront(listener: () => void): () => void {
   const whenHidden = () => {
     if (!isInFront()) listener();

@@ -16,17 +16,17 @@ export type OndravalTablet = {
     forget(): Promise<void>;
   };
   device(): Promise<{ maker: string; model: string }>;
-  /** Tells each time the app is in front again. */
+  /** Tells each time the app comes to the front again. */
   onActive(listener: () => void): () => void;
   onBackButton(listener: () => void): () => void;
   minimise(): void;
-  /** Inside the app, in a browser of its own. */
+  /** Opens the address in a browser inside the app. */
   openBrowser(address: string): Promise<void>;
   closeBrowser(): Promise<void>;
   onBrowserClosed(listener: () => void): () => void;
-  /** The address that opened the app, when one did. */
+  /** Tells the address that opened the app, if one did. */
   onOpenedByAddress(listener: (address: string) => void): () => void;
-  /** Past the web view, whose page Microsoft would not answer. */
+  /** Posts from the app itself, as Microsoft doesn't answer a page in a web view. */
   postForm(address: string, form: string): Promise<{ status: number; body: string }>;
 };
 
@@ -51,7 +51,7 @@ export function isTabletApp(): boolean {
   return tabletBridge() !== null;
 }
 
-/** Of the phone or tablet app; "web" everywhere else. */
+/** Which phone or tablet this is, or "web" everywhere else. */
 export function phonePlatform(): 'android' | 'ios' | 'web' {
   return tabletBridge()?.platform ?? 'web';
 }

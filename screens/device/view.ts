@@ -8,12 +8,12 @@ export function isTeamsView(): boolean {
   return new URLSearchParams(window.location.search).get('view') === TEAMS_VIEW;
 }
 
-/** A browser's: its server gives it, and a reload brings it up to date. */
+/** True in a browser, where a reload brings the newest version of the page. */
 export function isWebPage(): boolean {
   return desktopBridge() === null && !isTabletApp();
 }
 
-/** The desktop application's own window, whose bridge did not load. */
+/** True in the desktop application's own window if its bridge did not load. */
 export function isAppPageWithoutBridge(): boolean {
   return window.location.protocol === 'app:' && desktopBridge() === null;
 }
@@ -22,7 +22,10 @@ export function reloadThePage(): void {
   window.location.reload();
 }
 
-/** Outside the application. A browser may refuse, so the page offers a link to the same address too. */
+/**
+ * Opens a page outside the application. A browser may refuse, so the page offers a link to the same
+ * address too.
+ */
 export function openInBrowser(address: string): void {
   const tablet = tabletBridge();
   if (tablet) tablet.openBrowser(address).catch(() => {});

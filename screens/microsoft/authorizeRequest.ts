@@ -1,4 +1,6 @@
-/** Begins a sign-in: the address at Microsoft, and what is needed to believe the answer. */
+/**
+ * Begins a sign-in: makes the address at Microsoft, and what is needed later to check the answer.
+ */
 import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE } from '../../protocol/microsoftRegistration.ts';
 import { isARecord, textIn } from '../../tools/records.ts';
 import type { MicrosoftTransport } from './microsoftTransport.ts';
@@ -44,7 +46,7 @@ export async function microsoftAuthorizeRequest({
   return { pending, address: `${microsoftAddress(tenant, 'authorize')}?${query.toString()}` };
 }
 
-/** As it comes back from the page's storage; null for what isn't one. */
+/** Reads a sign-in under way from the page's storage. Null for anything else. */
 export function readMicrosoftPending(given: unknown): MicrosoftPending | null {
   if (!isARecord(given)) return null;
   const [state, verifier, redirectAddress, tenant] = [

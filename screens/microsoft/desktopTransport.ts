@@ -1,4 +1,7 @@
-/** A computer's: its own browser asks Microsoft, and the main process hears the answer. */
+/**
+ * Microsoft sign-in on a computer: the computer's own browser asks Microsoft, and the main process
+ * hears the answer.
+ */
 import type { OndravalDesktop } from '../../protocol/bridge.ts';
 import type { MicrosoftTransport } from './microsoftTransport.ts';
 

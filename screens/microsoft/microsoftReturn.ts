@@ -1,4 +1,4 @@
-/** What Microsoft's answer comes to. */
+/** Checks Microsoft's answers, and says what each means for the sign-in. */
 import { recordFromJson, textIn } from '../../tools/records.ts';
 import type { MicrosoftTokenAnswer } from '../../protocol/bridge.ts';
 import type { MicrosoftPending } from './authorizeRequest.ts';
@@ -15,7 +15,9 @@ export const MESSAGE_TOOK_OVER_AN_HOUR =
 const MESSAGE_NOT_FINISHED =
   'Microsoft did not finish the sign-in. Try again. If it keeps happening, your IT team may need to allow Ondraval.';
 
-/** `returned` is the query or the fragment with which Microsoft returned. */
+/**
+ * `returned` is the query or the fragment of the address that Microsoft sent the browser back to.
+ */
 export function checkMicrosoftReturn(
   returned: string,
   pending: MicrosoftPending | null,
@@ -50,7 +52,7 @@ export function readTokenAnswer({
   return microsoftsProblem(textIn(answer, 'error_description'));
 }
 
-/** Microsoft's own code tells an IT team what to allow. */
+/** The sentence includes Microsoft's own code, which tells an IT team what to allow. */
 function microsoftsProblem(description: string | null): MicrosoftProblem {
   const [code] = /AADSTS\d+/.exec(description ?? '') ?? [];
   return problem(

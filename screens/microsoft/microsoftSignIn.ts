@@ -1,6 +1,6 @@
 /**
- * Signs a person in with their council's Microsoft account: a code that only this page can swap for a
- * token, which vorbels is given at once. No token of Microsoft's is kept.
+ * Signs a person in with their council's Microsoft account. Microsoft gives a code that only this
+ * page can exchange for a token, and vorbels is given that token at once. Nothing here keeps it.
  */
 import { MICROSOFT_CLIENT_ID, MICROSOFT_SCOPE } from '../../protocol/microsoftRegistration.ts';
 import { recordFromJson } from '../../tools/records.ts';
@@ -41,11 +41,11 @@ export type ReturnedSignIn = {
 
 export type MicrosoftSignInParts = {
   transport: MicrosoftTransport;
-  /** It fails for a build whose setting is no organisation's. */
+  /** Fails for a build whose setting names no organisation. */
   tenant(): string;
-  /** The calendar clock: a sign-in can span two loads of the page. */
+  /** The calendar clock, as the page may be loaded again during a sign-in. */
   now(): number;
-  /** Texts that last while this tab does. It throws where a browser blocks a site's data. */
+  /** Storage that lasts as long as this tab. Throws where a browser blocks a site's data. */
   tabStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   takeReturnedText(): string | null;
 };
@@ -140,7 +140,7 @@ export function createMicrosoftSignIn(parts: MicrosoftSignInParts): MicrosoftSig
     try {
       tabStorage().removeItem(PENDING);
     } catch {
-      // Where nothing can be stored, nothing stays.
+      // Where nothing can be stored, there is nothing to forget.
     }
   }
 

@@ -1,26 +1,32 @@
-/** How a sign-in reaches Microsoft and comes back, which differs with what the screens run in. */
+/**
+ * How a sign-in reaches Microsoft and comes back. A computer, a tablet and a browser each do it
+ * differently.
+ */
 import type { MicrosoftOutcome, MicrosoftTokenAnswer } from '../../protocol/bridge.ts';
 
 export type MicrosoftTransport = {
   /** The page itself goes to Microsoft, and is loaded afresh with the answer. */
   leavesThePage: boolean;
   returnMode: 'fragment' | 'query';
-  /** Where Microsoft is to return to. */
+  /** The address to which Microsoft sends the browser back. */
   redirectAddress(): Promise<string>;
-  /** One at a time: a new one gives up the one before. */
+  /** Asks Microsoft, and gives its answer. A new sign-in gives up the one before. */
   ask(address: string, state: string): Promise<MicrosoftOutcome>;
   cancel(): Promise<void>;
   post(address: string, form: string): Promise<MicrosoftTokenAnswer>;
 };
 
-/** An answer that is waited for, and given up when another is asked or nobody wants it any more. */
+/**
+ * Waits for one answer at a time, until it comes, another is asked for, or nobody wants it any
+ * more.
+ */
 export function createHeldAsk() {
   let giveUpHeld: (() => void) | null = null;
   const giveUp = () => giveUpHeld?.();
   return {
     isHeld: () => giveUpHeld !== null,
     giveUp,
-    /** `listen` begins to wait for the answer, and gives what ends that. */
+    /** `listen` begins to wait for the answer, and gives the function that ends the wait. */
     hold(
       listen: (answer: (outcome: MicrosoftOutcome) => void) => () => void,
     ): Promise<MicrosoftOutcome> {

@@ -1,4 +1,4 @@
-/** The Microsoft sign-in of the page as it runs here. */
+/** The Microsoft sign-in that fits what this page runs in. */
 import { desktopBridge } from '../device/desktop.ts';
 import { tabletBridge } from '../device/tablet.ts';
 import { desktopTransport } from './desktopTransport.ts';

@@ -2,7 +2,7 @@
 import { ANY_ORGANISATION, isATenantLetIn } from '../../protocol/microsoftRegistration.ts';
 import { SETTINGS } from '../../protocol/settings.ts';
 
-/** It fails for a build whose setting is no organisation's. */
+/** Fails for a build whose setting names no organisation. */
 export function microsoftTenant(setting: string = SETTINGS.microsoftTenant): string {
   const tenant = setting.trim().toLowerCase() || ANY_ORGANISATION;
   if (isATenantLetIn(tenant)) return tenant;
@@ -11,7 +11,7 @@ export function microsoftTenant(setting: string = SETTINGS.microsoftTenant): str
   );
 }
 
-/** Null in an ordinary build. */
+/** A line that warns of a development build, or null. */
 export function microsoftTenantNote(): string | null {
   const tenant = SETTINGS.microsoftTenant.trim();
   if (tenant === '' || tenant === ANY_ORGANISATION) return null;

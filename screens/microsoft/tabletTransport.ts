@@ -1,4 +1,7 @@
-/** A tablet's: the system's browser asks Microsoft, which opens the app again by an address of its own. */
+/**
+ * Microsoft sign-in on a tablet: the system's browser asks Microsoft, which opens the app again by
+ * an address that belongs to the app.
+ */
 import { SETTINGS } from '../../protocol/settings.ts';
 import type { OndravalTablet } from '../device/tablet.ts';
 import { createHeldAsk, type MicrosoftTransport } from './microsoftTransport.ts';
@@ -29,7 +32,7 @@ export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
   };
 }
 
-/** Null for any other address by which the app may be opened. */
+/** Null for any other address that opened the app. */
 function queryReturned(opened: string, state: string): string | null {
   const queryAt = opened.indexOf('?');
   if (queryAt === -1) return null;

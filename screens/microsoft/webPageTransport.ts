@@ -1,4 +1,7 @@
-/** A browser's: the page itself goes to Microsoft, and the answer comes with the page loaded afresh. */
+/**
+ * Microsoft sign-in in a browser: the page itself goes to Microsoft, and is loaded again with the
+ * answer.
+ */
 import type { MicrosoftOutcome } from '../../protocol/bridge.ts';
 import { createHeldAsk, type MicrosoftTransport } from './microsoftTransport.ts';
 
@@ -32,7 +35,10 @@ export const WEB_PAGE_TRANSPORT: MicrosoftTransport = {
   },
 };
 
-/** Someone who pressed Back at Microsoft finds this page as it was left. */
+/**
+ * Who presses Back at Microsoft comes back to this page as it was left, and has given up the
+ * sign-in.
+ */
 function untilThePageIsShownAgain(answer: (outcome: MicrosoftOutcome) => void): () => void {
   const whenShown = ({ persisted }: PageTransitionEvent) => {
     if (persisted) answer({ kind: 'givenUp' });
@@ -41,7 +47,7 @@ function untilThePageIsShownAgain(answer: (outcome: MicrosoftOutcome) => void): 
   return () => window.removeEventListener('pageshow', whenShown);
 }
 
-/** The answer in the page's address, which is taken out of it: a reload must not bring it again. */
+/** Takes the answer out of the page's address, so that a reload doesn't bring it again. */
 export function takeTheReturn(): string | null {
   const { hash, pathname, search } = window.location;
   const answer = new URLSearchParams(hash.slice(1));

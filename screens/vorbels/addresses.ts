@@ -1,4 +1,7 @@
-/** Where the screens, the capture and the finishing find the maker's other servers. */
+/**
+ * The addresses of the maker's other servers, for the screens and for the capture and finishing
+ * processes.
+ */
 import { SETTINGS } from '../../protocol/settings.ts';
 
 /** Council logos, recordings, waveforms and statistics, read without a token. */
@@ -10,12 +13,12 @@ export function councilLogoAddress(council: string): string {
   return `${ARCHIVE_ORIGIN}/static-assets/logos/${encodeURIComponent(council)}.png`;
 }
 
-/** A file of the council's, by its name in the archive, which may name folders too. */
+/** The address of a council's file in the archive. The name may include folders. */
 export function archivedFileAddress(council: string, file: string): string {
   return [ARCHIVE_ORIGIN, ...[council, ...file.split('/')].map(encodeURIComponent)].join('/');
 }
 
-/** Null for one that is anywhere else. */
+/** Null for an address anywhere else. */
 export function addressInTheArchive(value: unknown): string | null {
   return typeof value === 'string' && value.startsWith(`${ARCHIVE_ORIGIN}/`) ? value : null;
 }
@@ -45,19 +48,21 @@ export function rtmpsPublishAddress(
   return `${RTMPS}${defaultHost}:443/${council}/${council}-live`;
 }
 
-/** An address that may be opened: over HTTPS, and nothing else. */
+/**
+ * Gives an address only if it is safe to open: http becomes https, and anything else gives null.
+ */
 export function safeWebAddress(value: unknown): string | null {
   const url = typeof value === 'string' ? readTheAddress(value.trim()) : null;
   if (url?.protocol === 'http:') url.protocol = 'https:';
   return url?.protocol === 'https:' ? url.href : null;
 }
 
-/** The desktop's window shows a meeting's picture from there alone. */
+/** The desktop application's window shows pictures of meetings from this server only. */
 export function isALivePictureAddress(address: string): boolean {
   return readTheAddress(address)?.origin === new URL(SETTINGS.livePictureUrl).origin;
 }
 
-/** What stands beside a link's name. */
+/** The address as it is shown beside a link's name. */
 export function shortAddressText(address: string): string {
   const { host, pathname, search } = new URL(address);
   return host + pathname.replace(/\/$/, '') + search;

@@ -1,4 +1,7 @@
-/** What vorbels knows of a council itself: its links, and what it uses. */
+/**
+ * What vorbels knows of a council itself: its web pages, its committee system, and whether it may
+ * use transcription.
+ */
 import { isARecord, textIn } from '../../tools/records.ts';
 import { safeWebAddress } from './addresses.ts';
 import { type VorbelsAnswer, callVorbels } from './client/callVorbels.ts';
@@ -6,7 +9,7 @@ import { onOffOrNull } from './client/values.ts';
 import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from './client/vorbelsError.ts';
 import type { VorbelsSession } from './client/vorbelsSession.ts';
 
-/** Each can be opened, or is null. */
+/** Addresses that are safe to open, or null. */
 export type CouncilLinks = {
   website: string | null;
   meetings: string | null;
@@ -34,7 +37,7 @@ export async function readCouncilLinks(session: VorbelsSession): Promise<Council
   };
 }
 
-/** By name, and only those there are. */
+/** The links that the council has, with their names. */
 export function councilLinks(links: CouncilLinks): { name: string; address: string }[] {
   const named = [
     { name: 'Council website', address: links.website },
@@ -52,7 +55,7 @@ export async function readCouncilFeatures(session: VorbelsSession): Promise<Coun
   };
 }
 
-/** Null when vorbels could not be asked. */
+/** Null when vorbels did not answer. */
 export async function isKnownCouncil(council: string): Promise<boolean | null> {
   try {
     await askForTheAccount(council);
@@ -77,7 +80,7 @@ async function askForTheAccount(council: string): Promise<VorbelsAnswer> {
   return callVorbels({ method: 'GET', path: `/info/account/${encodeURIComponent(council)}` });
 }
 
-/** Some councils gave a piece of HTML with their link in it. */
+/** Some councils entered HTML with their link in it, and not just the address. */
 function linkIn(text: string): string {
   const found = FIRST_LINK.exec(text);
   if (!found) return text;

@@ -1,4 +1,4 @@
-/** The session that a page's components ask vorbels with, given once above them. */
+/** The session that a page's components use for vorbels, set once above all of them. */
 import { createContext, useContext } from 'react';
 import type { VorbelsSession } from './client/vorbelsSession.ts';
 

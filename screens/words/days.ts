@@ -1,4 +1,4 @@
-/** Days as the screens say them, and as vorbels writes them of its meetings: London's. */
+/** Days as the screens say them, and as vorbels writes those of its meetings: by London's time. */
 
 export type LondonMoment = {
   /** Such as "2026-03-05". */
@@ -7,7 +7,7 @@ export type LondonMoment = {
   time: string;
 };
 
-// Sweden writes its dates so.
+// Swedish dates have the form yyyy-mm-dd.
 const IN_LONDON = new Intl.DateTimeFormat('sv-SE', {
   timeZone: 'Europe/London',
   dateStyle: 'short',
@@ -30,7 +30,7 @@ const LONG_DATE = new Intl.DateTimeFormat('en-GB', {
   year: 'numeric',
 });
 
-/** "2 November 2026". A text that is no time is shown as it is. */
+/** Such as "2 November 2026". A text that is no date is shown as it is. */
 export function longDateInWords(time: string | number): string {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? String(time) : LONG_DATE.format(date);
@@ -39,14 +39,14 @@ export function longDateInWords(time: string | number): string {
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
-/** "2 Nov 2026", by UTC. A text that is no time is shown as it is. */
+/** Such as "2 Nov 2026", by UTC. A text that is no date is shown as it is. */
 export function shortDateInWords(text: string): string {
   const date = new Date(text);
   if (Number.isNaN(date.getTime())) return text;
   return `${date.getUTCDate()} ${MONTHS[date.getUTCMonth()]} ${date.getUTCFullYear()}`;
 }
 
-/** "Sun 1 Nov 2026, 18:30". The day is the meeting's own, wherever the device is. */
+/** Such as "Sun 1 Nov 2026, 18:30". The day is the meeting's own, wherever the device is. */
 export function meetingWhenInWords({ day, time }: { day: string; time: string }): string {
   return `${WEEKDAYS[new Date(day).getUTCDay()]} ${shortDateInWords(day)}, ${time}`;
 }

@@ -8,6 +8,6 @@ test.each([
   ['Planning\u202e', '\u2068Planning\u202e\u2069'],
   ['Planning\u2069\u202e', '\u2068Planning\u202e\u2069'],
   ['\u2067Planning', '\u2068Planning\u2069'],
-])('%j turns nothing round', (name, shown) => {
+])('%j leaves the words around it in their order', (name, shown) => {
   expect(isolated(name)).toBe(shown);
 });

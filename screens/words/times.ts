@@ -4,7 +4,7 @@ const MINUTES_IN_AN_HOUR = 60;
 const SECONDS_IN_AN_HOUR = SECONDS_IN_A_MINUTE * MINUTES_IN_AN_HOUR;
 const ONE_DAY_MILLISECONDS = 86_400_000;
 
-// "hour12: false" would let midnight be 24:00.
+// With "hour12: false", midnight would be 24:00.
 const LONDON = { timeZone: 'Europe/London', hourCycle: 'h23' } as const;
 const HOUR_AND_MINUTE = { hour: '2-digit', minute: '2-digit' } as const;
 const CLOCK = new Intl.DateTimeFormat('en-GB', { ...LONDON, ...HOUR_AND_MINUTE });
@@ -19,7 +19,7 @@ export function countWord(count: number, unit: string): string {
   return `${count} ${unit}${count === 1 ? '' : 's'}`;
 }
 
-/** To the minute from one minute on: "1 hour 5 minutes". */
+/** Such as "1 hour 5 minutes": in whole minutes, and below one minute in seconds. */
 export function durationWords(seconds: number): string {
   if (seconds < SECONDS_IN_A_MINUTE) return countWord(seconds, 'second');
   const minutes = Math.floor(seconds / SECONDS_IN_A_MINUTE);
@@ -33,7 +33,7 @@ export function twoDigits(number: number): string {
   return String(number).padStart(2, '0');
 }
 
-/** "1:02:09", or "2:09" within the first hour. */
+/** Such as "1:02:09", or "2:09" for less than an hour. */
 export function clockDuration(seconds: number): string {
   const { hours, minutes, seconds: left } = lengthIn(seconds);
   return hours > 0
@@ -41,14 +41,14 @@ export function clockDuration(seconds: number): string {
     : `${minutes}:${twoDigits(left)}`;
 }
 
-/** "45 s", "12 min" or "1 h 05 min". */
+/** Such as "45 s", "12 min" or "1 h 05 min". */
 export function shortLength(seconds: number): string {
   const { hours, minutes, seconds: left } = lengthIn(seconds);
   if (hours > 0) return `${hours} h ${twoDigits(minutes)} min`;
   return minutes > 0 ? `${minutes} min` : `${left} s`;
 }
 
-/** To the second, without the units that are 0: "1 hour 9 seconds". */
+/** Such as "1 hour 9 seconds": exact to the second, without the units that are 0. */
 export function lengthInWords(seconds: number): string {
   const { hours, minutes, seconds: left } = lengthIn(seconds);
   const said: string[] = [];
@@ -71,7 +71,10 @@ export function londonDay(atClock: number): string {
   return DAY.format(atClock);
 }
 
-/** " at 14:05" today, " on 3 March at 14:05" before; empty for a time that cannot be said. */
+/**
+ * " at 14:05" for today, " on 3 March at 14:05" for an earlier day, and nothing for a time that is
+ * missing or still to come.
+ */
 export function whenSaid(atClock: number, now: number): string {
   if (atClock <= 0 || atClock > now) return '';
   const isToday = londonDay(atClock) === londonDay(now) && now - atClock < ONE_DAY_MILLISECONDS;

@@ -31,7 +31,7 @@ test("times are London's, in summer too, and midnight is 00", () => {
   expect(whenSaid(0, now)).toBe('');
 });
 
-test('days as they are said, whatever the device takes for midnight', () => {
+test("days are London's, whatever the device's own time zone is", () => {
   expect(longDateInWords('2026-11-01T23:30:00Z')).toBe('1 November 2026');
   expect(longDateInWords('2026-07-01T23:30:00Z')).toBe('2 July 2026');
   expect(longDateInWords('soon')).toBe('soon');

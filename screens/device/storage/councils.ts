@@ -7,7 +7,7 @@ const KNOWN_COUNCILS = 'known-councils';
 const WITHOUT_YOUTUBE = 'councils-without-youtube';
 const COUNCILS_KEPT = 20;
 
-/** Empty when there is none. */
+/** The council that was last signed in to here, or an empty text. */
 export async function readLastCouncil(): Promise<string> {
   return (await preferences().read(LAST_COUNCIL)) ?? '';
 }
@@ -21,7 +21,10 @@ export function readKnownCouncils(): Promise<string[]> {
   return readCouncils(KNOWN_COUNCILS);
 }
 
-/** Found so when it was last asked: no room is then kept for what YouTube would need. */
+/**
+ * Whether the council had no YouTube channel when vorbels was last asked. The screens then keep no
+ * room for what YouTube would need.
+ */
 export async function councilHasNoYouTube(council: string): Promise<boolean> {
   return (await readCouncils(WITHOUT_YOUTUBE)).includes(council);
 }

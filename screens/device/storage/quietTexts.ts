@@ -1,4 +1,7 @@
-/** Texts in a page's own storage that can be done without: where a browser blocks it, nothing is kept. */
+/**
+ * Texts in a page's own storage that the screens can do without: where a browser blocks the
+ * storage, nothing is kept and nothing fails.
+ */
 export type QuietTexts = {
   read(name: string): string | null;
   keep(name: string, text: string): void;
@@ -7,7 +10,7 @@ export type QuietTexts = {
 
 type PageStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
-/** Some browsers throw already when the storage is looked at, so it is given by a function. */
+/** The storage is given by a function, as some browsers throw as soon as it is looked at. */
 export function createQuietTexts(storage: () => PageStorage): QuietTexts {
   return {
     read: (name) => orNull(() => storage().getItem(name)),

@@ -1,6 +1,6 @@
 /**
- * Where the session token is kept: a computer's and a tablet's in their secure storage, a browser's
- * in the page's own. Each operation fails when the store refuses.
+ * Where the session token is kept: on a computer and a tablet in their secure storage, in a browser
+ * in the page's own. Each operation fails when the storage refuses.
  */
 import { desktopBridge } from '../desktop.ts';
 import { type OndravalTablet, type TextStore, tabletBridge } from '../tablet.ts';
@@ -37,7 +37,10 @@ export async function forgetStoredSessionToken(): Promise<void> {
   });
 }
 
-/** Older copies of the app kept the token among the preferences: it moves on the first read. */
+/**
+ * Older versions of the app kept the token among the preferences. It is moved when it is first
+ * read.
+ */
 async function readOnATablet({ signIn, preferences }: OndravalTablet): Promise<string | null> {
   const kept = await signIn.read().catch(() => null);
   if (kept) return kept;
@@ -56,7 +59,10 @@ async function readTextIn(store: TextStore): Promise<string | null> {
   return (await store.read(SESSION_TOKEN)) || null;
 }
 
-/** The native side answers when it likes: a sign-out must not overtake the sign-in before it. */
+/**
+ * Operations run one after another, as the tablet may answer in any order: a sign-out must not
+ * overtake the sign-in before it.
+ */
 let last: Promise<unknown> = Promise.resolve();
 function inTurn<Result>(operation: () => Promise<Result>): Promise<Result> {
   const next = last.then(operation, operation);

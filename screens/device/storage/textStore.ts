@@ -1,7 +1,10 @@
 /** Texts by name that outlive the page. Each operation fails when the device refuses it. */
 import { type TextStore, tabletBridge } from '../tablet.ts';
 
-/** A browser that blocks a site's data throws already when the storage is looked at. */
+/**
+ * Each operation looks at the storage itself, as a browser that blocks a site's data throws as soon
+ * as that is done.
+ */
 const PAGE_STORE: TextStore = {
   read: async (name) => window.localStorage.getItem(name),
   keep: async (name, text) => window.localStorage.setItem(name, text),

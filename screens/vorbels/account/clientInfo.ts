@@ -1,4 +1,4 @@
-/** What every request about a session says of the application that asks. */
+/** What every request about a session says of the application and the device. */
 import { APP_BUILD, APP_VERSION } from '../../device/appVersion.ts';
 import { describeThisDevice } from '../../device/describeDevice.ts';
 import { desktopBridge } from '../../device/desktop.ts';

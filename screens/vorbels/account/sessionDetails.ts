@@ -1,4 +1,7 @@
-/** What vorbels says of a session: who is signed in, where, and what stands in the way. */
+/**
+ * What vorbels says of a session: who is signed in, at which council, and whether an update or new
+ * terms come first.
+ */
 import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
 import type { VorbelsAnswer } from '../client/callVorbels.ts';
 import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../client/vorbelsError.ts';
@@ -9,7 +12,7 @@ export type SessionDetails = {
   account: Account;
   signedInWith: string;
   update: UpdateRecord;
-  /** Null when vorbels says nothing of them. */
+  /** Null when vorbels says nothing about the terms of use. */
   terms: TermsRecord | null;
 };
 
@@ -22,7 +25,7 @@ export type UpdateRecord = {
   state: (typeof UPDATE_STATES)[number];
   /** The last day on which this version works. */
   deadline: string | null;
-  /** It may be used until today's meeting is over. */
+  /** True while the version may still be used for today's meeting. */
   meetingDay: boolean;
 };
 
@@ -30,13 +33,13 @@ export type TermsRecord = {
   /** yyyy-mm-dd */
   version: string;
   accepted: boolean;
-  /** An older version was, so they have changed since. */
+  /** The person accepted an older version, so the terms have changed since. */
   acceptedBefore: boolean;
 };
 
 const A_TERMS_VERSION = /^\d{4}-\d{2}-\d{2}$/;
 
-/** It fails for an answer without them. */
+/** Fails for an answer without these details. */
 export function readSessionDetails(answer: VorbelsAnswer): SessionDetails {
   const [person, account, session] = [answer['person'], answer['account'], answer['session']];
   const update = readUpdate(answer['update']);
@@ -80,7 +83,7 @@ export function termsPending({ terms }: SessionDetails): boolean {
   return terms !== null && !terms.accepted;
 }
 
-/** The same person at the same council have the same key. */
+/** The same for two sessions of the same person at the same council. */
 export function identityKey({ account, person }: SessionDetails): string {
   return `${account.uid} ${person.id}`;
 }

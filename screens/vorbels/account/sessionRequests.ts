@@ -13,7 +13,7 @@ import {
 export type NewSession = { token: string; details: SessionDetails };
 /** The title is null where vorbels gives none. */
 export type CouncilToChoose = { uid: string; title: string | null };
-/** `master`: Ondraval's own support, which may open any council. */
+/** `master` is true for Ondraval's own support, who may open any council. */
 export type CouncilsToChoose = { councils: CouncilToChoose[]; master: boolean };
 
 export type SessionRequests = typeof SESSION_REQUESTS;
@@ -39,7 +39,7 @@ export const SESSION_REQUESTS = {
     return newSession('/auth/session/invitation', { invitation, microsoftToken });
   },
 
-  /** An account that is linked to several councils has to choose one. */
+  /** A Microsoft account that is linked to several councils gets them to choose from. */
   async signInWithMicrosoft(
     microsoftToken: string,
     account: string | null,
@@ -58,13 +58,13 @@ export const SESSION_REQUESTS = {
     await callVorbels({ method: 'POST', path: '/auth/session/end', token });
   },
 
-  /** The terms as they now stand. */
+  /** Gives the terms as they stand after this. */
   async acceptTerms(token: string, version: string): Promise<TermsRecord | null> {
     const { terms } = await post('/auth/session/terms', { version }, token);
     return readTermsRecord(terms);
   },
 
-  /** Gives what vorbels says of it, which can be nothing. */
+  /** Gives the sentence that vorbels answers with, which can be empty. */
   async askPasswordReset(account: string, email: string): Promise<string> {
     return textIn(await post('/auth/session/reset', { account, email }), 'message') ?? '';
   },

@@ -3,7 +3,7 @@
 export type AfterStop = {
   stoppedAt: string | null;
   checkedAt: string | null;
-  /** Sound still arrives. */
+  /** Whether sound still arrives. */
   arriving: boolean | null;
 };
 
@@ -11,8 +11,8 @@ export type AfterStop = {
 const STOP_SEEN_EARLIER_AT_MOST_MILLISECONDS = 300_000;
 
 /**
- * An earlier stop's words must not be taken for this one's. `startedAtMs` is when vorbels started the
- * broadcast, where that is known.
+ * Whether this is about the stop made here, and not about an earlier one. `startedAtMs` is when
+ * vorbels started the broadcast, where that is known.
  */
 export function afterStopIsForThisStop(
   { stoppedAt }: AfterStop,

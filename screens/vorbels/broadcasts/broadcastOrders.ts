@@ -81,7 +81,7 @@ export async function stopMeeting(session: VorbelsSession, meetingId: number): P
   await postToVorbels(session, '/ctrl/stop', { eventid: meetingId });
 }
 
-/** Whether it now reaches listeners, where vorbels says so. */
+/** Gives whether the broadcast now reaches listeners, where vorbels says so. */
 export async function changePublicBroadcast(
   session: VorbelsSession,
   on: boolean,
@@ -101,14 +101,14 @@ export async function changeTranscription(
   return onOffOrNull(answer['transcriptionenabled']);
 }
 
-/** Support looks into a meeting on air that hardly makes a sound. */
+/** Asks support to look into a meeting on air that hardly makes a sound. */
 export async function sendSilenceAlert(session: VorbelsSession, meetingId: number): Promise<void> {
   const path = `/app/alert/${encodeURIComponent(session.council)}`;
   const body = { eventid: meetingId, reason: 'silence' };
   await callVorbels({ method: 'POST', path, session, body });
 }
 
-/** A broadcast that is not public reaches everyone that it should. */
+/** A broadcast that is not public has no listeners to reach, so nothing is wrong there. */
 function reachesListeners(answer: VorbelsAnswer): boolean {
   return answer['public'] === 0 || answer['pushPublish'] !== false;
 }

@@ -9,7 +9,7 @@ import { VorbelsError } from '../client/vorbelsError.ts';
 import type { WhereToPublish } from './whereToPublish.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
-/** Such as Teams asks for. */
+/** The address and the key that Teams asks for to stream a meeting. */
 export type TeamsStreaming = { url: string; key: string };
 
 export async function readControlRow(session: VorbelsSession): Promise<ControlRow> {
@@ -83,7 +83,7 @@ function read(path: string, session: VorbelsSession): Promise<VorbelsAnswer> {
   return callVorbels({ method: 'GET', path: path + encodeURIComponent(session.council), session });
 }
 
-/** Without the session's token: it is answered to anybody. */
+/** Sends no token, as vorbels answers these to anybody. */
 function readPublicly(path: string, { council }: VorbelsSession): Promise<VorbelsAnswer> {
   return callVorbels({ method: 'GET', path: path + encodeURIComponent(council) });
 }

@@ -1,4 +1,7 @@
-/** Who listens to a meeting on air, and what it looks like. Either fails quietly: it is extra. */
+/**
+ * How many people listen to a meeting on air, and its picture. Neither read ever fails, as the
+ * screens can do without.
+ */
 import { isARecord, textIn } from '../../../tools/records.ts';
 import { isALivePictureAddress } from '../addresses.ts';
 import { callVorbels } from '../client/callVorbels.ts';
@@ -6,21 +9,21 @@ import { recordsIn } from '../client/values.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type ListenerSample = {
-  /** As vorbels writes it; it can be empty. */
+  /** The time as vorbels writes it, which can be empty. */
   sampledAt: string;
   viewers: number;
 };
 
 export type ListenersNow = {
-  /** Null when it is not known. */
+  /** Null when the number is not known. */
   count: number | null;
-  /** One a minute, the oldest first. */
+  /** One sample a minute, the oldest first. */
   trend: readonly ListenerSample[];
 };
 
 export type LivePictureNow =
   | { shows: 'frame'; address: string }
-  /** One is coming, but vorbels has none yet. */
+  /** A picture is on its way, but vorbels has none yet. */
   | { shows: 'signalArriving' }
   | { shows: 'nothing' };
 

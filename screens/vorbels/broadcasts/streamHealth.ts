@@ -1,10 +1,10 @@
-/** How a council's stream looks from vorbels's side. Null stands for what it does not say. */
+/** How a council's stream looks from vorbels's side. Null stands for what vorbels does not say. */
 
 /** What became of a pause or a resume where the meeting's sound comes from Teams. */
 export type TeamsRelay = 'done' | 'none' | 'notReached';
 
 export type StreamHealth = {
-  /** "live" and "starting" are the words that count. */
+  /** The screens only know "live" and "starting"; vorbels has other words too. */
   state: string;
   since: string | null;
   checkedAt: string | null;

@@ -1,4 +1,7 @@
-/** Where this device is to send a council's sound, and as whom; null for what vorbels leaves out. */
+/**
+ * Where this device must send a council's sound, and with which name and password. Null for what
+ * vorbels leaves out.
+ */
 export type WhereToPublish = {
   address: string | null;
   user: string | null;

@@ -1,4 +1,6 @@
-/** Where vorbels is: the desktop application may talk to another one than the build's. */
+/**
+ * vorbels's address. The desktop application can be set to use another vorbels than the build's.
+ */
 import { LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 import { desktopBridge } from '../../device/desktop.ts';
 
@@ -6,7 +8,7 @@ function vorbelsAddressSetting(): string {
   return desktopBridge()?.vorbelsUrl || LIVE_VORBELS_URL;
 }
 
-/** The whole address, as the capture and the finishing are given it. */
+/** The whole address, for the capture and finishing processes. */
 export function vorbelsBaseAddress(): string {
   return new URL(vorbelsAddressSetting(), window.location.href).href.replace(/\/$/, '');
 }

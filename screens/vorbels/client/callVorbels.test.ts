@@ -37,7 +37,7 @@ test('only JSON that is served as such is read', async () => {
   await expect(callVorbels(ASKED)).rejects.toMatchObject({ status: 200, answer: null });
 });
 
-test('an answer that does not come in time, or stops on its way, is none', async () => {
+test('an answer that does not come in time, or stops on its way, counts as none', async () => {
   vorbels.script('GET /info/anything', { answer: () => new Promise(() => {}) });
   const waited = callVorbels({ ...ASKED, timeoutMilliseconds: 50 });
   await expect(waited).rejects.toMatchObject({

@@ -1,6 +1,6 @@
 /**
- * The one way in which the screens ask vorbels: it answers with a JSON object whose `success` is 1,
- * or fails with a VorbelsError that carries a finished sentence. Nothing is tried twice.
+ * Every request of the screens to vorbels goes through here. It gives a JSON object whose `success`
+ * is 1, or fails with a VorbelsError that has a finished sentence. Nothing is tried twice.
  */
 import { isARecord } from '../../../tools/records.ts';
 import {
@@ -13,9 +13,9 @@ import { requestAddress } from './address.ts';
 import { type JsonAnswer, type JsonRequest, requestJson } from './jsonRequest.ts';
 
 export type VorbelsRequest = JsonRequest & {
-  /** Whose token goes with it. */
+  /** The session whose token is sent. */
   session?: VorbelsSession;
-  /** Each variable piece of it already encoded. */
+  /** The path, with its variable pieces already encoded. */
   path: string;
   query?: Readonly<Record<string, string>>;
   timeoutMilliseconds?: number;
@@ -24,7 +24,7 @@ export type VorbelsAnswer = Readonly<Record<string, unknown>>;
 
 export const REQUEST_TIMEOUT_MILLISECONDS = 20_000;
 const REACHABILITY_PROBE_TIMEOUT_MILLISECONDS = 5000;
-/** Any answer to it says that vorbels is there. */
+/** Any answer to this request shows that vorbels is there. */
 const REACHABILITY_PROBE_PATH = '/info/stats/meetings';
 
 export const MESSAGE_CANNOT_BE_REACHED =
@@ -43,8 +43,8 @@ export async function callVorbels(request: VorbelsRequest): Promise<VorbelsAnswe
 }
 
 /**
- * An order for the session's council, by the control routes: they refuse a lost session and an unknown
- * meeting with status 200.
+ * Sends an order about the session's council. The routes for orders refuse an ended session and an
+ * unknown meeting with status 200, which this turns into failures like all others.
  */
 export async function postToVorbels(
   session: VorbelsSession,
@@ -89,8 +89,8 @@ function messageForStatus(status: number, answer: VorbelsAnswer | null): string 
 }
 
 /**
- * A network can let through what is read and stop what is put. Then it is no use telling people to
- * look at their connection.
+ * Some networks let requests that read through, but block PUT. Then telling people to check their
+ * connection wouldn't help them.
  */
 async function noAnswerMessage(method: string, timedOut: boolean): Promise<string> {
   if (timedOut || method !== 'PUT') return MESSAGE_CANNOT_BE_REACHED;

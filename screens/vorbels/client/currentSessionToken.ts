@@ -1,12 +1,12 @@
 /**
- * The token that a request goes with, read from the store at the moment of sending. A page stops
- * sending as soon as another tab signs in as somebody else.
+ * The token that requests are sent with, read from the store at the moment of sending. A page stops
+ * sending as soon as somebody else signs in on another tab.
  */
 import { readStoredSessionToken } from '../../device/storage/sessionTokenStore.ts';
 import type { VorbelsSession } from './vorbelsSession.ts';
 import { NOT_ACCEPTED_MESSAGE, VorbelsError } from './vorbelsError.ts';
 
-/** What this page signed in with. */
+/** The token with which this page signed in. */
 let pinned: string | null = null;
 
 export function pinSessionToken(token: string | null): void {

@@ -1,4 +1,7 @@
-/** A request that speaks JSON both ways with one of the maker's servers, and keeps nothing. */
+/**
+ * Sends JSON to one of the maker's servers and reads its answer. Nothing is kept in the browser's
+ * cache.
+ */
 
 export type JsonRequest = {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH';
@@ -6,10 +9,10 @@ export type JsonRequest = {
   body?: Readonly<Record<string, unknown>>;
 };
 
-/** Its JSON is null where the answer is none, or does not say that it is. */
+/** `json` is null when the answer is not JSON, or is not served as such. */
 export type JsonAnswer = { ok: boolean; status: number; json: unknown };
 
-/** Fails when no answer comes, or not before the signal. */
+/** Fails when no answer comes before the signal ends the request. */
 export async function requestJson(
   address: string,
   { method, token, body }: JsonRequest,

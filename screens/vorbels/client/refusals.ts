@@ -1,4 +1,4 @@
-/** What vorbels's own words for a no mean to the screens. */
+/** Turns the words with which vorbels refuses a request into what the screens do or say. */
 import { VorbelsError } from './vorbelsError.ts';
 
 export const NOT_UNDERSTOOD_TEXT =
@@ -6,7 +6,7 @@ export const NOT_UNDERSTOOD_TEXT =
 
 type Answer = Readonly<Record<string, unknown>> | null;
 
-/** The word that vorbels refused with, where it did so with a yes's status. */
+/** The word with which vorbels refused, when it sent status 200 with it all the same. */
 export function refusalWord(error: unknown): unknown {
   return error instanceof VorbelsError && error.status === 200 ? error.answer?.['message'] : null;
 }
@@ -20,8 +20,8 @@ export function signedOut(answer: Answer): VorbelsError {
 }
 
 /**
- * Gives what the request gives. Where vorbels refused it with one of the words, its failure is the
- * word's sentence; for "Account Not Found", a lost session.
+ * Gives the request's answer. If vorbels refused with one of the given words, this fails with that
+ * word's sentence. "Account Not Found" means that the session is over.
  */
 export async function withRefusalsInWords<Result>(
   request: Promise<Result>,

@@ -1,7 +1,7 @@
-/** How vorbels writes numbers, switches and records, each of which it writes in several ways. */
+/** Reads numbers, switches and records, which vorbels writes in several ways. */
 import { isARecord } from '../../../tools/records.ts';
 
-/** A number, or a text of digits, from 1 on. */
+/** Takes a number or a text of digits, from 1 on. */
 export function positiveWholeNumberOrNull(value: unknown): number | null {
   const number = typeof value === 'string' && /^\d+$/.test(value) ? Number(value) : value;
   return typeof number === 'number' && Number.isSafeInteger(number) && number > 0 ? number : null;
@@ -16,7 +16,7 @@ export function booleanOrNull(value: unknown): boolean | null {
   return typeof value === 'boolean' ? value : null;
 }
 
-/** Null for an empty text too. */
+/** An empty text gives null too. */
 export function textOrNull(value: unknown): string | null {
   return typeof value === 'string' && value !== '' ? value : null;
 }

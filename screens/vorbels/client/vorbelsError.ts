@@ -1,4 +1,4 @@
-/** The one way in which a request to vorbels fails. Its message is a finished sentence. */
+/** Every failed request to vorbels fails with this error. Its message is a finished sentence. */
 
 export const NOT_ACCEPTED_MESSAGE = 'Ondraval did not accept that, so it was not done. Try again.';
 export const SOMETHING_UNEXPECTED_TEXT = 'Something unexpected happened. Try again.';
@@ -9,9 +9,9 @@ export class VorbelsError extends Error {
   override readonly name: string = 'VorbelsError';
   /** Null when no answer came. */
   readonly status: number | null;
-  /** The answer's JSON, where it had any. */
+  /** The answer's JSON, if it was an object. */
   readonly answer: Readonly<Record<string, unknown>> | null;
-  /** The same, for the one route that answers with a bare number. */
+  /** The answer's JSON of any kind, as one route answers with only a number. */
   readonly json: unknown;
 
   constructor(
@@ -27,18 +27,21 @@ export class VorbelsError extends Error {
   }
 }
 
-/** What a failure tells of the request; null for a fault of the screens' own. */
+/**
+ * Why a request failed. A failure that is no VorbelsError has no kind, as it is a fault in the
+ * screens.
+ */
 export type FailureKind =
   | 'noAnswer'
-  /** Something that stands before vorbels answered in its place. */
+  /** Something in front of vorbels, such as a proxy, answered in its place. */
   | 'notReached'
   | 'serverFailed'
-  /** The server, or what stands before it, gave up waiting. */
+  /** vorbels, or something in front of it, gave up waiting. */
   | 'gaveUp'
-  /** A yes that does not say what was done. */
+  /** The status says yes, but the answer doesn't say what was done. */
   | 'emptyAnswer'
   | 'tooManyRequests'
-  /** Or this version may no longer be used. */
+  /** The person is signed out, or this version may no longer be used. */
   | 'sessionOver'
   | 'refused';
 
@@ -63,34 +66,34 @@ export function failureKind(failure: unknown): FailureKind | null {
   return status >= 200 && status < 300 && answer === null ? 'emptyAnswer' : 'refused';
 }
 
-/** The session must be checked. */
+/** True when the session must be checked. */
 export function isSessionLost(failure: unknown): boolean {
   return failureKind(failure) === 'sessionOver';
 }
 
-/** The token is not for this council: the person may have signed in to another one meanwhile. */
+/** True when the token is for another council: the person may have signed in there meanwhile. */
 export function isNotAuthorised(error: unknown): boolean {
   return error instanceof VorbelsError && error.answer?.['message'] === 'Not Authorised';
 }
 
-/** vorbels itself was not heard. */
+/** True when vorbels itself did not answer. */
 export function isNotAnswering(failure: unknown): boolean {
   const kind = failureKind(failure);
   return kind === 'noAnswer' || kind === 'notReached';
 }
 
-/** It may go well when it is asked again later. */
+/** True when the same request may succeed later. */
 export function isInTrouble(failure: unknown): boolean {
   return isNotAnswering(failure) || failureKind(failure) === 'serverFailed';
 }
 
-/** Nobody said whether it was done: it may have been. */
+/** True when nobody knows whether the request was carried out. */
 export function isAnswerLost(failure: unknown): boolean {
   const kind = failureKind(failure);
   return isInTrouble(failure) || kind === 'gaveUp' || kind === 'emptyAnswer';
 }
 
-/** What a screen says of a failure. */
+/** The sentence that a screen shows for a failure. */
 export function messageOf(failure: unknown): string {
   return failure instanceof VorbelsError ? failure.message : SOMETHING_UNEXPECTED_TEXT;
 }

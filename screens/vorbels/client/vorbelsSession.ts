@@ -1,13 +1,16 @@
-/** vorbels as one session asks it: that of the person signed in, or that of the tab in Teams. */
+/** Whose requests to vorbels these are: the signed-in person's, or those of the tab in Teams. */
 
 export type VorbelsSession = {
   /** The council's short name. */
   council: string;
-  /** Asked at the moment of sending. Fails as a session that is over when nobody is signed in. */
+  /** Read at the moment of sending. Fails like an ended session when nobody is signed in. */
   token(): Promise<string>;
 };
 
-/** A record of calls, as they are put once the session is known. What else it holds is left out. */
+/**
+ * The functions of a record that take a session, as they look once the session is filled in.
+ * Everything else in the record is left out.
+ */
 export type CallsOf<Calls> = {
   [Name in keyof Calls as Calls[Name] extends Call ? Name : never]: Calls[Name] extends (
     session: VorbelsSession,
@@ -19,7 +22,7 @@ export type CallsOf<Calls> = {
 
 type Call = (session: VorbelsSession, ...given: never[]) => Promise<unknown>;
 
-/** vorbels's calls, or a module's of them, for one session. */
+/** Fills the session in, so that callers needn't pass it to each function. */
 export function vorbelsFor<Calls extends object>(
   session: VorbelsSession,
   calls: Calls,

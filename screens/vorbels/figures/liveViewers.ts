@@ -1,4 +1,7 @@
-/** How many people listened live on each day: one file a year in the archive, read without a token. */
+/**
+ * How many people listened live on each day. The archive has one file a year, which anybody may
+ * read.
+ */
 import { isARecord, textIn } from '../../../tools/records.ts';
 import { ARCHIVE_ORIGIN } from '../addresses.ts';
 
@@ -6,9 +9,9 @@ export type ViewerDay = { date: string; viewers: number };
 
 export type ViewerYear = {
   year: number;
-  /** In their order. */
+  /** The earliest first. */
   days: ViewerDay[];
-  /** The first of the busiest days. */
+  /** The busiest day, or the first of several. */
   peak: ViewerDay;
   total: number;
   /** Days on which anyone listened. */
@@ -41,7 +44,7 @@ export async function readLiveViewers(
   return { years, unreachable };
 }
 
-/** Null for a year without figures. */
+/** Null for a year without figures. Fails when the archive can't be reached. */
 export async function readLiveViewersYear(
   council: string,
   year: number,

@@ -1,4 +1,4 @@
-/** What the council has used: transcription, and room for its files. */
+/** How much transcription and how much file space the council has used. */
 import { isARecord, textIn } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import { recordsIn } from '../client/values.ts';
@@ -24,7 +24,7 @@ export async function readTranscriptionUsage(session: VorbelsSession): Promise<T
   return { totalSeconds, meetings: rows.length, rows };
 }
 
-/** The newest first, and those without a time last. */
+/** The newest file comes first, and files without a time come last. */
 export async function listCouncilFiles(session: VorbelsSession): Promise<CouncilFile[]> {
   const path = `/info/fetchS3Files/${encodeURIComponent(session.council)}`;
   const { data } = await callVorbels({ method: 'GET', path, session });

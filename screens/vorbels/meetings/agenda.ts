@@ -8,14 +8,16 @@ import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type AgendaItem = {
   id: number;
-  /** As the committee system gives it, such as "3a". */
+  /** The number that the committee system gives the item, such as "3a". */
   number: string | null;
   title: string;
-  /** Exactly as vorbels holds it, for the form that changes it. */
+  /** The title exactly as vorbels has it, for the form that changes it. */
   storedTitle: string;
-  /** Where it starts in the recording, when that is after the beginning. */
+  /**
+   * Where the item starts in the recording. Null if it has no start, or starts with the recording.
+   */
   startedAtSeconds: number | null;
-  /** The same as vorbels holds it, 0 too. */
+  /** The start as vorbels has it, which can be 0. */
   storedStartSeconds: number | null;
   writtenAtMs: number | null;
 };
@@ -49,7 +51,7 @@ export async function askCommitteeSystemRefresh(
     if (refusalWord(error) === 'No external data provider configured for this account') {
       return 'noCommitteeSystem';
     }
-    // A bare 0 is all that vorbels says once it has begun.
+    // The number 0 is all that vorbels answers once it has begun.
     if (error instanceof VorbelsError && error.status === 200 && error.json === 0) return 'asked';
     throw error;
   }

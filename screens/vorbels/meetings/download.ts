@@ -17,7 +17,7 @@ export type DownloadableFile = {
   name: string;
   /** In bytes. */
   size: number | null;
-  /** Works until `expiresAtMs`. */
+  /** The address works until `expiresAtMs`. */
   address: string;
   expiresAtMs: number;
 };

@@ -24,10 +24,10 @@ const REFUSALS_IN_WORDS = {
   'Chapter Not Found': AGENDA_ITEM_GONE_TEXT,
   'Event Not Deleted': 'Ondraval could not delete the meeting. Try again.',
 };
-/** What vorbels takes for no start. */
+/** The start that vorbels takes to mean that there is none. */
 const NO_START = -1;
 
-/** vorbels may or may not have made the meeting: it must be looked for before it is made again. */
+/** vorbels may or may not have made the meeting. Look for it before making it again. */
 export class CreateUncertain extends VorbelsError {
   override readonly name = 'CreateUncertain';
 }
@@ -50,7 +50,10 @@ export async function createMeeting(
   throw new CreateUncertain(200, NOT_UNDERSTOOD_TEXT, answer);
 }
 
-/** An agenda that is given takes the place of the old one, whose items are made again. */
+/**
+ * Changes a meeting. If an agenda is given, it replaces the old one, and all its items are made
+ * anew.
+ */
 export async function updateMeeting(
   session: VorbelsSession,
   meetingId: number,
@@ -92,7 +95,7 @@ export async function tagAgendaItemNow(
   meetingId: number,
   itemId: number,
 ): Promise<'tagged' | 'itemUnknown'> {
-  // vorbels takes the moment itself when it is told no start.
+  // Without a start in the request, vorbels takes the present moment.
   const body = { account: session.council, eventid: meetingId, chapterid: itemId };
   try {
     const request = callVorbels({ method: 'POST', path: '/chapter/tag', session, body });
@@ -115,7 +118,7 @@ async function postMeetingChange(
   return withRefusalsInWords(request, REFUSALS_IN_WORDS);
 }
 
-/** The officer's own day and clock, which vorbels keeps with the ending of UTC. */
+/** vorbels keeps the officer's local day and time, but writes them as if they were UTC. */
 function asAnEvent({ title, day, time, venue }: MeetingDetails): Record<string, unknown> {
   return { title, date: `${day}T${time}:00.000Z`, venue };
 }

@@ -1,6 +1,6 @@
-/** A meeting's page: every part of the screens can lead to one of its tabs. */
+/** The tabs of a meeting's page, to which every part of the screens can lead. */
 
-/** In their order. */
+/** In the order in which they are shown. */
 export const MEETING_TABS_IN_WORDS = {
   agenda: 'Agenda',
   edit: 'Edit the recording',

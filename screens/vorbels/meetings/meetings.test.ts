@@ -75,7 +75,7 @@ test('makes a meeting, changes it, publishes it, starts its items and deletes it
   await expect(gone).rejects.toMatchObject({ status: 401, message: 'Signed out' });
 });
 
-// Made again, the council would have the meeting twice.
+// If such a meeting were made again, the council would have it twice.
 test.each([
   [{ status: 502, body: {} }, true],
   [{ status: 408, body: { message: 'Too slow' } }, true],
@@ -83,12 +83,15 @@ test.each([
   [{ status: 200, body: { success: 1, id: 0 } }, true],
   [{ status: 400, body: { message: 'No title' } }, false],
   [{ status: 200, body: { success: 0, message: 'Event Not Created' } }, false],
-])('a making answered with %j is uncertain: %j', async (answer, isUncertain) => {
-  const vorbels = await startScreensVorbels();
-  vorbels.script('POST /event/create', { answer });
-  const failure = await createMeeting(SESSION, DETAILS, []).catch((error: unknown) => error);
-  expect(failure instanceof CreateUncertain).toBe(isUncertain);
-});
+])(
+  'a new meeting whose request is answered with %j may have been made: %j',
+  async (answer, isUncertain) => {
+    const vorbels = await startScreensVorbels();
+    vorbels.script('POST /event/create', { answer });
+    const failure = await createMeeting(SESSION, DETAILS, []).catch((error: unknown) => error);
+    expect(failure instanceof CreateUncertain).toBe(isUncertain);
+  },
+);
 
 test('reads a meeting however vorbels writes it', async () => {
   const vorbels = await startScreensVorbels();
@@ -114,7 +117,7 @@ test("finds today's meetings", async () => {
 });
 
 test('counts a meeting as coming up until four hours after its time, unless it is recorded', () => {
-  // An hour ahead of UTC.
+  // London is an hour ahead of UTC in July.
   const now = londonNow(Date.parse('2026-07-06T13:00:00Z'));
   expect(now).toEqual({ day: '2026-07-06', time: '14:00' });
   const today = { day: now.day };
@@ -174,7 +177,7 @@ test('reads agenda items in their order, with what can be read of them', async (
 test('asks for the committee system to be read again, where there is one', async () => {
   const vorbels = await startScreensVorbels();
   expect(await askCommitteeSystemRefresh(SESSION)).toBe('asked');
-  // All that the real one says once it has begun.
+  // vorbels answers with only this number once it has begun.
   vorbels.script('POST /data/updateexternaldata', { answer: { body: 0 } });
   expect(await askCommitteeSystemRefresh(SESSION)).toBe('asked');
   vorbels.script('POST /data/updateexternaldata', { answer: { body: 'busy' } });

@@ -1,4 +1,4 @@
-/** A council's meetings: how vorbels's lists of them are read, ordered and searched. */
+/** Reads vorbels's lists of a council's meetings, sorts them and searches them. */
 import { textIn } from '../../../tools/records.ts';
 import { type VorbelsAnswer, callVorbels } from '../client/callVorbels.ts';
 import { type LondonMoment, dayInLondon } from '../../words/days.ts';
@@ -11,17 +11,20 @@ type Listed = Omit<WindowMeeting, 'transcribed'>;
 export type Meeting = Listed & {
   published: boolean;
   hasRecording: boolean;
-  /** vorbels keeps a recording for it, which may not play yet. */
+  /** vorbels has a recording for the meeting, which may not be ready to play. */
   pointsAtRecording: boolean;
   transcribes: boolean;
-  /** The committee system it came from, or made by hand. */
+  /** The committee system that the meeting came from, or "hand" if a person made it. */
   source: 'moderngov' | 'cmis' | 'hand';
 };
 
 export const MEETING_LIST_KINDS = ['upcoming', 'past', 'published', 'unpublished'] as const;
 export type MeetingListKind = (typeof MEETING_LIST_KINDS)[number];
 
-/** A meeting can begin late, and one without a recording may still be to come. */
+/**
+ * A meeting may begin late, so one without a recording counts as upcoming for four hours after its
+ * time.
+ */
 const STILL_TO_COME_FOR_MINUTES = 240;
 const ONE_MINUTE_MILLISECONDS = 60_000;
 
@@ -40,7 +43,7 @@ export async function readTodaysMeetings(session: VorbelsSession): Promise<Windo
   return meetings.filter(({ day }) => day === today);
 }
 
-/** As vorbels gives it. */
+/** The answer as vorbels gives it. */
 export async function readEventList(session: VorbelsSession): Promise<VorbelsAnswer> {
   const path = `/info/event/all/${encodeURIComponent(session.council)}`;
   return callVorbels({ method: 'GET', path, session });
@@ -57,7 +60,7 @@ export function isUpcoming({ day, time, hasRecording }: Meeting, now: LondonMome
   return !hasRecording && minutesAgo < STILL_TO_COME_FOR_MINUTES;
 }
 
-/** The next first among those to come, the latest first among the others. */
+/** Upcoming meetings begin with the next one; all other lists begin with the latest. */
 export function meetingsOfKind(
   kind: MeetingListKind,
   meetings: readonly Meeting[],
@@ -69,7 +72,10 @@ export function meetingsOfKind(
   return kind === 'upcoming' ? rising : rising.toReversed();
 }
 
-/** Those whose title holds every word, whichever apostrophes either has. */
+/**
+ * Finds the meetings whose title has every word of the text, whatever kind of apostrophe either
+ * uses.
+ */
 export function searchMeetings(meetings: readonly Meeting[], text: string): Meeting[] {
   const words = asSearched(text).split(/\s+/).filter(Boolean);
   if (words.length === 0) return [...meetings];

@@ -3,7 +3,7 @@ import { archivedFileAddress } from '../addresses.ts';
 
 export type Waveform = {
   durationMs: number;
-  /** The loudest of each tenth of a second, from 0 to 255. */
+  /** The loudest sound in each tenth of a second, from 0 to 255. */
   peaks: Uint8Array;
 };
 
@@ -18,7 +18,10 @@ const DURATION_MAY_DIFFER_MILLISECONDS = 1000;
 /** The last peak may stand for only a part of its tenth of a second. */
 const PEAKS_MAY_DIFFER_MILLISECONDS = 1100;
 
-/** `missing` when there is none yet; a file that can't be had or read now is neither. */
+/**
+ * `missing` is true when the archive has no peaks file yet. It is false for a file that can't be
+ * reached or read.
+ */
 export async function fetchPeaks(
   council: string,
   file: string,
@@ -47,7 +50,7 @@ export function peaksFitLength({ durationMs, peaks }: Waveform, seconds: number)
   );
 }
 
-/** Heights from 0 to 1, the loudest of all being 1. */
+/** Heights from 0 to 1, where 1 is the loudest of all. */
 export function peakBars(peaks: Uint8Array, count: number): number[] {
   const bars = Math.max(1, Math.min(count, peaks.length));
   const highest = loudest(peaks, 0, peaks.length);
@@ -70,7 +73,7 @@ function readPeaks(bytes: ArrayBuffer): Waveform | null {
   };
 }
 
-/** Six hours hold more peaks than may be the arguments of one call. */
+/** Math.max can't take all peaks at once: six hours have more than a call may have arguments. */
 function loudest(peaks: Uint8Array, from: number, to: number): number {
   let most = 0;
   for (let at = from; at < to; at += 1) most = Math.max(most, peaks[at] ?? 0);

@@ -4,7 +4,7 @@ import { callVorbels } from '../client/callVorbels.ts';
 import { numberOrNull } from '../client/values.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
-/** What is reported, with what it needs. */
+/** What a report can be about, and what support needs to find it. */
 export type Reported =
   | { what: 'recording'; meeting: number }
   | { what: 'summary'; meeting: number; summary: string }

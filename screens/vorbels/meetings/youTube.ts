@@ -6,7 +6,7 @@ import { notUnderstood } from '../client/refusals.ts';
 import { numberOrNull, positiveWholeNumberOrNull, textOrNull } from '../client/values.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
-/** In the order in which they are offered. */
+/** In the order in which people are offered them. */
 export const YOUTUBE_PRIVACIES = ['unlisted', 'public', 'private'] as const;
 export type YouTubePrivacy = (typeof YOUTUBE_PRIVACIES)[number];
 
@@ -25,13 +25,13 @@ export type YouTubeChannel = {
 };
 
 export type YouTubeConnection = {
-  /** YouTube is set up on vorbels at all. */
+  /** Whether YouTube is set up on vorbels at all. */
   available: boolean;
   channel: YouTubeChannel | null;
 };
 
 export type YouTubeSend = {
-  /** "done" and "failed" end a send; every other word is one under way. */
+  /** "done" and "failed" mean that the send is over. With any other word, it is still under way. */
   state: string;
   privacy: YouTubePrivacy;
   videoId: string | null;
@@ -41,23 +41,23 @@ export type YouTubeSend = {
 
 export type MeetingOnYouTube = {
   send: YouTubeSend | null;
-  /** During a new send, the earlier video. */
+  /** The video that is there now, which during a new send is the earlier one. */
   onYouTube: { videoId: string | null; privacy: YouTubePrivacy } | null;
-  /** The meeting now plays another version of its recording than the one there. */
+  /** True when the meeting now plays another version of its recording than YouTube does. */
   otherVersion: boolean;
-  /** How many earlier videos are not Private yet. */
+  /** The number of earlier videos that are not Private yet. */
   earlierShowing: number;
   liveVideo: { privacy: YouTubePrivacy; ended: boolean } | null;
 };
 
-/** A meeting's live video, as chosen and as it went. */
+/** What was chosen for a meeting's live video, and how far it is. */
 export type YouTubeLiveRecord = {
   chosen: boolean;
   privacy: YouTubePrivacy | null;
-  /** "starting", "live", "ended" and "failed" are the words that count. */
+  /** The screens only know "starting", "live", "ended" and "failed". */
   state: string | null;
   startedAt: number | null;
-  /** For the officer. */
+  /** A sentence that the officer is shown. */
   sentence: string | null;
   videoId: string | null;
 };
@@ -133,7 +133,7 @@ export async function readYouTubeLive(
   return readLive(await callVorbels({ method: 'GET', path, session }));
 }
 
-/** Null for a meeting that is not to go live there. */
+/** A privacy of null means that the meeting is not to be live on YouTube. */
 export async function setYouTubeLive(
   session: VorbelsSession,
   meetingId: number,
@@ -194,7 +194,7 @@ function readLive({ available, connected, live }: VorbelsAnswer): YouTubeLive {
   };
 }
 
-/** A word that this version doesn't know is no promise that nobody sees it. */
+/** An unknown word counts as public, so that nobody takes a video for hidden that may be seen. */
 function privacyOf({ privacy }: Record<string, unknown>): YouTubePrivacy {
   return isOneOf(YOUTUBE_PRIVACIES, privacy) ? privacy : 'public';
 }
