@@ -11,7 +11,7 @@ import { SendARecordingFile } from './SendARecordingFile.tsx';
 export type CouncilScreenProps = {
   council: Account;
   onBack: () => void;
-  /** A recording was taken in from a file: its meeting is to be chosen. */
+  /** Called once a recording has been imported from a file. Its meeting must then be chosen. */
   onImported: (recording: string) => void;
 };
 

@@ -3,7 +3,10 @@ import { OutsideLink } from '../kit/index.ts';
 import { safeWebAddress, shortAddressText } from '../vorbels/addresses.ts';
 import type { MakersLink } from './links.tsx';
 
-/** Links that leave the application say so, and where they go. One that can't be opened is left out. */
+/**
+ * Links to web pages. A line says that they open in the browser, and each has its address beside
+ * it. A link without an address is left out.
+ */
 export function OutboundLinks({ links }: { links: readonly MakersLink[] }): ReactElement {
   return (
     <div>

@@ -14,7 +14,7 @@ const REFUSED_IN_WORDS: Readonly<Record<ImportRefused, string>> = {
   notCopied: 'That file could not be copied onto this device. Try again.',
 };
 
-/** Only a device with a capture of its own keeps recordings. */
+/** Shows nothing on a device without a capture of its own, as only those keep recordings. */
 export function SendARecordingFile(props: SendARecordingFileProps): ReactElement | null {
   const capture = nativeCapture();
   return capture && <FromThisDevice {...props} capture={capture} />;

@@ -5,7 +5,7 @@ import type { DeviceCapture } from '../capture/deviceCapture.ts';
 import { nativeCapture } from '../capture/nativeCapture.ts';
 import { Button, FormMessage, useAction, useReading } from '../kit/index.ts';
 
-/** Only a device with a capture of its own has a log. */
+/** Shows nothing on a device without a capture of its own, as only those have a log. */
 export function SendTheLog({ asWideAsItsForm = false }): ReactElement | null {
   const capture = nativeCapture();
   return capture && <OfTheCapture capture={capture} isWide={asWideAsItsForm} />;

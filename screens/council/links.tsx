@@ -1,4 +1,4 @@
-/** The maker's own pages, and the stores that the application comes from. */
+/** Links to the maker's own pages, and to the stores that offer the application. */
 import type { ReactElement, ReactNode } from 'react';
 import { SETTINGS } from '../../protocol/settings.ts';
 import { desktopBridge } from '../device/desktop.ts';
@@ -15,14 +15,14 @@ export const HELP_LINK: MakersLink = { name: 'Help', address: SETTINGS.helpUrl }
 
 export type Store = 'appStore' | 'play' | 'microsoftStore';
 
-/** An empty address while the application isn't in that store. */
+/** A store's address is empty while the application isn't there. */
 export const STORE_LINKS: Readonly<Record<Store, MakersLink>> = {
   appStore: { name: 'the App Store', address: SETTINGS.appStoreUrl },
   play: { name: 'the Play Store', address: SETTINGS.playStoreUrl },
   microsoftStore: { name: 'the Microsoft Store', address: SETTINGS.microsoftStoreUrl },
 };
 
-/** The store that updates this copy, or null. */
+/** The store that updates this installation, or null. */
 export function whichStore(): Store | null {
   const desktop = desktopBridge();
   if (desktop) return desktop.storePackage ? 'microsoftStore' : null;
@@ -36,7 +36,7 @@ export function StoreLink({ store }: { store: Store }): ReactElement {
   return address ? <OutsideLink address={address}>{name}</OutsideLink> : <>{name}</>;
 }
 
-/** Goes on after a sentence about an update. */
+/** Follows a sentence about an update, and says where it comes from. */
 export function UpdateFromStoreWords({ store }: { store: Store }): ReactElement | null {
   const link = <StoreLink store={store} />;
   if (store === 'microsoftStore') return <> Windows updates it from {link}.</>;

@@ -1,4 +1,4 @@
-/** How the screens say what vorbels says in a word. */
+/** The screens' words for what vorbels says in a code word. */
 
 const ROLES_IN_WORDS: Readonly<Record<string, string>> = { admin: 'Admin', member: 'Member' };
 
@@ -18,7 +18,7 @@ const PLATFORMS_IN_WORDS: Readonly<Record<string, string>> = {
   web: 'Web browser',
 };
 
-/** A word that the table lacks stands for itself. */
+/** A role that isn't in the table is shown as vorbels wrote it. */
 export function roleInWords(role: string): string {
   return ROLES_IN_WORDS[role] ?? role;
 }

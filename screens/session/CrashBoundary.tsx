@@ -3,7 +3,9 @@ import { forgetStoredSessionToken } from '../device/storage/sessionTokenStore.ts
 import { AppShell, Button, Screen, useAction } from '../kit/index.ts';
 import { reloadThePage } from '../device/view.ts';
 
-/** Shows what can be done when drawing a screen has failed. Only a reload ends that. */
+/**
+ * Shows what people can do after a screen has failed to draw. Only a reload gets them out of it.
+ */
 export class CrashBoundary extends Component<{ children: ReactNode }, { hasCrashed: boolean }> {
   override state = { hasCrashed: false };
 

@@ -51,7 +51,7 @@ const MESSAGE_GAVE_UP =
   'This device is not recording the meeting it was broadcasting. It tried to start recording again and could not. Close other apps, then press Try again.';
 
 export type SessionScreensProps = {
-  /** In place of the sign-in screen. */
+  /** Shown instead of the sign-in screen. */
   signedOutScreen?: ReactNode;
   opensMeeting?: OpensMeeting;
 };
@@ -60,7 +60,10 @@ const LOOKED_FOR_VORBELS_EVERY_MILLISECONDS = 10_000;
 
 const memory = newBroadcastMemory();
 
-/** The application: the session, this device's capture, and the screen that the two lead to. */
+/**
+ * The whole application. Whether somebody is signed in and what this device's capture does decide
+ * which screen is shown.
+ */
 export function SessionScreens(props: SessionScreensProps): ReactElement | null {
   const session = pageSession();
   useEffect(() => {
@@ -95,7 +98,8 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
   useEffect(() => resume.sessionIs(word), [resume, word]);
   useHoldTheUpdate(status.phase !== 'idle');
   useEffect(() => {
-    // A browser's meeting is on air and silent until its pages are back: that must not wait for a press.
+    // After a reload, a browser's meeting is on air without sound until the signed-in pages are
+    // back. So vorbels is asked again without waiting for a press.
     if (word !== 'unreachable' || !captureForThisDevice()?.hasOneToRejoin?.()) return undefined;
     const look = () => void session.actions.checkKeepingThePage();
     return every(realTimers, LOOKED_FOR_VORBELS_EVERY_MILLISECONDS, look);
@@ -103,7 +107,8 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
   const [startsOnTheBroadcast, setStartsOnTheBroadcast] = useState(false);
 
   const isUnsaved = useWorkUnsaved() && details !== null;
-  // What is asked before the pages waits until what was typed on one is saved.
+  // Unsaved work on a page keeps the pages open, even when an update or new terms should come
+  // first.
   const arePagesShown = useKeptWhile(
     isUnsaved,
     details !== null && details.update.state !== 'required' && !termsPending(details),
@@ -211,7 +216,7 @@ function ScreenFor({
   }
 }
 
-/** Signed in, but something is asked first. */
+/** The person is signed in, but must first update, or accept the terms. */
 function BeforeThePages({
   state: { details },
   actions,
@@ -262,7 +267,7 @@ function resumeThisDevicesRecording(): ResumeBeforeSignIn {
   });
 }
 
-/** An Android tablet's: it leads back to Home, and from there out of the app. */
+/** The Back button of an Android tablet leads to Home, and from there out of the app. */
 function handleTheBackButton(): () => void {
   const tablet = tabletBridge();
   if (tablet?.platform !== 'android') return () => {};

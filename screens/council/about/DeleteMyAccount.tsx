@@ -11,10 +11,10 @@ import {
 export type DeleteMyAccountProps = {
   council: string;
   councilName: string;
-  /** A broadcast runs on this device or from another system. */
+  /** True while a broadcast runs, on this device or from another system. */
   sending: boolean;
   onDeleted: () => void;
-  /** The note is for the sign-in screen. */
+  /** Called when the session is over. The sign-in screen shows the note. */
   onSessionGone: (note: string) => void;
   onTokenChanged: () => void;
 };

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Fold } from '../../kit/index.ts';
 import { licences } from './licences.ts';
 
-/** One fold for each text, named after the packages that it is of. */
+/** One fold for each licence text, named after the packages that it belongs to. */
 export function LicenceList(): ReactElement {
   const { packages, texts } = licences();
   return (

@@ -54,11 +54,11 @@ export type TermsFormProps = {
   council: string;
   token: () => Promise<string | null>;
   action: ReturnType<typeof useAction>;
-  /** Without the terms as they now stand, the session may be over. */
+  /** Given the terms as they now stand. Null means that the session may be over. */
   onAnswer: (now: TermsRecord | null) => Promise<void>;
 };
 
-/** The same here and in Teams. */
+/** The form is also used in Teams. */
 export function TermsForm(props: TermsFormProps): ReactElement {
   const { terms, council, token, onAnswer } = props;
   const { running, run } = props.action;

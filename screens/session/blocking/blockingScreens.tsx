@@ -110,7 +110,7 @@ export function UnavailableScreen(props: UnavailableScreenProps): ReactElement {
   );
 }
 
-/** A web view that lost its bridge: there is nothing that the page could do. */
+/** For a desktop window whose bridge did not load. The page itself can't do anything about that. */
 export function StoppedScreen(): ReactElement {
   useEffect(() => console.error('The bridge to the desktop application did not load'), []);
   return (

@@ -80,7 +80,10 @@ export function HomeScreen(props: HomeScreenProps): ReactElement {
           onOpenBroadcast={() => props.onOpenPage('broadcast')}
         />
         <SignedInFacts details={details} onOpenPage={props.onOpenPage} />
-        {/* What comes and goes stands below all that can be pressed. */}
+        {/*
+         * Lines that come and go stand below everything that can be pressed, so that no button
+         * moves.
+         */}
         {capture !== 'idle' && (
           <Notice gravity="warning" role="status">
             {DEVICE_STATES_IN_WORDS[capture]}

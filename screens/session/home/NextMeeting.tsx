@@ -13,7 +13,7 @@ export type NextMeetingProps = {
   onOpenBroadcast: () => void;
 };
 
-/** From further ahead, nobody means to broadcast it now. */
+/** A meeting that is further ahead gets no button, as nobody wants to broadcast it now. */
 const BROADCAST_AT_MOST_DAYS_AHEAD = 14;
 const ONE_DAY_MILLISECONDS = 86_400_000;
 
@@ -39,7 +39,7 @@ export function NextMeeting(props: NextMeetingProps): ReactElement {
         <p className="next__meeting">{WITHOUT_ONE[meetings.read]}</p>
       )}
       <div className="buttons">
-        {/* First: it is there before the meeting is known, and stays where it is. */}
+        {/* This button stands first, so that it doesn't move when the meeting is known. */}
         <Button
           {...(!mayBroadcast && { variant: 'primary' })}
           size="live"

@@ -1,9 +1,9 @@
-/** How much a council has broadcast, as vorbels counts it. */
+/** How much a council has broadcast, by vorbels's count. */
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type BroadcastFigures = {
-  /** The day from which on it counts. */
+  /** The first day that vorbels has counted. */
   since: string;
   meetingsBroadcast: number;
   broadcasts: number;

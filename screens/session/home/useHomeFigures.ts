@@ -9,7 +9,10 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type HomeFigures = ReturnType<typeof useHomeFigures>;
 
-/** The council's meetings and figures. Each is read, and can fail, by itself. */
+/**
+ * The council's meetings and figures. They are read one by one, and one that fails leaves the
+ * others.
+ */
 export function useHomeFigures(onCheckSession: () => void) {
   const session = useVorbelsSession();
   const year = new Date().getUTCFullYear();

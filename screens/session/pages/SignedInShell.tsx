@@ -48,17 +48,20 @@ export type SignedInShellProps = {
   details: SessionDetails;
   session: SessionActions;
   memory: BroadcastMemory;
-  /** A Stop asked outside the page. */
+  /** Whether somebody asked for a Stop outside the page. */
   stopAsked: { asked: boolean; forget(): void };
-  /** The capture was stopped on this device only: the officer sees on the Broadcast page what is left. */
+  /**
+   * True after a meeting was stopped on this device only. The Broadcast page then shows the officer
+   * what is left to do.
+   */
   startsOnTheBroadcast: boolean;
   onBroadcastOpened: () => void;
   opensMeeting: OpensMeeting | null;
-  /** Said above whichever page is open. */
+  /** Shown above whichever page is open. */
   notices: ReactElement | null;
 };
 
-/** The pages of the person signed in, and the broadcasts that go on whichever of them is open. */
+/** The signed-in person's pages. Broadcasts go on whichever page is open. */
 export function SignedInShell(props: SignedInShellProps): ReactElement | null {
   const { details, session, memory, stopAsked } = props;
   const given = {
@@ -84,7 +87,7 @@ export function SignedInShell(props: SignedInShellProps): ReactElement | null {
     ),
   );
   useEffect(() => broadcast?.thisDevice.take(given));
-  // It may be wanted at once, and in a chamber whose network is gone.
+  // The Broadcast page is loaded early, as the network may be gone when the officer needs it.
   useEffect(() => BroadcastPage.loadWhenIdle(), []);
   return (
     broadcast && (
@@ -194,7 +197,8 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
           council={account}
           onBack={goHome}
           onImported={(recording) => {
-            // Copying takes minutes: whoever has gone on to another page stays there.
+            // Copying a recording takes minutes. Whoever has gone to another page meanwhile stays
+            // there.
             if (openNow() !== COUNCIL) return;
             broadcast.thisDevice.actions.showTheRecordings(recording);
             broadcast.thisDevice.actions.chooseItsMeeting(recording);
@@ -256,7 +260,7 @@ function usePageHistory(pages: readonly RailPage[], mayLeave: (leave: () => void
     return history.end;
   }, [history]);
   const open = useStore(history);
-  // A role that changed can take the open page away.
+  // The open page can disappear when the person's role changes.
   const isThere = names.current.includes(open);
   useEffect(() => {
     if (!isThere) history.goHome();
@@ -272,7 +276,7 @@ function usePageHistory(pages: readonly RailPage[], mayLeave: (leave: () => void
   );
 }
 
-/** Whatever needs the officer there brings the Broadcast page forward. */
+/** Opens the Broadcast page when something there needs the officer. */
 function useBringTheBroadcastForward(
   props: SignedInShellProps & { broadcast: SignedInBroadcast },
   open: string,

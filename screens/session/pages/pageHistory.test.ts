@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type PageHistoryParts, createPageHistory } from './pageHistory.ts';
 
-/** A browser's: it goes back only once it is let. */
+/** A browser's history. It goes back only when the test says so. */
 function browserAt(...entries: unknown[]) {
   const unsaved = { leave: null as (() => void) | null, is: false };
   let at = entries.length - 1;
@@ -60,7 +60,7 @@ test('a page opened while the browser still goes back gets an entry of its own',
   expect([pages.state(), entries()]).toEqual(['broadcast', [null, { ondravalPage: 'broadcast' }]]);
 });
 
-test('pages that take the place of others are not led Home by the Back of those', () => {
+test("new pages stay open when the browser's answer to the old pages' Back arrives", () => {
   const { parts, pages, arrive, entries } = browserAt(null);
   pages.open('broadcast');
   pages.end();
@@ -71,7 +71,7 @@ test('pages that take the place of others are not led Home by the Back of those'
   expect([next.state(), entries()]).toEqual(['broadcast', [null, { ondravalPage: 'broadcast' }]]);
 });
 
-test('a page loaded again begins at Home, and one that is no more leads there', () => {
+test('a page that is loaded again begins at Home, and Back to a page that no longer exists leads there', () => {
   const { pages, entries, history, arrive } = browserAt(null, { ondravalPage: 'council' });
   expect([pages.state(), entries()]).toEqual(['home', [null, {}]]);
   pages.open('broadcast');
@@ -81,7 +81,7 @@ test('a page loaded again begins at Home, and one that is no more leads there', 
   expect([pages.state(), entries().at(-1)]).toEqual(['home', {}]);
 });
 
-test('a shell that begins again at once keeps the open page', () => {
+test('a history that ends and begins again at once keeps the open page', () => {
   const { pages, arrive, entries } = browserAt(null);
   pages.open('council');
   pages.end();
@@ -90,7 +90,7 @@ test('a shell that begins again at once keeps the open page', () => {
   expect([pages.state(), entries()]).toEqual(['council', [null, { ondravalPage: 'council' }]]);
 });
 
-test('its entry is given back when the shell goes', () => {
+test("the page's entry is taken out of the browser's history at the end", () => {
   const { pages, arrive, entries } = browserAt(null);
   pages.open('council');
   pages.end();
@@ -98,7 +98,7 @@ test('its entry is given back when the shell goes', () => {
   expect(entries()).toEqual([null]);
 });
 
-test('what is not saved keeps its page until someone says that it may be left', () => {
+test('a page with unsaved work stays open until the person agrees to leave it', () => {
   const { pages, arrive, entries, unsaved } = browserAt(null);
   pages.open('council');
   unsaved.is = true;

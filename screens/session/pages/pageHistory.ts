@@ -1,22 +1,25 @@
 /**
- * The open page in the browser's history: Home has no entry of its own, and at most one stands above
- * it, so that Back always leads Home. Going back takes the browser a moment; a page opened meanwhile
- * gets its entry once it has arrived.
+ * Keeps the open page in the browser's history. Home has no entry of its own and any other page has
+ * one, so Back always leads Home. The browser takes a moment to go back; a page opened meanwhile
+ * gets its entry after that.
  */
 import { isARecord, textIn } from '../../../tools/records.ts';
 import { type Readable, createStore } from '../../kit/state/store.ts';
 
 export const HOME = 'home';
 const PAGE_KEY = 'ondravalPage';
-/** A Back that is still to arrive outlives the pages that asked for it, as when somebody else signs in. */
+/**
+ * Histories that are still going back. Kept here, as the pages that asked for it may be gone when
+ * the browser gets there, for example when somebody else signs in.
+ */
 const GOING_BACK = new WeakSet<PageHistoryParts['history']>();
 
 export type PageHistory = Readable<string> & {
   begin(): void;
   open(page: string): void;
-  /** For a page's own Back, which has asked already what it must. */
+  /** For a page's own Back button. The page has already asked about unsaved work. */
   goHome(): void;
-  /** Gives the entry back. */
+  /** Takes the open page's entry out of the browser's history. */
   end(): void;
 };
 
@@ -25,7 +28,10 @@ export type PageHistoryParts = {
   /** Tells each time that the browser has gone back or forward. */
   onMoved(listener: () => void): () => void;
   isAPage(name: string): boolean;
-  /** False when something on the open page would be lost: then it asks, and `leave` follows a yes. */
+  /**
+   * False when the open page has unsaved work. The person is then asked, and `leave` is called if
+   * they agree.
+   */
   mayLeave(leave: () => void): boolean;
 };
 
@@ -50,7 +56,7 @@ export function createPageHistory(parts: PageHistoryParts): PageHistory {
     const page = named !== null && isAPage(named) ? named : HOME;
     const from = store.state();
     if (page !== from && !mayLeave(() => show(page))) {
-      // The browser has left it already.
+      // The browser has already gone back, so the page gets a new entry.
       history.pushState(entryFor(from), '');
       return;
     }
@@ -72,7 +78,8 @@ export function createPageHistory(parts: PageHistoryParts): PageHistory {
     state: store.state,
     subscribe: store.subscribe,
     begin() {
-      // The page was loaded again, and begins at Home.
+      // After a reload, the entry of the page that was open is still there, but the screens begin
+      // at Home.
       if (pageNamedIn(history.state) !== null) history.replaceState({}, '');
       stopListening = onMoved(moved);
     },
@@ -82,7 +89,7 @@ export function createPageHistory(parts: PageHistoryParts): PageHistory {
     goHome: () => show(HOME),
     end() {
       stopListening?.();
-      // It may begin again before the browser has gone back.
+      // The history may begin again before the browser has gone back.
       if (store.state() !== HOME && !GOING_BACK.has(history)) goBack();
     },
   };

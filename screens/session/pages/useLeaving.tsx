@@ -16,11 +16,14 @@ const WORDS: Readonly<Record<Why, { title: string; yes: string }>> = {
   theBroadcast: { title: 'The broadcast needs you', yes: 'Open Broadcast without saving' },
 };
 
-/** Asks before a page is left on which something is not saved. */
+/** Asks people before they leave a page with unsaved work. */
 export function useLeaving(): {
-  /** False when it asks: `leave` then follows a yes. */
+  /**
+   * False when there is unsaved work. The person is then asked, and `leave` is called if they
+   * agree.
+   */
   mayLeave: (leave: () => void) => boolean;
-  /** For a question that nobody's press led to. */
+  /** Changes the question's words when it was not the person who asked for another page. */
   sayWhy: (why: Why) => void;
   question: ReactElement | null;
 } {
@@ -43,7 +46,8 @@ function Question({ leave, why, onAnswered }: Asked & { onAnswered: () => void }
     onAnswered();
     if (why === 'theBroadcast') leave();
   });
-  // A save that was under way has ended. What it came to is said on the page.
+  // A save ended while the question was open, so there is nothing left to ask. The page says how
+  // the save went.
   useEffect(() => {
     if (!isUnsaved) endIt();
   }, [isUnsaved]);

@@ -4,7 +4,7 @@ import type { CouncilToChoose } from '../../vorbels/account/sessionRequests.ts';
 
 export type ChooseCouncilScreenProps = {
   councils: readonly CouncilToChoose[];
-  /** Gives why it failed, or null. */
+  /** Gives the reason if it failed, or null. */
   choose: (uid: string) => Promise<string | null>;
   onBack: () => void;
 };

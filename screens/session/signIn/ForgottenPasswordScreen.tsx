@@ -7,7 +7,7 @@ import { CouncilField, EmailField } from './SignInFields.tsx';
 export type ForgottenPasswordScreenProps = {
   lastCouncil: string;
   typed: Typed | null;
-  /** Gives what vorbels says of it. */
+  /** Gives the sentence that vorbels answers with. */
   ask: (council: string, email: string) => Promise<string>;
   onHaveACode: () => void;
   onBack: (typed: Typed) => void;

@@ -5,7 +5,7 @@ import { microsoftTenantNote } from '../../microsoft/registration.ts';
 export type MicrosoftOtherWayProps = {
   label: string;
   message: string | null;
-  /** Raised with each message, so that one said again is heard again. */
+  /** Goes up with each message, so that a screen reader also reads one that is repeated. */
   messageNumber: number;
   isDisabled: boolean;
   onPress: () => void;

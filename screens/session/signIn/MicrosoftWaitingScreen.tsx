@@ -5,7 +5,7 @@ export function MicrosoftWaitingScreen({
   leaving,
   onCancel,
 }: {
-  /** The page itself goes to Microsoft. */
+  /** True when the page itself goes to Microsoft. */
   leaving: boolean;
   onCancel: () => void;
 }): ReactElement {

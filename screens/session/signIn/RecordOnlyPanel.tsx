@@ -7,13 +7,13 @@ import { Button, Choices, FormMessage, useAction } from '../../kit/index.ts';
 import { CouncilField } from './SignInFields.tsx';
 import { councilFromText } from './signInRules.ts';
 
-/** No council's short name has a capital letter. */
+/** The choice to type another council. Its spaces keep it apart from every council's short name. */
 const ANOTHER = 'another council, typed by hand';
 
 export type RecordOnlyPanelProps = {
-  /** Null asks for one. */
+  /** The council to record for. With null, the officer is asked. */
   council: string | null;
-  /** What stands below has moved. */
+  /** Called when the panel's height changes, which moves what is below it. */
   onShapeChange: (shape: string) => void;
 };
 
@@ -81,7 +81,7 @@ function Panel({
   );
 }
 
-/** Null until they are read. */
+/** The councils that this device knows, or null until they are read. */
 function useKnownCouncils(areAsked: boolean): string[] | null {
   const [councils, setCouncils] = useState<string[] | null>(null);
   useEffect(() => {

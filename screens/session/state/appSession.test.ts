@@ -23,7 +23,7 @@ function allow(isAllowed: boolean): void {
   if (!isAllowed) throw new Error('The storage is blocked');
 }
 
-/** A token whose session is asked for gets the answer that stands for it. */
+/** vorbels answers a check with what `answers` has for the token. */
 function newSession(token: string | null, place: AppSessionParts['place'] = 'browser') {
   const kept = { token, reads: true, keeps: true, forgets: true };
   const page = { isSomethingHeld: false };
@@ -128,7 +128,7 @@ test('a session that is over signs out and is forgotten, whoever notices', async
   });
 });
 
-test('a page that has gone, and hears only now that it was signed out, disturbs nobody', async () => {
+test('a closed page that only now hears of the sign-out does not disturb the sign-in screen', async () => {
   const { actions, answers, check, state } = newSession('priya');
   await actions.checkAgain();
   answers['priya'] = SIGNED_OUT;
@@ -158,7 +158,7 @@ test.each([SIGNED_OUT, OUT_OF_REACH, { ...PRIYA, terms: { version: '2026-01-01' 
   },
 );
 
-test('a check that gets no answer takes nobody away whom an earlier one has let in meanwhile', async () => {
+test('a check without an answer leaves the person signed in whom an earlier check has let in', async () => {
   const { actions, check, begin, comeToTheFront, state } = newSession('priya');
   begin();
   await settle();
@@ -177,7 +177,7 @@ test('a check that gets no answer takes nobody away whom an earlier one has let 
   expect(state()).toMatchObject({ status: 'signedIn', details: PRIYA });
 });
 
-test('the late answer to a sign-out takes nobody away from joining', async () => {
+test('the late answer to a sign-out leaves the screen for joining open', async () => {
   const { actions, ended, state } = newSession('priya');
   await actions.checkAgain();
   const told = Promise.withResolvers<void>();
@@ -206,7 +206,7 @@ test('whoever signs in while vorbels is still being told of a sign-out stays sig
   expect(kept.token).toBe('hannah');
 });
 
-test('somebody else in another tab is told of', async () => {
+test('the page says so when somebody else has signed in on another tab', async () => {
   const { actions, kept, state } = newSession('priya');
   await actions.checkAgain();
   kept.token = 'hannah';
@@ -216,7 +216,7 @@ test('somebody else in another tab is told of', async () => {
   });
 });
 
-test('a store that refuses the token ends the new session again', async () => {
+test('the new session is ended again when its token cannot be stored', async () => {
   const { actions, kept, ended, requests, state } = newSession(null);
   await actions.checkAgain();
   requests.signInWithPassword = async () => ({ token: 'priya', details: PRIYA });
@@ -245,7 +245,7 @@ test.each([
   ['browser', {}, SIGNED_OUT, null],
   ['browser', {}, OUT_OF_REACH, ENDS_BY_ITSELF],
   ['browser', { reads: false }, null, ENDS_BY_ITSELF],
-  // It stays stored, so nothing else would be true.
+  // The token stays stored, so the person may still be signed in.
   ['browser', { reads: false, forgets: false }, null, MAY_STILL_BE],
   ['tablet', { forgets: false }, OUT_OF_REACH, MAY_STILL_BE],
   ['computer', { forgets: false }, OUT_OF_REACH, MAY_STILL_BE_IT_TEAM],

@@ -1,7 +1,7 @@
 /**
- * The sign-in, for the life of the page: whether the stored token is still a session, each way to sign
- * in, and out. Another tab can sign in as somebody else at any time, so every check holds the stored
- * token of before its request against that of after it.
+ * Who is signed in on this page: checks whether the stored token is still good, signs people in and
+ * out. Another tab can sign in as somebody else at any time, so each check compares the stored
+ * token before its request with the one after.
  */
 import type { MicrosoftPurpose } from '../../microsoft/authorizeRequest.ts';
 import type { MicrosoftResult, MicrosoftSignIn } from '../../microsoft/microsoftSignIn.ts';
@@ -28,7 +28,7 @@ import {
   withNotice,
 } from './sessionWords.ts';
 
-/** As it stands in the form, so that nothing typed is lost between the screens. */
+/** What the person typed in the form, kept so that it isn't lost between the screens. */
 export type Typed = { council: string; email: string };
 
 export type SessionState =
@@ -36,7 +36,7 @@ export type SessionState =
   | {
       status: 'signedOut';
       notice: string | null;
-      /** Of a sign-in with Microsoft. */
+      /** Why a sign-in with Microsoft failed. */
       problem: string | null;
       lastCouncil: string;
       vorbelsNotAnswering: boolean;
@@ -44,14 +44,14 @@ export type SessionState =
     }
   | { status: 'forgotPassword'; lastCouncil: string; typed: Typed | null }
   | { status: 'joining'; invitation: string; problem: string | null }
-  /** `leaving`: the page itself goes to Microsoft. */
+  /** `leaving` is true when the page itself goes to Microsoft. */
   | { status: 'microsoftWaiting'; leaving: boolean }
   | { status: 'choosingCouncil'; councils: readonly CouncilToChoose[] }
   | { status: 'storageBlocked' }
   | { status: 'unreachable'; message: string }
   | { status: 'signedIn'; details: SessionDetails; notice: string | null };
 
-/** An action that gives a text has failed with it. */
+/** An action that gives a text has failed, and the text says why. */
 export type SessionActions = {
   signIn(council: string, email: string, password: string): Promise<string | null>;
   join(invitation: string, password: string): Promise<string | null>;
@@ -61,7 +61,10 @@ export type SessionActions = {
   cancelMicrosoft(): void;
   signOut(): Promise<void>;
   accountDeleted(): Promise<void>;
-  /** Shows that it checks. The notice is for the sign-in screen, should the session be over. */
+  /**
+   * Checks the session while the page shows that it is being checked. If the session is over, the
+   * sign-in screen shows the notice.
+   */
   checkAgain(notice?: string | null): Promise<void>;
   checkKeepingThePage(notice?: string | null): Promise<void>;
   showJoin(): void;
@@ -72,7 +75,7 @@ export type SessionActions = {
 
 export type AppSession = Readable<SessionState> & {
   actions: SessionActions;
-  /** Once in the page's life: more calls do nothing. */
+  /** Begins with the first check. Only the first call counts. */
   begin(): void;
 };
 
@@ -80,18 +83,18 @@ export type AppSessionParts = {
   place: SignInPlace;
   requests: SessionRequests;
   microsoft: MicrosoftSignIn;
-  /** Each operation fails when the device refuses it. */
+  /** The store of the token. Each operation fails when the device refuses it. */
   tokens: {
     read(): Promise<string | null>;
     keep(token: string): Promise<void>;
     forget(): Promise<void>;
   };
-  /** What the page's requests go with. */
+  /** Sets the token that the page's requests are sent with. */
   pinToken(token: string | null): void;
   councils: { readLast(): Promise<string>; keepLast(council: string): Promise<void> };
   /** The monotonic clock. */
   now(): number;
-  /** A broadcast or unsaved work, which would be lost with the page. */
+  /** True while there is a broadcast or unsaved work, which would be lost with the page. */
   isSomethingHeld(): boolean;
   onActive(listener: () => void): () => void;
 };
@@ -154,7 +157,10 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     await toSignedOut({ notice: withNotice(MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN, notice) });
   }
 
-  /** Answers can overtake each other: an older one, or none, must not undo a newer yes. */
+  /**
+   * Answers can arrive in another order than they were asked for. An older answer, or a missing
+   * one, must not undo a newer yes.
+   */
   async function askVorbels(
     token: string,
   ): Promise<Result<SessionDetails> | 'tokenChanged' | 'overtaken'> {
@@ -167,7 +173,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     return checked;
   }
 
-  /** True when it is done, false when the token changed meanwhile. */
+  /** False when the token changed during the check, which must then be made again. */
   async function checkOnce(notice: string | null, isQuiet: boolean): Promise<boolean> {
     const show = (state: SessionState) => {
       if (!isQuiet) store.set(state);
@@ -193,13 +199,17 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     } else if (isSignedOut(checked.failure)) {
       await signOutALostSession(notice);
     } else if (store.state().status === 'checking') {
-      // Else an earlier check was answered after all, and has let the person in.
+      // Any other screen means that an earlier check was answered meanwhile and has let the person
+      // in.
       show({ status: 'unreachable', message: messageOf(checked.failure) });
     }
     return true;
   }
 
-  /** The last answer to a page that has gone must not take away what stands there now. */
+  /**
+   * A page that is closed may still report that the session is over. If the person is signed out
+   * already, that must not replace the screen that they are on.
+   */
   async function isAlreadySignedOut(): Promise<boolean> {
     if (!WITHOUT_A_SESSION.includes(store.state().status)) return false;
     const read = await resultOf(tokens.read());
@@ -214,7 +224,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     store.set({ status: 'unreachable', message: SOMETHING_UNEXPECTED_TEXT });
   }
 
-  /** Many screens ask for it at once: those for one token share a request. */
+  /** Many screens ask for this at once, so checks of the same token share one request. */
   async function checkKeepingThePage(notice: string | null = null): Promise<void> {
     if (await isAlreadySignedOut()) return;
     const token = await storedToken();
@@ -242,7 +252,10 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     else if (isSignedOut(checked.failure)) await signOutALostSession();
   }
 
-  /** Whoever comes next to a shared computer must not find the pages open. A tablet may only be locked. */
+  /**
+   * After a sign-out in one tab, the others close too: the next person at a shared computer must
+   * not find them open. On a tablet, a missing token may only mean that the device is locked.
+   */
   async function closeAfterAnotherTabsSignOut(): Promise<void> {
     const isOpen = parts.place === 'browser' && store.state().status === 'signedIn';
     if (isOpen && !parts.isSomethingHeld()) {
@@ -260,7 +273,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
       await requests.end(token).catch(() => {});
       return signInNotKept(parts.place, failure);
     }
-    // It only fills in a field next time.
+    // A failure here does no harm, as the council's name only fills in a field next time.
     await parts.councils.keepLast(council).catch(() => {});
     toSignedIn(token, details);
     return null;
@@ -346,12 +359,12 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     const end = token === null ? null : await resultOf(requests.end(token));
     const ended = end !== null && (end.ok || isSignedOut(end.failure));
     const tokenNow = await storedToken();
-    // Somebody has signed in while vorbels was being told.
+    // Somebody signed in while vorbels was being told of the sign-out.
     if (tokenNow !== null && tokenNow !== token) {
       await checkKeepingThePage();
       return;
     }
-    // Nobody is taken away from joining, or from signing in another way.
+    // The person has meanwhile begun to join or to sign in another way, and stays there.
     const { status } = store.state();
     if (status !== 'signedOut' && WITHOUT_A_SESSION.includes(status)) return;
     const outcome = { hadToken: token !== null, unreadable: !read.ok, forgotten, ended };
@@ -409,7 +422,10 @@ async function resultOf<Value>(promise: Promise<Value>): Promise<Result<Value>> 
   }
 }
 
-/** A version that is too old has not lost its session. */
+/**
+ * Only status 401 means signed out. A version that is too old is refused too, but keeps its
+ * session.
+ */
 function isSignedOut(failure: unknown): boolean {
   return failure instanceof VorbelsError && failure.status === 401;
 }

@@ -1,4 +1,4 @@
-/** The one session of this page. */
+/** The session that everything on this page shares. */
 import {
   forgetStoredSessionToken,
   keepStoredSessionToken,

@@ -1,7 +1,7 @@
-/** What the sign-in says when the device stands in its way. */
+/** What the sign-in screens say when the device doesn't let them keep or forget the token. */
 import { isolated } from '../../words/names.ts';
 
-/** What the screens run in, as far as these sentences differ. */
+/** What the screens run in, as far as it changes these sentences. */
 export type SignInPlace = 'mac' | 'computer' | 'tablet' | 'browser';
 
 export const STORAGE_BLOCKED_WORDS: Readonly<Record<SignInPlace, string>> = {
@@ -16,7 +16,7 @@ export const STORAGE_BLOCKED_WORDS: Readonly<Record<SignInPlace, string>> = {
 
 const MESSAGE_NO_STORAGE_LEFT =
   'This device has no storage left, so it cannot keep your sign-in. Delete files the device does not need, such as downloads, photographs and videos, then try again.';
-/** The system's word for it, with which a computer's failure begins. */
+/** The system's code for a full disk, with which a computer's failure begins. */
 const NO_STORAGE_LEFT = 'ENOSPC';
 
 export const MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN =
@@ -39,7 +39,7 @@ export function nowSignedInAs(name: string): string {
   return `This browser is now signed in as ${isolated(name)}, from another tab or window. Any page you had open has closed, and nothing more was sent as you.`;
 }
 
-/** What a sign-out came to: null when all of it worked. */
+/** What to say after a sign-out, or null when all of it worked. */
 export function signOutOutcome({
   place,
   hadToken,
@@ -49,10 +49,10 @@ export function signOutOutcome({
 }: {
   place: SignInPlace;
   hadToken: boolean;
-  /** Whether there was a token could not be told. */
+  /** True when the device could not say whether there was a token. */
   unreadable: boolean;
   forgotten: boolean;
-  /** vorbels no longer takes the token. */
+  /** True when vorbels no longer takes the token. */
   ended: boolean;
 }): string | null {
   if (!forgotten && !ended) {

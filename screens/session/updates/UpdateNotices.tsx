@@ -1,4 +1,4 @@
-/** What people are told of an update: one that a reload brings, and one that vorbels says is due. */
+/** Tells people of updates: of one that a reload brings, and of one that vorbels asks for. */
 import { type ReactElement, type ReactNode, useEffect } from 'react';
 import {
   DownloadLink,

@@ -30,7 +30,7 @@ function watching() {
   };
 }
 
-test('the scripts that a page names, however it is written', () => {
+test("a page's scripts are found however its HTML is written", () => {
   expect(moduleScriptsIn(OLD + NEW)).toEqual(['/a.js', '/c.js']);
 });
 

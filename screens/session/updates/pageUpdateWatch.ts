@@ -1,6 +1,6 @@
 /**
- * Notices that a newer build of the screens has been put on their server: now and then it reads the
- * page afresh, and holds the scripts that it names against those that run.
+ * Notices when the server has a newer build of the screens. It reads the page again now and then,
+ * and compares its scripts with those that run here.
  */
 import { every, type Timers } from '../../../tools/timers.ts';
 
@@ -8,9 +8,9 @@ const EVERY_MILLISECONDS = 300_000;
 const WHEN_SEEN_AGAIN_AFTER_MILLISECONDS = 60_000;
 
 export type PageUpdateWatchParts = {
-  /** The scripts of the page as it runs. */
+  /** The addresses of the scripts that run here. */
   ours: readonly string[];
-  /** The page's text as its server has it now, or null. */
+  /** The page's HTML as the server now has it, or null. */
   readThePage(): Promise<string | null>;
   whenSeen(listener: () => void): () => void;
   timers: Timers;
@@ -18,7 +18,10 @@ export type PageUpdateWatchParts = {
   onNewer(): void;
 };
 
-/** Gives what stops it. It stops by itself once it has found a newer build. */
+/**
+ * Gives the function that stops the watch. The watch stops by itself once it has found a newer
+ * build.
+ */
 export function createPageUpdateWatch(parts: PageUpdateWatchParts): () => void {
   let hasStopped = false;
   let isReading = false;

@@ -1,4 +1,4 @@
-/** Brings a page up to date that a server gives. */
+/** Keeps a page up to date that comes from a server. */
 import { onActive } from '../../device/onActive.ts';
 import { realTimers } from '../../../tools/timers.ts';
 import { isWebPage } from '../../device/view.ts';
@@ -9,9 +9,9 @@ const PAGE_ADDRESS = '/index.html';
 
 let isWatching = false;
 
-/** One watch, however often it is asked for. */
+/** Begins the watch. Only the first call counts. */
 export function watchForPageUpdates(): void {
-  // A development server changes the page by itself.
+  // A development server updates the page by itself.
   if (import.meta.env.DEV || isWatching || pageUpdate.state().isReady || !isWebPage()) return;
   const scripts = [...document.querySelectorAll('script[type="module"][src]')];
   const ours = scripts.flatMap((script) => script.getAttribute('src') ?? []);
