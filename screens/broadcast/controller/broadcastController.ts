@@ -10,15 +10,12 @@
 import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';
 import type { Readable } from '../../kit/state/store.ts';
-import { every } from '../../../tools/timers.ts';
-import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
+import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { chooseTheMeetingOf, showNothingAfter, showTheRecordings } from './known/afterThePanel.ts';
-import { noteWhetherAStopIsTaken } from './known/askedOfTheCapture.ts';
-import { decideAgain, forgetTheTry, letItBeDoneAgain, noteTheCarryOn } from './known/decisions.ts';
+import { decideAgain, letItBeDoneAgain } from './known/decisions.ts';
 import { nothingKnownYet } from './known/known.ts';
-import { forgetThePause, notePause } from './known/pause.ts';
-import { awaitThemAfterALoss } from './known/recordings.ts';
+import { notePause } from './known/pause.ts';
 import { showTheProblem } from './known/steps.ts';
 import {
   anotherSystemHas,
@@ -30,70 +27,55 @@ import { showTheStopFromAnotherSystem, type StopFromAnotherSystem } from './step
 import {
   carryOnAfterTheQuestion,
   carryOnTheBroadcast,
-  checkAgainThatItIsLive,
   lostMeetingIsOver,
   theMeetingIsOver,
+  watchesAfterALoss,
+  watchForALateRefusal,
 } from './steps/lostBroadcast.ts';
 import { ignoringFailure, isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controllerParts.ts';
 import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
-import { actOnTheDecision, decide, isTheRowFresh, needsAFreshRow } from './decisions/deciding.ts';
+import { watchesForADecision, watchForWhatWasDecided } from './decisions/deciding.ts';
 import { goLive } from './steps/starting.ts';
 import { checkTheNetwork } from './networkCheck.ts';
-import {
-  endThePause,
-  pause,
-  tellOfThePauseAfterAll,
-  tellThatItWentLivePaused,
-  tellVorbelsOfThePause,
-  thePauseEndedAfterAll,
-} from './steps/pausing.ts';
+import { endThePause, pause, watchesOfThePause } from './steps/pausing.ts';
 import {
   cancelAfterASleep,
   cancelTheBroadcast,
   chooseFormat,
   leaveItPrepared,
-  lookWhetherAnotherIsOnAir,
   prepareTheMeeting,
-  sendTheUnprepareOwed,
+  watchesWhilePrepared,
 } from './steps/preparing.ts';
-import { readTheRow, readTheRowQuietly } from './atVorbels/row.ts';
+import { readTheRow, readTheRowQuietly, watchForOtherDevices } from './atVorbels/row.ts';
 import {
   lookAtTheMeetingsAgain,
   refreshTheMeetings,
   watchForANewDay,
 } from './atVorbels/todaysMeetings.ts';
-import { readTheRecordings } from './recordings/recordingsHere.ts';
+import { readTheRecordings, watchWhileTheyAreAwaited } from './recordings/recordingsHere.ts';
 import { itsMeetingIs, itsThisCouncils, sendItAnyway, takeItOff } from './recordings/answers.ts';
-import { whenTheNoticesChange } from './recordings/sendingNotices.ts';
+import { watchForTheNextNotices } from './recordings/sendingNotices.ts';
 import { shownState } from './shownState.ts';
-import { isLowOnAir, tellOfTheSilence } from './atVorbels/silenceAlert.ts';
+import { watchForSilence } from './atVorbels/silenceAlert.ts';
 import { createStatusIntake } from './statusIntake.ts';
-import { beginWhatWasPressed, press, showTheStep } from './steps/steps.ts';
+import { press, showTheStep, watchForAPress } from './steps/steps.ts';
 import {
   endTheCaptureKeepingItPrepared,
-  finishTheStop,
   startTheCaptureAgain,
   stop,
   stopElsewhere,
+  watchesForAStop,
 } from './steps/stopping.ts';
 import {
-  meetingOfTheSwitches,
   readTheSwitches,
-  readWhatWasLost,
   setPublicBroadcast,
   setTranscription,
   showTheSwitchesOf,
+  watchForLostAnswers,
 } from './atVorbels/switches.ts';
-import { createWatches, whileSo, type Watch } from '../../kit/state/watches.ts';
-
-const WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS = 5000;
-const WATCHED_ELSEWHERE_EVERY_MILLISECONDS = 10_000;
-const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
-const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
-const AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS = 30_000;
-const STOP_PRESSED_FOR_MILLISECONDS = 3000;
+import { createWatches, type Watch } from '../../kit/state/watches.ts';
 
 export type BroadcastController = Readable<BroadcastControllerState> & {
   actions: BroadcastControllerActions;
@@ -371,204 +353,27 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
   };
 }
 
-/** In this order after each change. A key with the steps ended in it begins again after each step. */
+/** Looked at in this order after each change. */
 function watchesOf(controller: Controller): Watch[] {
-  const { known, parts } = controller;
-  const { timers, memory } = parts;
-  const isOurs = (phase: string) => isOursAnd(controller, known.status, phase);
-  const isPausedHere = () => isOurs('live') && known.status.paused;
-  /** Once no step runs, and again whenever one has ended. */
-  const betweenSteps = (isSo: boolean) =>
-    isSo && known.steps.now === null ? String(known.steps.ended) : null;
-  const later = (milliseconds: number, then: () => void) => () => timers.after(milliseconds, then);
-
   return [
-    {
-      // Asked to quit, for one: the meeting must not go on air first.
-      key: () =>
-        whileSo(
-          known.given.stopAsked.asked && known.steps.now?.name === 'starting' && isOurs('prepared'),
-        ),
-      begin: () => void stop(controller, false),
-    },
-    {
-      // Whoever pressed it has signed out since, or loaded the page again: vorbels is still to be told.
-      key: () =>
-        betweenSteps(isOurs('live') && known.status.toSendAfterTheStopSeconds !== undefined),
-      begin: () => void stop(controller, false),
-    },
-    {
-      key: () => betweenSteps(known.asked.stopToShow !== null),
-      begin: () => finishTheStop(controller),
-    },
-    {
-      key: () => betweenSteps(known.steps.pressed !== null),
-      begin: () => beginWhatWasPressed(controller),
-    },
-    {
-      key: () => whileSo(known.asked.stopTaken),
-      begin: later(STOP_PRESSED_FOR_MILLISECONDS, () => {
-        noteWhetherAStopIsTaken(known.asked, false);
-        controller.changed();
-      }),
-    },
-    {
-      key: () => whileSo(memory.refusedAfterTheWait !== null),
-      begin: () => takeTheRefusal(controller),
-    },
-
-    // What this device's recordings ask for.
-    {
-      key: () =>
-        [
-          known.status.phase,
-          known.status.council,
-          known.status.recording,
-          known.status.answerWanted !== null,
-          known.recordings.toDecideOn === null ? null : known.recordings.taken,
-          isTheRowFresh(known) ? known.row.taken : null,
-          memory.stoppedHere.size,
-          memory.stopsWaitedFor.size,
-          known.decisions.asked,
-        ].join(' '),
-      begin: () => decide(controller),
-    },
-    {
-      key: () => whileSo(known.recordings.awaitedAfterALoss),
-      begin: later(AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS, () => {
-        awaitThemAfterALoss(known.recordings, false);
-        controller.changed();
-      }),
-    },
-    {
-      key: () => whileSo(needsAFreshRow(controller)),
-      begin() {
-        readTheRowQuietly(controller);
-        return every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readTheRowQuietly(controller));
-      },
-    },
-    {
-      key: () =>
-        betweenSteps(
-          known.lost.carryOnAgain && !known.anotherSystem.holds && !known.status.answerWanted,
-        ),
-      begin: later(
-        TRIED_AGAIN_AFTER_MILLISECONDS,
-        () => void carryOnTheBroadcast(controller, null, { quiet: true }),
-      ),
-    },
-    {
-      key: () =>
-        betweenSteps(known.lost.checkTheQuestionAgain && known.status.answerWanted !== null),
-      begin: later(TRIED_AGAIN_AFTER_MILLISECONDS, () => checkAgainThatItIsLive(controller)),
-    },
-
-    // While a meeting is prepared, or should no longer be.
-    {
-      key: () => whileSo(isOurs('prepared')),
-      begin: () =>
-        every(
-          timers,
-          WATCHED_WHILE_PREPARED_EVERY_MILLISECONDS,
-          () => void lookWhetherAnotherIsOnAir(controller),
-        ),
-    },
-    {
-      key: () => betweenSteps(known.steps.unprepareOwed !== null),
-      begin: later(
-        UNPREPARED_AGAIN_AFTER_MILLISECONDS,
-        () => void sendTheUnprepareOwed(controller),
-      ),
-    },
-    {
-      // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
-      // another device may have taken the meeting live.
-      key: () => whileSo(known.firstStatus !== null && known.row.taken > 0),
-      begin() {
-        const { status, firstStatus } = known;
-        const row = known.row.now;
-        const isLive = row !== null && isLiveFor(row, status.meetingId);
-        const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
-        if (wasPaused && isPausedHere() && isLive && row.action === 'streaming') {
-          void tellVorbelsOfThePause(controller, { quiet: false });
-        }
-      },
-    },
-
-    // On air.
-    { key: () => whileSo(isLowOnAir(controller)), begin: () => tellOfTheSilence(controller) },
-    { key: () => whileSo(!isOurs('live')), begin: () => forgetThePause(known.pause) },
-    {
-      key: () => betweenSteps(known.pause.toTell && isPausedHere()),
-      begin: later(
-        TRIED_AGAIN_AFTER_MILLISECONDS,
-        () => void tellVorbelsOfThePause(controller, { quiet: true }),
-      ),
-    },
-    {
-      key: () => betweenSteps(known.pause.notSeen && isPausedHere()),
-      begin: () => tellOfThePauseAfterAll(controller),
-    },
-    {
-      key: () => betweenSteps(known.pause.onceEnded !== null && !known.status.paused),
-      begin: () => thePauseEndedAfterAll(controller),
-    },
-    {
-      key: () => betweenSteps(known.pause.wentLivePaused !== null),
-      begin: () => tellThatItWentLivePaused(controller),
-    },
-
-    {
-      key: () =>
-        whileSo(
-          (known.switches.publicBroadcast.answerLost || known.switches.transcription.answerLost) &&
-            (isOurs('prepared') ||
-              isOurs('live') ||
-              (known.status.phase === 'idle' && known.anotherSystem.meeting !== null)) &&
-            meetingOfTheSwitches(controller) !== null,
-        ),
-      begin: () => every(timers, TRIED_AGAIN_AFTER_MILLISECONDS, () => readWhatWasLost(controller)),
-    },
-    watchForANewDay(controller, timers),
-    {
-      // The page says whether another device broadcasts.
-      key: () => whileSo(known.status.phase === 'idle' && !known.anotherSystem.holds),
-      begin: () =>
-        every(timers, WATCHED_ELSEWHERE_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
-    },
-    {
-      key: () => whenTheNoticesChange(controller)?.toString() ?? null,
-      begin() {
-        const left = (whenTheNoticesChange(controller) ?? 0) - parts.monotonicNow();
-        return timers.after(left, () => controller.changed());
-      },
-    },
-    {
-      // Last, as a decision must see all that came before it.
-      key: () =>
-        [
-          known.decisions.made,
-          known.decisions.lastDone,
-          known.status.phase,
-          known.steps.now === null,
-          known.asked.stopToShow === null,
-          known.anotherSystem.holds,
-        ].join(' '),
-      begin: () => actOnTheDecision(controller),
-    },
+    // Nothing goes on air that is to stop, and nothing begins by itself before what the officer pressed.
+    ...watchesForAStop(controller),
+    watchForAPress(controller),
+    // A refusal changes what is decided.
+    watchForALateRefusal(controller),
+    ...watchesForADecision(controller),
+    // What an earlier step left undone goes before anything new.
+    ...watchesAfterALoss(controller),
+    ...watchesWhilePrepared(controller),
+    ...watchesOfThePause(controller),
+    // These begin no step, and could stand anywhere.
+    watchForSilence(controller),
+    watchForLostAnswers(controller),
+    watchForANewDay(controller, controller.parts.timers),
+    watchForOtherDevices(controller),
+    watchWhileTheyAreAwaited(controller),
+    watchForTheNextNotices(controller),
+    // Last, as acting on a decision takes all that came before it.
+    watchForWhatWasDecided(controller),
   ];
-}
-
-/** A broadcast that was asked to go on before the sign-in, and was refused later than anybody waited. */
-function takeTheRefusal(controller: Controller): void {
-  const { known, parts } = controller;
-  const refused = parts.memory.refusedAfterTheWait;
-  if (refused === null) return;
-  parts.memory.refusedAfterTheWait = null;
-  if (known.decisions.alreadyTried.has(refused.recording)) {
-    forgetTheTry(known.decisions, refused.recording);
-    noteTheCarryOn(known.decisions, refused.recording);
-    decideAgain(known.decisions);
-  }
-  showTheProblem(known.steps, refused.message);
 }

@@ -4,6 +4,10 @@ import { ignoringFailure, type Controller } from '../controller.ts';
 import { askForTheRow, forgetTheRow, keepTheRow } from '../known/row.ts';
 import { takeInThePublicBroadcast } from '../known/switches.ts';
 import { StopNotToldError } from '../failures.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+import { every } from '../../../../tools/timers.ts';
+
+const READ_WHILE_IDLE_EVERY_MILLISECONDS = 10_000;
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { known, parts } = controller;
@@ -19,6 +23,16 @@ export async function readTheRow(controller: Controller): Promise<ControlRow> {
 
 export function readTheRowQuietly(controller: Controller): void {
   ignoringFailure(readTheRow(controller));
+}
+
+/** The page says whether another device broadcasts. */
+export function watchForOtherDevices(controller: Controller): Watch {
+  const { known, parts } = controller;
+  return {
+    key: () => whileSo(known.status.phase === 'idle' && !known.anotherSystem.holds),
+    begin: () =>
+      every(parts.timers, READ_WHILE_IDLE_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
+  };
 }
 
 export async function unprepareIfPrepared(

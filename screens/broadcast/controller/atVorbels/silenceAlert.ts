@@ -1,10 +1,18 @@
 /** Tells support of a meeting on air in which almost nothing is heard. */
 import { ignoringFailure, isOursAnd, type Controller } from '../controller.ts';
 import type { SilenceAlert } from '../known/known.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const TOLD_AGAIN_AFTER_MILLISECONDS = 600_000;
 
-export function isLowOnAir(controller: Controller): boolean {
+export function watchForSilence(controller: Controller): Watch {
+  return {
+    key: () => whileSo(isLowOnAir(controller)),
+    begin: () => tellOfTheSilence(controller),
+  };
+}
+
+function isLowOnAir(controller: Controller): boolean {
   const { status } = controller.known;
   const { onAir, warnings } = status;
   return (
@@ -12,7 +20,7 @@ export function isLowOnAir(controller: Controller): boolean {
   );
 }
 
-export function tellOfTheSilence(controller: Controller): void {
+function tellOfTheSilence(controller: Controller): void {
   const { known, parts } = controller;
   const { meetingId } = known.status;
   if (!isAnAlertDue(known.silenceAlert, meetingId, parts.monotonicNow())) return;

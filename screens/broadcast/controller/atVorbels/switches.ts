@@ -9,9 +9,13 @@ import {
   type SwitchesParts,
 } from './meetingSwitches.ts';
 import { readTheRow, readTheRowQuietly } from './row.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+import { every } from '../../../../tools/timers.ts';
+
+const ASKED_AGAIN_EVERY_MILLISECONDS = 5000;
 
 /** This device's meeting while it is prepared, else the one whose sound comes from elsewhere. */
-export function meetingOfTheSwitches(controller: Controller): number | null {
+function meetingOfTheSwitches(controller: Controller): number | null {
   const { known } = controller;
   const isPrepared = isOursAnd(controller, known.status, 'prepared');
   if (isPrepared || known.anotherSystem.meeting === null) return known.status.meetingId || null;
@@ -62,7 +66,24 @@ export function readTheSwitches(controller: Controller, showAsking: boolean): vo
 }
 
 /** While an answer was lost, what is so at vorbels is asked until it says. */
-export function readWhatWasLost(controller: Controller): void {
+export function watchForLostAnswers(controller: Controller): Watch {
+  const { known, parts } = controller;
+  const { switches } = known;
+  const isOurs = (phase: string) => isOursAnd(controller, known.status, phase);
+  const isHandedOver = () => known.status.phase === 'idle' && known.anotherSystem.meeting !== null;
+  return {
+    key: () =>
+      whileSo(
+        (switches.publicBroadcast.answerLost || switches.transcription.answerLost) &&
+          (isOurs('prepared') || isOurs('live') || isHandedOver()) &&
+          meetingOfTheSwitches(controller) !== null,
+      ),
+    begin: () =>
+      every(parts.timers, ASKED_AGAIN_EVERY_MILLISECONDS, () => readWhatWasLost(controller)),
+  };
+}
+
+function readWhatWasLost(controller: Controller): void {
   const { known } = controller;
   const meetingId = meetingOfTheSwitches(controller);
   if (known.switches.publicBroadcast.answerLost) readTheRowQuietly(controller);

@@ -9,8 +9,45 @@ import {
 } from '../steps/lostBroadcast.ts';
 import type { Controller } from '../controller.ts';
 import { decideOnTheRecordings, type RecordingsDecision } from './decideOnTheRecordings.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+import { every } from '../../../../tools/timers.ts';
+import { readTheRowQuietly } from '../atVorbels/row.ts';
 
-export function decide({ known, parts }: Controller): void {
+const ROW_READ_AGAIN_AFTER_MILLISECONDS = 5000;
+
+/** Decides anew whenever what the decision is made of has changed. */
+export function watchesForADecision(controller: Controller): Watch[] {
+  const { known, parts } = controller;
+  const { memory, timers } = parts;
+  return [
+    {
+      key: () =>
+        [
+          known.status.phase,
+          known.status.council,
+          known.status.recording,
+          known.status.answerWanted !== null,
+          known.recordings.toDecideOn === null ? null : known.recordings.taken,
+          isTheRowFresh(known) ? known.row.taken : null,
+          memory.stoppedHere.size,
+          memory.stopsWaitedFor.size,
+          known.decisions.asked,
+        ].join(' '),
+      begin: () => decide(controller),
+    },
+    {
+      key: () => whileSo(needsAFreshRow(controller)),
+      begin() {
+        readTheRowQuietly(controller);
+        return every(timers, ROW_READ_AGAIN_AFTER_MILLISECONDS, () =>
+          readTheRowQuietly(controller),
+        );
+      },
+    },
+  ];
+}
+
+function decide({ known, parts }: Controller): void {
   const { stoppedHere, stopsWaitedFor } = parts.memory;
   const decision = decideOnTheRecordings({
     council: parts.council,
@@ -29,12 +66,12 @@ export function decide({ known, parts }: Controller): void {
 }
 
 /** A row asked for before a recording was known may be of the time before the broadcast. */
-export function isTheRowFresh({ row, recordings }: Controller['known']): boolean {
+function isTheRowFresh({ row, recordings }: Controller['known']): boolean {
   return row.now !== null && row.generation === recordings.generation;
 }
 
 /** An unfinished broadcast can only be judged by what vorbels says now. */
-export function needsAFreshRow({ known, parts }: Controller): boolean {
+function needsAFreshRow({ known, parts }: Controller): boolean {
   const isWaiting = (known.recordings.toDecideOn ?? []).some(
     ({ council, over, made }) =>
       council === parts.council && !over && made !== 'recordedWithoutOndraval',
@@ -42,7 +79,23 @@ export function needsAFreshRow({ known, parts }: Controller): boolean {
   return isWaiting && !isTheRowFresh(known);
 }
 
-export function actOnTheDecision(controller: Controller): void {
+export function watchForWhatWasDecided(controller: Controller): Watch {
+  const { known } = controller;
+  return {
+    key: () =>
+      [
+        known.decisions.made,
+        known.decisions.lastDone,
+        known.status.phase,
+        known.steps.now === null,
+        known.asked.stopToShow === null,
+        known.anotherSystem.holds,
+      ].join(' '),
+    begin: () => actOnTheDecision(controller),
+  };
+}
+
+function actOnTheDecision(controller: Controller): void {
   const { known } = controller;
   const decision = known.decisions.last;
   if (known.steps.now !== null || known.asked.stopToShow !== null || !asksForSomething(decision))

@@ -1,8 +1,16 @@
 /** This device's recordings, read whenever they may have changed. */
 import type { Controller } from '../controller.ts';
 import { letItBeDoneAgain } from '../known/decisions.ts';
-import { askForTheRecordings, decideOnThem, keepTheRecordings } from '../known/recordings.ts';
+import {
+  askForTheRecordings,
+  awaitThemAfterALoss,
+  decideOnThem,
+  keepTheRecordings,
+} from '../known/recordings.ts';
 import { recordingsHaveChanged } from './afterRecordings.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+
+const AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS = 30_000;
 
 const AGAIN_AFTER_MILLISECONDS = 2000;
 
@@ -29,4 +37,16 @@ export async function readTheRecordings(controller: Controller): Promise<void> {
     letItBeDoneAgain(known.decisions);
   }
   controller.changed();
+}
+
+export function watchWhileTheyAreAwaited({ known, parts, changed }: Controller): Watch {
+  const { recordings } = known;
+  return {
+    key: () => whileSo(recordings.awaitedAfterALoss),
+    begin: () =>
+      parts.timers.after(AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS, () => {
+        awaitThemAfterALoss(recordings, false);
+        changed();
+      }),
+  };
 }

@@ -2,6 +2,7 @@
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingNoticeFor, type SendingNotice } from '../../words/sending.ts';
 import type { Controller } from '../controller.ts';
+import type { Watch } from '../../../kit/state/watches.ts';
 
 const BEING_SENT_SHOWN_MILLISECONDS = 3000;
 
@@ -23,11 +24,20 @@ export function sendingNotices({ known, parts }: Controller): SendingNotice[] {
   });
 }
 
+/** Some end by the clock alone. */
+export function watchForTheNextNotices(controller: Controller): Watch {
+  const { parts, changed } = controller;
+  return {
+    key: () => whenTheNoticesChange(controller)?.toString() ?? null,
+    begin() {
+      const left = (whenTheNoticesChange(controller) ?? 0) - parts.monotonicNow();
+      return parts.timers.after(left, changed);
+    },
+  };
+}
+
 /** By the monotonic clock; null while no notice changes by itself. */
-export function whenTheNoticesChange({
-  known,
-  parts,
-}: Pick<Controller, 'known' | 'parts'>): number | null {
+function whenTheNoticesChange({ known, parts }: Controller): number | null {
   const now = parts.monotonicNow();
   const ends = [...known.recordings.seenBeingSent.values()]
     .map((since) => since + BEING_SENT_SHOWN_MILLISECONDS)

@@ -38,8 +38,11 @@ import {
 } from '../failures.ts';
 import { CAPTURE_ANSWERS_WITHIN_MILLISECONDS, publishTo } from './preparing.ts';
 import { readTheRow, stopAtVorbelsIfLive, tellVorbelsHasTheStop } from '../atVorbels/row.ts';
-import { endQuietly, inStep, isAStepOver, runStep } from './steps.ts';
+import { endQuietly, inStep, isAStepOver, runStep, betweenSteps } from './steps.ts';
 import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+
+const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 
 export type HowToCarryOn = {
   quiet?: boolean;
@@ -139,10 +142,54 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
   );
 }
 
-/** vorbels did not say so the last time. */
-export function checkAgainThatItIsLive(controller: Controller): void {
-  checkTheQuestionAgainLater(controller.known.lost, false);
-  void checkTheLostMeetingIsLive(controller);
+export function watchesAfterALoss(controller: Controller): Watch[] {
+  const { known, parts } = controller;
+  const { timers } = parts;
+  return [
+    {
+      key: () =>
+        betweenSteps(
+          controller,
+          known.lost.carryOnAgain && !known.anotherSystem.holds && !known.status.answerWanted,
+        ),
+      begin: () =>
+        timers.after(
+          TRIED_AGAIN_AFTER_MILLISECONDS,
+          () => void carryOnTheBroadcast(controller, null, { quiet: true }),
+        ),
+    },
+    {
+      key: () =>
+        betweenSteps(
+          controller,
+          known.lost.checkTheQuestionAgain && known.status.answerWanted !== null,
+        ),
+      begin: () =>
+        timers.after(TRIED_AGAIN_AFTER_MILLISECONDS, () => {
+          checkTheQuestionAgainLater(known.lost, false);
+          void checkTheLostMeetingIsLive(controller);
+        }),
+    },
+  ];
+}
+
+/** A broadcast that was asked to go on before the sign-in may be refused later than anybody waited. */
+export function watchForALateRefusal({ known, parts }: Controller): Watch {
+  const { memory } = parts;
+  return {
+    key: () => whileSo(memory.refusedAfterTheWait !== null),
+    begin() {
+      const refused = memory.refusedAfterTheWait;
+      if (refused === null) return;
+      memory.refusedAfterTheWait = null;
+      if (known.decisions.alreadyTried.has(refused.recording)) {
+        forgetTheTry(known.decisions, refused.recording);
+        noteTheCarryOn(known.decisions, refused.recording);
+        decideAgain(known.decisions);
+      }
+      showTheProblem(known.steps, refused.message);
+    },
+  };
 }
 
 /** The officer says that the meeting was still going on. */

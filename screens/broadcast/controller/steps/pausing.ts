@@ -21,13 +21,16 @@ import {
   MESSAGE_STILL_PAUSED,
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
-import { notePause } from '../known/pause.ts';
+import { forgetThePause, notePause } from '../known/pause.ts';
 import { noteWhetherListenersCanHear } from '../known/row.ts';
 import type { StepUnderWay } from '../known/steps.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 import { readTheRow } from '../atVorbels/row.ts';
-import { inStep, isAStepOver, runStep } from './steps.ts';
+import { inStep, isAStepOver, runStep, betweenSteps } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+
+const TOLD_AGAIN_AFTER_MILLISECONDS = 5000;
 
 const PAUSED_WITHIN_MILLISECONDS = 3000;
 
@@ -63,7 +66,7 @@ export function pause(controller: Controller): Promise<void> {
 }
 
 /** For a pause that vorbels does not know of, however that came. */
-export function tellVorbelsOfThePause(
+function tellVorbelsOfThePause(
   controller: Controller,
   how: { quiet: boolean; meetingId?: number },
 ): Promise<void> {
@@ -82,21 +85,59 @@ export function tellVorbelsOfThePause(
   );
 }
 
-/** The capture refused the pause, or was slow, and paused after all. */
-export function tellOfThePauseAfterAll(controller: Controller): void {
-  notePause(controller.known.pause, { notSeen: false, line: null });
-  void tellVorbelsOfThePause(controller, { quiet: false });
-}
-
-export function tellThatItWentLivePaused(controller: Controller): void {
-  const meetingId = controller.known.pause.wentLivePaused ?? 0;
-  notePause(controller.known.pause, { wentLivePaused: null });
-  void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
-}
-
-/** The capture refused to end it, or was slow, and ended it after all. */
-export function thePauseEndedAfterAll(controller: Controller): void {
-  notePause(controller.known.pause, { ...controller.known.pause.onceEnded, onceEnded: null });
+export function watchesOfThePause(controller: Controller): Watch[] {
+  const { known, parts } = controller;
+  const { pause } = known;
+  const isPaused = () => known.status.paused && isOursAnd(controller, known.status, 'live');
+  return [
+    {
+      // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
+      // another device may have taken the meeting live.
+      key: () => whileSo(known.firstStatus !== null && known.row.taken > 0),
+      begin() {
+        const { firstStatus, status } = known;
+        const row = known.row.now;
+        const isLive = row !== null && isLiveFor(row, status.meetingId);
+        const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
+        if (wasPaused && isPaused() && isLive && row.action === 'streaming') {
+          void tellVorbelsOfThePause(controller, { quiet: false });
+        }
+      },
+    },
+    {
+      key: () => whileSo(!isOursAnd(controller, known.status, 'live')),
+      begin: () => forgetThePause(pause),
+    },
+    {
+      key: () => betweenSteps(controller, pause.toTell && isPaused()),
+      begin: () =>
+        parts.timers.after(
+          TOLD_AGAIN_AFTER_MILLISECONDS,
+          () => void tellVorbelsOfThePause(controller, { quiet: true }),
+        ),
+    },
+    {
+      // The capture refused the pause, or was slow, and paused after all.
+      key: () => betweenSteps(controller, pause.notSeen && isPaused()),
+      begin() {
+        notePause(pause, { notSeen: false, line: null });
+        void tellVorbelsOfThePause(controller, { quiet: false });
+      },
+    },
+    {
+      // The capture refused to end it, or was slow, and ended it after all.
+      key: () => betweenSteps(controller, pause.onceEnded !== null && !known.status.paused),
+      begin: () => notePause(pause, { ...pause.onceEnded, onceEnded: null }),
+    },
+    {
+      key: () => betweenSteps(controller, pause.wentLivePaused !== null),
+      begin() {
+        const meetingId = pause.wentLivePaused ?? 0;
+        notePause(pause, { wentLivePaused: null });
+        void tellVorbelsOfThePause(controller, { quiet: true, meetingId });
+      },
+    },
+  ];
 }
 
 export function endThePause(controller: Controller): Promise<void> {

@@ -5,7 +5,7 @@ import {
   type CaptureFormat,
   type DeviceCapture,
 } from '../../../capture/deviceCapture.ts';
-import { settledWithin } from '../../../../tools/timers.ts';
+import { settledWithin, every } from '../../../../tools/timers.ts';
 import {
   isStreamingOrPaused,
   liveMeetingId,
@@ -26,7 +26,7 @@ import { askAbout, prepareItIn } from '../known/preparing.ts';
 import { oweTheUnprepare, theProblemIsOver, type StepUnderWay } from '../known/steps.ts';
 import { asTheFailure, captureRefusalText, OfficerRefusal, refusedInWords } from '../failures.ts';
 import { readTheRow, unprepareIfPrepared } from '../atVorbels/row.ts';
-import { inStep, isAStepOver, runStep } from './steps.ts';
+import { inStep, isAStepOver, runStep, betweenSteps } from './steps.ts';
 import { showTheSwitchesOf } from '../atVorbels/switches.ts';
 import {
   becomesIdle,
@@ -35,6 +35,10 @@ import {
   withWaiter,
   type HowToStop,
 } from './theCapture.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+
+const WATCHED_EVERY_MILLISECONDS = 5000;
+const UNPREPARED_AGAIN_AFTER_MILLISECONDS = 10_000;
 
 const BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS = 3000;
 export const CAPTURE_ANSWERS_WITHIN_MILLISECONDS = 30_000;
@@ -126,8 +130,28 @@ export async function endThePrepared(controller: Controller, how?: HowToStop): P
   await becomesIdle(controller);
 }
 
+export function watchesWhilePrepared(controller: Controller): Watch[] {
+  const { known, parts } = controller;
+  const { timers } = parts;
+  return [
+    {
+      key: () => whileSo(isOursAnd(controller, known.status, 'prepared')),
+      begin: () =>
+        every(timers, WATCHED_EVERY_MILLISECONDS, () => void lookWhetherAnotherIsOnAir(controller)),
+    },
+    {
+      key: () => betweenSteps(controller, known.steps.unprepareOwed !== null),
+      begin: () =>
+        timers.after(
+          UNPREPARED_AGAIN_AFTER_MILLISECONDS,
+          () => void sendTheUnprepareOwed(controller),
+        ),
+    },
+  ];
+}
+
 /** Another meeting may go on air from elsewhere while this one waits to. */
-export async function lookWhetherAnotherIsOnAir(controller: Controller): Promise<void> {
+async function lookWhetherAnotherIsOnAir(controller: Controller): Promise<void> {
   const { known } = controller;
   if (known.steps.now !== null) return;
   const { meetingId, meetingTitle } = known.status;
@@ -156,7 +180,7 @@ export function cancelAfterASleep(controller: Controller): Promise<void> {
 }
 
 /** vorbels stopped answering, and may still show the meeting as getting ready. */
-export function sendTheUnprepareOwed(controller: Controller): Promise<void> {
+function sendTheUnprepareOwed(controller: Controller): Promise<void> {
   const { known } = controller;
   const owed = known.steps.unprepareOwed;
   if (owed === null) return Promise.resolve();

@@ -21,6 +21,7 @@ import {
 import { isMeetingNotKnown, messageOf, StopNotToldError } from '../failures.ts';
 import { readTheRowQuietly } from '../atVorbels/row.ts';
 import { readTheMeetings } from '../atVorbels/todaysMeetings.ts';
+import type { Watch } from '../../../kit/state/watches.ts';
 
 export type HowAStepRuns = {
   /** In the background: the page shows no step, and its last problem stays. */
@@ -75,8 +76,17 @@ export function press(
   }
 }
 
-export function beginWhatWasPressed({ known }: Controller): void {
-  void takeWhatWasPressed(known.steps)?.begin();
+export function watchForAPress(controller: Controller): Watch {
+  const { steps } = controller.known;
+  return {
+    key: () => betweenSteps(controller, steps.pressed !== null),
+    begin: () => void takeWhatWasPressed(steps)?.begin(),
+  };
+}
+
+/** The key of a watch that begins once no step runs, and again whenever one has ended. */
+export function betweenSteps({ known }: Controller, isSo: boolean): string | null {
+  return isSo && known.steps.now === null ? String(known.steps.ended) : null;
 }
 
 /** The officer asks for what already runs in the background. */

@@ -4,12 +4,16 @@ import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/control
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
 import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
-import { expectItsEnd, showTheStopLater } from '../known/askedOfTheCapture.ts';
+import {
+  expectItsEnd,
+  noteWhetherAStopIsTaken,
+  showTheStopLater,
+} from '../known/askedOfTheCapture.ts';
 import { notePause } from '../known/pause.ts';
 import { forgetTheRow, noteWhetherListenersCanHear } from '../known/row.ts';
 import { interruptTheStep } from '../known/steps.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
-import { ignoringFailure, isOurs, type Controller } from '../controller.ts';
+import { ignoringFailure, isOurs, isOursAnd, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { BroadcastStep } from '../controllerState.ts';
 import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
@@ -21,8 +25,11 @@ import {
   unprepareIfPrepared,
 } from '../atVorbels/row.ts';
 import { endThePrepared, unprepareNowOrLater } from './preparing.ts';
-import { runStep, stopBesidesTheStep } from './steps.ts';
+import { runStep, stopBesidesTheStep, betweenSteps } from './steps.ts';
 import { stopTheCapture, theStopIsTaken, whatIsStopped } from './theCapture.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+
+const STOP_PRESSED_FOR_MILLISECONDS = 3000;
 
 const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
   'carryingOn',
@@ -68,8 +75,45 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   });
 }
 
+export function watchesForAStop(controller: Controller): Watch[] {
+  const { known, parts } = controller;
+  const isOurs = (phase: string) => isOursAnd(controller, known.status, phase);
+  const stopNow = () => void stop(controller, false);
+  return [
+    {
+      // Asked to quit, for one: the meeting must not go on air first.
+      key: () =>
+        whileSo(
+          known.given.stopAsked.asked && known.steps.now?.name === 'starting' && isOurs('prepared'),
+        ),
+      begin: stopNow,
+    },
+    {
+      // Whoever pressed it has signed out since, or loaded the page again: vorbels is still to be told.
+      key: () =>
+        betweenSteps(
+          controller,
+          isOurs('live') && known.status.toSendAfterTheStopSeconds !== undefined,
+        ),
+      begin: stopNow,
+    },
+    {
+      key: () => betweenSteps(controller, known.asked.stopToShow !== null),
+      begin: () => finishTheStop(controller),
+    },
+    {
+      key: () => whileSo(known.asked.stopTaken),
+      begin: () =>
+        parts.timers.after(STOP_PRESSED_FOR_MILLISECONDS, () => {
+          noteWhetherAStopIsTaken(known.asked, false);
+          controller.changed();
+        }),
+    },
+  ];
+}
+
 /** Begun once no step runs: a Stop interrupts one, and may be obeyed late beside another. */
-export function finishTheStop(controller: Controller): void {
+function finishTheStop(controller: Controller): void {
   const stopped = controller.known.asked.stopToShow;
   if (stopped === null) return;
   showTheStopLater(controller.known.asked, null);
