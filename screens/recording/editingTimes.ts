@@ -1,4 +1,4 @@
-/** Times in a recording as the editor and the agenda write them: hours, minutes and seconds. */
+/** Times in a recording, written as hours, minutes and seconds in the editor and the agenda. */
 import { twoDigits } from '../words/times.ts';
 
 const HOURS_MINUTES_SECONDS = /^(\d{1,3}):([0-5]\d):([0-5]\d)$/;
@@ -12,7 +12,7 @@ export function hoursMinutesSeconds(seconds: number): string {
   return `${Math.floor(whole / SECONDS_IN_AN_HOUR)}:${twoDigits(minutes)}:${twoDigits(whole % 60)}`;
 }
 
-/** In seconds, or null for a text that is no such time. */
+/** Gives seconds, or null for a text that is no such time. */
 export function readHoursMinutesSeconds(text: string): number | null {
   const found = HOURS_MINUTES_SECONDS.exec(text.trim());
   if (found === null) return null;
@@ -20,12 +20,14 @@ export function readHoursMinutesSeconds(text: string): number | null {
   return hours * SECONDS_IN_AN_HOUR + minutes * SECONDS_IN_A_MINUTE + seconds;
 }
 
-/** The editor counts in milliseconds and shows whole seconds. */
+/** The editor counts in milliseconds, but shows whole seconds. */
 export function timeShown(milliseconds: number): string {
   return hoursMinutesSeconds(milliseconds / 1000);
 }
 
-/** A time that was typed, or set from the player with more digits than its text shows. */
+/**
+ * A time that the officer typed, or one taken from the player, which is more exact than its text.
+ */
 export type Mark = { text: string; milliseconds: number | null };
 
 export function markAt(milliseconds: number): Mark {

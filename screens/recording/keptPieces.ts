@@ -1,23 +1,24 @@
 /**
- * A version of a recording is told by the pieces of the original that it keeps. So there are two
- * times: the original's, and the version's own, in which the officer works. Both are in whole
- * milliseconds here.
+ * A version of a recording keeps some pieces of the original. So a moment has two times: one in the
+ * original, and one in the version, where the officer works. Both are in whole milliseconds here.
  */
 
 export type Stretch = { from: number; to: number };
 
-/** `at` is where the piece begins in the version's own time. */
+/** `at` is where the piece begins in the version. */
 export type KeptPiece = Stretch & { at: number };
 
-/** In rising order; null for the whole original, in which both times are the same. */
+/**
+ * The earliest piece comes first. Null means the whole original, in which both times are the same.
+ */
 export type KeptPieces = readonly KeptPiece[] | null;
 
-/** A time that was cut out is where the next kept piece begins. */
+/** A time that was cut out becomes the time at which the next kept piece begins. */
 export function toVersionTime(originalTime: number, kept: KeptPieces): number {
   if (kept === null) return originalTime;
   for (const { from, to, at } of kept) {
     if (originalTime < from) return at;
-    // The end belongs to the piece, so that a piece's own end is where it ends in the version.
+    // A piece includes its end here, so that its last moment is not taken for a cut.
     if (originalTime <= to) return originalTime - from + at;
   }
   return versionLength(kept);
@@ -27,7 +28,8 @@ export function toOriginalTime(versionTime: number, kept: KeptPieces): number {
   if (kept === null) return versionTime;
   for (const { from, to, at } of kept) {
     if (versionTime < at) return from;
-    // What plays at a piece's end is the start of the next one.
+    // A piece doesn't include its end here, as what plays at that moment is the start of the next
+    // one.
     if (versionTime < at + to - from) return from + versionTime - at;
   }
   return kept.at(-1)?.to ?? versionTime;
@@ -42,12 +44,12 @@ export function versionLength(kept: readonly KeptPiece[]): number {
   return last === undefined ? 0 : last.at + last.to - last.from;
 }
 
-/** A stretch before the first piece that isn't part of the recording. */
+/** How long the version plays something else before its first piece, such as an opening. */
 export function leadIn(kept: KeptPieces): number {
   return kept?.[0]?.at ?? 0;
 }
 
-/** What the version plays between two of its own times, in the original's. */
+/** The pieces of the original that the version plays between two of its times. */
 export function keptPiecesBetween(from: number, to: number, kept: KeptPieces): Stretch[] {
   if (kept === null) return [{ from, to }];
   const played = kept.flatMap((piece) => {
@@ -69,7 +71,7 @@ export function joinTouching(stretches: readonly Stretch[]): Stretch[] {
   return joined;
 }
 
-/** The two parts of a stretch are told apart by it. */
+/** The middle of a stretch, which says where it lies even when its ends are in different pieces. */
 export function middleOf({ from, to }: Stretch): number {
   return (from + to) / 2;
 }

@@ -1,6 +1,9 @@
 import { useEffect, useRef } from 'react';
 
-/** With each new number, but not with the first: it was read when it was made. */
+/**
+ * Calls `readAgain` with each new number. The first number needs no call, as everything is read
+ * when it is made.
+ */
 export function useReadingAgain(readAgain: () => void, reads: number): void {
   const lastRead = useRef(reads);
   useEffect(() => {

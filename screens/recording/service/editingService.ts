@@ -1,5 +1,5 @@
 /**
- * vorbels's editing of one meeting's recording. Each request fails with a `VorbelsError` whose
+ * What vorbels can do to one meeting's recording. Each request fails with a `VorbelsError` whose
  * message can be shown as it is.
  */
 import type { callVorbels } from '../../vorbels/client/callVorbels.ts';
@@ -25,9 +25,12 @@ export type SecondPartGoesTo = { newMeeting: true } | { eventId: number };
 export type EditingService = {
   readTheVersions(): Promise<VersionsRecord>;
   readTheEdit(editId: number): Promise<EditRecord>;
-  /** Times are those of the version that the new one is made from. */
+  /** `range` is in the time of the version that the new one is made from. */
   trimTheRecording(fromAssetId: number, range: Stretch): Promise<EditRecord>;
-  /** The pauses cut are told in the original's time: a spoken sentence takes their place. */
+  /**
+   * `pauses` are the pauses that are cut, in the original's time. A spoken sentence takes the place
+   * of each.
+   */
   keepThePieces(
     fromAssetId: number,
     keep: readonly Stretch[],
@@ -43,7 +46,7 @@ export type EditingService = {
   askForTheKeyFrames(): Promise<KeyFrames>;
 };
 
-/** When an edit was made from a version that is no longer in use. */
+/** Said when the meeting has had a new version since the page was read. */
 export const RECORDING_HAS_CHANGED_TEXT =
   'The recording has changed since this page read it. Read it again.';
 
@@ -114,6 +117,6 @@ function inWords(error: unknown): never {
   if (word === 'Account Not Found') throw signedOut(answer);
   const sentence = REFUSALS_IN_WORDS.get(word);
   if (sentence !== undefined) throw new VorbelsError(status, sentence, answer);
-  // With a yes's status, vorbels says why not in a sentence of its own.
+  // With status 200, vorbels gives the reason as a sentence that can be shown.
   throw status === 200 ? new VorbelsError(status, word, answer) : error;
 }

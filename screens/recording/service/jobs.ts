@@ -1,6 +1,6 @@
 /**
- * vorbels's slow work, followed until it has ended: an edit, a search for pauses, the key frames, a
- * waveform. `wait` never settles once nobody waits any more.
+ * Follows vorbels's slow work until it ends: an edit, the search for pauses, the key frames, a
+ * waveform. `wait` never settles once nobody needs the result any more.
  */
 import type { fetchPeaks, Waveform } from '../../vorbels/meetings/peaks.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
@@ -14,7 +14,7 @@ export type Wait = (milliseconds: number) => Promise<void>;
 const ASKED_EVERY_MILLISECONDS = 2000;
 const WAVEFORM_ASKED_EVERY_MILLISECONDS = 10_000;
 const WAVEFORM_ASKS_AT_MOST = 90;
-/** vorbels can say that the file is made before the archive gives it. */
+/** vorbels may say that the file is made before the archive has it. */
 const WAVEFORM_READS_ONCE_MADE = 6;
 
 const MESSAGE_PAUSES_NOT_LOOKED_FOR = 'Ondraval could not look for the pauses. Try again.';
@@ -25,7 +25,10 @@ function hasEnded({ state }: { state: JobState }): boolean {
   return state === 'done' || state === 'failed';
 }
 
-/** A lost session is told once, and may be mended meanwhile. Fails when it can't follow any more. */
+/**
+ * Follows an edit until it ends. A lost session is reported once, as it may be mended while the
+ * edit goes on; a second one fails.
+ */
 export async function followTheEdit(
   read: () => Promise<EditRecord>,
   wait: Wait,
@@ -65,7 +68,7 @@ export async function lookForPauses(service: EditingService, wait: Wait): Promis
   throw new VorbelsError(200, failure ?? MESSAGE_PAUSES_NOT_LOOKED_FOR);
 }
 
-/** Where the picture can be cut; empty when vorbels knows no such place. */
+/** The places where the picture can be cut. Empty when vorbels knows none. */
 export async function findTheKeyFrames(service: EditingService, wait: Wait): Promise<number[]> {
   for (;;) {
     const { state, keyframesMs } = await patiently(() => service.askForTheKeyFrames(), wait);
@@ -81,7 +84,7 @@ export type WaveformParts = {
   wait: Wait;
 };
 
-/** Null when it can't be had: a recording plays without one. */
+/** Null when there is no waveform to be had: a recording plays without one too. */
 export async function loadTheWaveform(
   { fetchPeaks, askForTheWaveform, wait }: WaveformParts,
   council: string,
@@ -101,7 +104,7 @@ export async function loadTheWaveform(
   return read.waveform;
 }
 
-/** Only a refusal says that asking again is of no use. */
+/** After a refusal, asking again is of no use. After any other failure, it may be. */
 function stateOfAFailure(failure: unknown): JobState {
   const status = failure instanceof VorbelsError ? (failure.status ?? 0) : 0;
   return status >= 400 && status < 500 ? 'failed' : 'waiting';

@@ -94,7 +94,9 @@ function readArchivedRecording(given: Answer): ArchivedRecording {
   return { assetId: whole(given['assetId']), file };
 }
 
-/** Where a piece begins in the version is told only when it doesn't follow the one before it. */
+/**
+ * vorbels says where a piece begins in the version only when it doesn't follow the piece before it.
+ */
 function readKeptPieces(given: unknown): KeptPieces {
   let lengthSoFar = 0;
   return listOrNull(given, (piece): KeptPiece => {

@@ -1,14 +1,20 @@
-/** What vorbels tells of a meeting's recording, its versions and the work on them. */
+/** What vorbels says about a meeting's recording, its versions and the work on them. */
 import type { KeptPieces, Stretch } from '../keptPieces.ts';
 
 export const JOB_STATES = ['waiting', 'running', 'done', 'failed'] as const;
-/** vorbels does the slow work as jobs, which are asked for and then read until they end. */
+/**
+ * vorbels does slow work as jobs: the screens ask for one, and then read its state until it has
+ * ended.
+ */
 export type JobState = (typeof JOB_STATES)[number];
 
 export const KEY_FRAME_STATES = ['none', ...JOB_STATES] as const;
 export type KeyFrameState = (typeof KEY_FRAME_STATES)[number];
 
-/** Where the picture can be cut, in the original's time: not always whole, nor in order. */
+/**
+ * The places where the picture can be cut, in the original's time. They are not always whole
+ * numbers, and not always in order.
+ */
 export type KeyFrames = { state: KeyFrameState; keyframesMs: number[] | null };
 
 /** A file in the council's archive. */
@@ -16,18 +22,18 @@ export type ArchivedRecording = { assetId: number; file: string };
 
 export type RecordingVersion = ArchivedRecording & {
   kept: KeptPieces;
-  /** How many pauses were cut. */
+  /** The number of pauses that were cut. */
   pauses: number;
-  /** The pauses in whose place a spoken sentence stands, in the original's time. */
+  /** The pauses that a spoken sentence has replaced, in the original's time. */
   sentencePauses: Stretch[];
-  /** The first part of a split. */
+  /** True for the first part of a recording that was split. */
   split: boolean;
-  /** Took the second part. */
+  /** The meeting that got the second part. */
   secondMeeting: { id: number; title: string } | null;
-  /** Null for the original. */
+  /** When the version was made. Null for the original. */
   madeAtMs: number | null;
   madeBy: string | null;
-  /** The whole broadcast, joined from the pieces that a restart left. */
+  /** True for a whole broadcast that was joined from the pieces that restarts left. */
   joined: boolean;
 };
 
@@ -36,9 +42,9 @@ export type CurrentVersion = Pick<RecordingVersion, 'assetId' | 'file' | 'kept' 
 export type AvailableRecording = {
   available: true;
   original: ArchivedRecording & { keyframes: KeyFrames };
-  /** The one that the meeting plays. */
+  /** The version that the meeting plays. */
   current: CurrentVersion;
-  /** The original first. */
+  /** The original comes first. */
   versions: RecordingVersion[];
   busy: { editId: number; kind: string; state: string } | null;
   lastFailure: { failure: string; atMs: number | null; by: string | null } | null;
@@ -52,9 +58,9 @@ export type EditRecord = {
   state: JobState;
   failure: string | null;
   toAssetId: number | null;
-  /** The meeting that took a split's second part. */
+  /** The meeting that got the second part of a split. */
   secondEventId: number | null;
-  /** What a search for pauses found. */
+  /** The pauses that a search found. */
   pausesMs: Stretch[] | null;
 };
 

@@ -1,4 +1,7 @@
-/** Asks again while vorbels is in trouble: a long edit must not end because one read of it failed. */
+/**
+ * Asks again while vorbels is in trouble: people must not lose sight of a long edit because one
+ * read of it failed.
+ */
 import { isInTrouble } from '../../vorbels/client/vorbelsError.ts';
 
 const TRIES_AT_MOST = 15;

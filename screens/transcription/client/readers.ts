@@ -1,4 +1,6 @@
-/** How the transcription service's answers are read: entries that lack what they need are left out. */
+/**
+ * Reads the transcription service's answers. An entry that lacks something it needs is left out.
+ */
 import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { numberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';

@@ -1,4 +1,4 @@
-/** What the transcription service tells of a council's transcripts. */
+/** What the transcription service says about a council's transcripts. */
 
 export type TranscriptMeeting = {
   /** The meeting's id at vorbels, as a text. */
@@ -8,28 +8,30 @@ export type TranscriptMeeting = {
   /** Milliseconds since 1970 in digits, or an ISO 8601 time. */
   startedAt: string;
   lineCount: number;
-  /** The summary is held back from the public. */
+  /** True while the summary is held back from the public. */
   summaryHeld: boolean;
 };
 
 export type TranscriptRecord = {
-  /** The meeting goes on, and new lines come in. */
+  /** True while the meeting is on air and new lines come in. */
   live: boolean;
   /**
-   * Which broadcast of the meeting it is of. It goes with every change, so that the service can refuse
-   * one that was made to an earlier broadcast.
+   * When the broadcast began that this transcript is from. Every change is sent with it, so that
+   * the service can refuse changes to an earlier broadcast.
    */
   startedAt: string;
-  /** By the speaker's number, of those that have one. */
+  /** The names by the speaker's number. Some speakers have none. */
   speakerNames: ReadonlyMap<number, string>;
   lines: readonly TranscriptLine[];
 };
 
 export type TranscriptLine = {
   seq: number;
-  /** In seconds of the original recording, whatever was cut from it since. */
+  /**
+   * Where the line begins, in seconds of the original recording, whatever was cut from it since.
+   */
   start: number;
-  /** Counted from 0. */
+  /** The speaker's number, counted from 0. */
   speaker: number;
   text: string;
   corrected: boolean;
@@ -37,38 +39,38 @@ export type TranscriptLine = {
 
 export type TranscriptSummary = {
   text: string;
-  /** The council has saved it at least once. */
+  /** True once the council has saved the summary. */
   councilSaved: boolean;
-  /** From the public. */
+  /** True while the summary is held back from the public. */
   held: boolean;
 };
 
 export const JOB_STATES = ['running', 'done', 'failed'] as const;
 
-/** Of transcribing a meeting's recording. */
+/** The transcribing of a meeting's recording. */
 export type TranscriptionJob = {
   state: (typeof JOB_STATES)[number];
   failure: string | null;
-  /** How many were made. */
+  /** The number of lines that the job made. */
   lines: number | null;
-  /** A sentence that says why lines may have to be taken out before the public sees them. */
+  /** A sentence that says why lines may have to be taken out before the public may see them. */
   heldBack: string | null;
 };
 
-/** A councillor, offered as a speaker's name. */
+/** A councillor whose name is offered for a speaker. */
 export type TranscriptionRosterMember = {
   id: string;
   name: string;
   party: string | null;
   ward: string | null;
-  /** In the council's archive, and nowhere else. */
+  /** The address of a photo in the council's archive; none from anywhere else. */
   photo: string | null;
 };
 
 export type SpeakerName = {
   speaker: number;
   name: string;
-  /** The councillor's, or null for a name that was typed. */
+  /** The councillor's id, or null for a name that was typed. */
   rosterId: string | null;
 };
 

@@ -1,11 +1,11 @@
-/** What the transcript screens tell of a session that is over. */
+/** What the transcript screens do when the session is over. */
 import { isSessionLost } from '../../vorbels/client/vorbelsError.ts';
 import { isNotAccepted, TranscriptionError } from './transcriptionError.ts';
 
-/** To be told of every failure. */
+/** Called with every failure, and acts on those that mean that the session is over. */
 export type SessionProblem = (failure: unknown) => void;
 
-/** For the sign-in screen: nobody can tell whether the last change still went through. */
+/** Shown on the sign-in screen, as nobody can tell whether the last change was saved. */
 export const MESSAGE_OPEN_THE_TRANSCRIPT_AGAIN =
   'If you had just saved corrections to a transcript, open it again to see whether they were saved.';
 

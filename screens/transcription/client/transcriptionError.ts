@@ -1,4 +1,6 @@
-/** How the transcription service fails: as vorbels does, with a finished sentence. */
+/**
+ * A failed request to the transcription service. Like a VorbelsError, it has a finished sentence.
+ */
 import {
   messageOf,
   NOT_ACCEPTED_MESSAGE,
@@ -12,17 +14,17 @@ export class TranscriptionError extends VorbelsError {
 const SESSION_OVER = 401;
 export const RUN_CHANGED = 412;
 
-/** The meeting was broadcast again: what was to be changed is no longer its transcript. */
+/** True when the meeting was broadcast again, so that the change was to an earlier transcript. */
 export function isRunChanged(failure: unknown): boolean {
   return failure instanceof TranscriptionError && failure.status === RUN_CHANGED;
 }
 
-/** Either server would not take the session token. */
+/** True when either server refused the session token. */
 export function isNotAccepted(failure: unknown): boolean {
   return failure instanceof VorbelsError && failure.status === SESSION_OVER;
 }
 
-/** What a screen says of a failure. */
+/** The sentence that a screen shows for a failure. */
 export function failureInWords(failure: unknown): string {
   return isNotAccepted(failure) ? NOT_ACCEPTED_MESSAGE : messageOf(failure);
 }

@@ -1,6 +1,6 @@
 /**
- * The one way in which the screens ask the transcription service, a server of its own beside vorbels:
- * it answers with JSON, or the request fails with a TranscriptionError. Nothing is tried twice.
+ * Every request to the transcription service, a server beside vorbels, goes through here. It gives
+ * JSON, or fails with a TranscriptionError. Nothing is tried twice.
  */
 import { isARecord, textIn } from '../../../tools/records.ts';
 import { SETTINGS } from '../../../protocol/settings.ts';
@@ -21,7 +21,7 @@ import {
 import { isNotAccepted, TranscriptionError } from './transcriptionError.ts';
 import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
-/** The same for every build of a release, whichever vorbels the application talks to. */
+/** The address is the same whichever vorbels the application uses. */
 const TRANSCRIPTION_BASE_ADDRESS = SETTINGS.transcriptionUrl;
 
 const MESSAGE_SIGN_IN_NOT_CHECKED =
@@ -29,7 +29,7 @@ const MESSAGE_SIGN_IN_NOT_CHECKED =
 const MESSAGE_ANOTHER_COUNCILS = "This transcript is another council's.";
 const MESSAGE_NOT_THERE = "That meeting's transcript is not there any more.";
 
-/** Each variable piece of the path is already encoded. */
+/** `path` has its variable pieces already encoded. */
 export async function transcriptionRequest(
   method: JsonRequest['method'],
   path: string,

@@ -10,7 +10,7 @@ import * as transcripts from './transcripts.ts';
 const about = [SESSION, MEETING] as const;
 const ROUTE = 'GET /api/councils/:council/meetings/:meeting/transcript';
 
-test('a transcript is read without what it can not be shown with', async () => {
+test('lines and speakers of a transcript that cannot be shown are left out', async () => {
   const { service, transcript } = await startScreensTranscription();
   expect(await transcripts.readTheTranscript(...about)).toMatchObject({
     live: false,

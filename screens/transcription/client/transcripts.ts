@@ -1,4 +1,7 @@
-/** What the screens ask of the transcription service; and vorbels, whether a meeting may be transcribed. */
+/**
+ * The requests to the transcription service, and the one to vorbels that asks whether a meeting may
+ * be transcribed.
+ */
 import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { textOrNull } from '../../vorbels/client/values.ts';
@@ -23,7 +26,7 @@ import { RUN_CHANGED, TranscriptionError } from './transcriptionError.ts';
 import { transcriptionRequest } from './transcriptionRequest.ts';
 import type { CallsOf, VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
-/** For parts that are given some of it. */
+/** The same requests once the session is filled in. */
 export type TranscriptCalls = CallsOf<typeof import('./transcripts.ts')>;
 
 export const MESSAGE_BROADCAST_AGAIN =
@@ -66,7 +69,7 @@ export async function startTranscribing(session: VorbelsSession, meeting: number
   await transcriptionRequest('PUT', `${of(session.council, meeting)}/transcribe`, session);
 }
 
-/** Null when the meeting has none. */
+/** Null when the meeting has no summary. */
 export async function readTheSummary(
   session: VorbelsSession,
   meeting: number,
@@ -80,7 +83,7 @@ export async function readTheSummary(
   }
 }
 
-/** It is then no longer held back from the public. */
+/** Saves the summary, which the public can then read, even if it was held back before. */
 export async function saveTheSummary(
   session: VorbelsSession,
   meeting: number,
@@ -116,7 +119,7 @@ export async function takeOutALine(
   await refusedOnceBroadcastAgain(transcriptionRequest('PUT', path, session, { run }));
 }
 
-/** Those left out have no name any more. */
+/** Replaces all names: a speaker who is left out has none any more. */
 export async function nameTheSpeakers(
   session: VorbelsSession,
   meeting: number,
@@ -136,7 +139,7 @@ export async function readPublicView(session: VorbelsSession, meeting: number): 
   return readVisibilityAnswer(await transcriptionRequest('GET', path, session));
 }
 
-/** Gives what the service then says. */
+/** Gives whether the public can now see it, as the service says. */
 export async function setPublicView(
   session: VorbelsSession,
   meeting: number,
@@ -146,7 +149,7 @@ export async function setPublicView(
   return readVisibilityAnswer(await transcriptionRequest('PUT', path, session, { visible }));
 }
 
-/** Fails as every request to vorbels does. */
+/** vorbels answers this one, so it fails with a VorbelsError. */
 export async function readTranscribable(
   session: VorbelsSession,
   meeting: number,

@@ -4,7 +4,7 @@ import { lineInThePlaceOf, nameOf, speakerInWords } from './editedTranscript.ts'
 import { lineTime } from './playing/lineTimes.ts';
 import type { TranscriptProps } from './openTranscript.ts';
 
-/** Reports the selected line, as the public reads it. */
+/** Reports the selected line to support, as the public reads it. */
 export function ReportTheLine(props: TranscriptProps): ReactElement {
   const { meetingId, sessionProblem, state, loaded, playing } = props;
   const heading = useId();

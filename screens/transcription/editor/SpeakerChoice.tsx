@@ -11,16 +11,19 @@ import type { TranscriptionRosterMember } from '../client/records.ts';
 import { councillorNamed } from './editedTranscript.ts';
 
 export type SpeakerChoiceProps = {
-  /** Counted from 0. */
+  /** The speaker's number, counted from 0. */
   speaker: number;
-  /** As it is being typed. */
+  /** The name as it is being typed. */
   name: string;
   roster: readonly TranscriptionRosterMember[];
   isDisabled: boolean;
   onChange: (speaker: number, name: string) => void;
 };
 
-/** One speaker's name: a councillor's, or any that is typed. It has no part in what is typed in a line. */
+/**
+ * The field for one speaker's name: a councillor's, or any other that is typed. It isn't drawn
+ * again while somebody types in a line.
+ */
 export const SpeakerChoice = memo(function SpeakerChoice(props: SpeakerChoiceProps): ReactElement {
   const { speaker, name, roster, isDisabled, onChange } = props;
   const field = useRef<HTMLDivElement>(null);
@@ -41,7 +44,7 @@ export const SpeakerChoice = memo(function SpeakerChoice(props: SpeakerChoicePro
         <Input
           className="input"
           placeholder="Not named"
-          // What is typed next takes the name's place.
+          // The old name is selected, so that typing replaces it.
           onFocus={({ currentTarget }) => currentTarget.select()}
         />
       </div>

@@ -21,12 +21,13 @@ import type {
   TranscriptEditorState,
 } from './transcriptEditor.ts';
 
-/** The lines, and beside them who speaks. */
+/** A transcript's lines, with the speakers' names beside them. */
 export function Transcript(props: TranscriptProps & { summary?: ReactNode }): ReactElement {
   const { state, loaded, summary } = props;
   const { outcome } = state;
   useUnsavedWork(isUnsaved(loaded));
-  // Whoever has saved goes on with the next line at once: nothing has taken its place.
+  // Only a refusal has the buttons wait. After a save, people go on with the next line at once, and
+  // nothing new has appeared where they press.
   const isSettling = useSettling(outcome?.isRefusal ? outcome : null);
   const isSaidBelow =
     outcome?.change?.what === 'names' || (outcome?.change && loaded.transcript.lines.length > 0);
@@ -81,7 +82,7 @@ function AboutPlaying({ editor, loaded, playing }: TranscriptProps): ReactElemen
   );
 }
 
-/** In the place of the transcript. */
+/** Shown while there is no transcript to show. */
 export function TranscriptNotLoaded({
   read,
   editor,

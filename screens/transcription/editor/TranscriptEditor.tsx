@@ -12,14 +12,14 @@ import { TranscriptScreen } from './TranscriptScreen.tsx';
 import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
-/** How a meeting's page and the editor within it are tied together. */
+/** What a meeting's page gives to the transcript editor within it. */
 export type TranscriptInMeeting = {
-  /** A line or the names were saved, or a line was taken out. */
+  /** Called when a line or the names were saved, or a line was taken out. */
   onChanged: () => void;
-  /** In seconds of the original; null while the page offers no playing. */
+  /** Plays the recording from a second of the original. Null while the page has nothing to play. */
   playFrom: ((seconds: number) => void) | null;
   hasRecording: boolean;
-  /** Of the version that the page plays. */
+  /** The pieces of the original that the played version keeps. */
   kept: KeptPieces;
 };
 
@@ -27,11 +27,11 @@ export type TranscriptEditorProps = {
   sessionProblem: SessionProblem;
   meeting: TranscriptMeeting;
   onBack: () => void;
-  /** Without it the editor is a screen of its own. */
+  /** Left out when the editor is a screen of its own. */
   inMeeting?: TranscriptInMeeting;
 };
 
-/** Corrects what the transcription heard, and names the speakers. */
+/** The editor in which people correct a transcript's lines and name its speakers. */
 export function TranscriptEditor(props: TranscriptEditorProps): ReactElement | null {
   const { meeting, sessionProblem, inMeeting } = props;
   const meetingId = Number(meeting.meetingId);

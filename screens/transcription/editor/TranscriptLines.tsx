@@ -1,6 +1,7 @@
 /**
- * The lines of a transcript. A long meeting has thousands. So they stand in parts, of which the browser
- * lays out only those in sight; and a part is drawn again only when something in it has changed.
+ * The lines of a transcript. A long meeting has thousands, so they are grouped into parts: the
+ * browser lays out only the parts in sight, and a part is drawn again only when something in it has
+ * changed.
  */
 import {
   memo,
@@ -21,9 +22,12 @@ import { selectInPlace } from './selectInPlace.ts';
 import type { TranscriptEditor } from './transcriptEditor.ts';
 
 const LINES_IN_A_PART = 40;
-/** They can be read while the others are drawn. */
+/** The first parts are drawn at once, so that people can read them while the others follow. */
 const PARTS_DRAWN_FIRST = 2;
-/** As most are: two lines of text. What a part out of sight is thought to take. */
+/**
+ * The height of a line with two lines of text, as most have. The browser reckons with it for parts
+ * out of sight.
+ */
 const LINE_HEIGHT_REM = 4.7;
 
 export function TranscriptLines(props: TranscriptProps): ReactElement {
@@ -33,8 +37,8 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   const selected = lineInThePlaceOf(state.selected, transcript);
   const about = outcome?.change?.seq ?? null;
   const spokenOf = about === null ? null : lineInThePlaceOf(about, transcript);
-  // A name may stand beside thousands of lines, and a change disables them all: they follow when there
-  // is time, and hold up nobody who types.
+  // A name can stand beside thousands of lines, and a save disables them all. So these changes are
+  // drawn when the browser has time, and typing is never held up.
   const typedNames = useDeferredValue(loaded.typedNames);
   const isDisabled = useDeferredValue(state.working !== null);
   const parts = useDeferredValue(Infinity, PARTS_DRAWN_FIRST);
@@ -43,7 +47,8 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   const seqsAtWork = [...typedLines.keys(), selected?.seq, spokenOf?.seq];
   const partsAtWork = new Set(seqsAtWork.map((seq) => seq !== undefined && partOf(seq)));
   return (
-    // Another broadcast's lines have the same numbers, and nothing else in common.
+    // The key has the lines of another broadcast drawn anew: they have the same numbers, but
+    // nothing else in common.
     <div key={transcript.startedAt} className="lines" role="list" aria-label="The transcript">
       {allParts.slice(0, parts).map(({ part, lines }) => (
         <Part
@@ -61,7 +66,9 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   );
 }
 
-/** By their numbers: a line that is taken out leaves every other in the part that it was in. */
+/**
+ * Lines are grouped by their numbers, so that taking one out doesn't move others to another part.
+ */
 function inParts(lines: readonly TranscriptLine[]): LinesOfAPart[] {
   const parts: LinesOfAPart[] = [];
   for (const line of lines) {
@@ -86,7 +93,7 @@ type PartProps = {
   speakerNames: ReadonlyMap<number, string>;
   typedNames: ReadonlyMap<number, string>;
   isDisabled: boolean;
-  /** Null for a part in which no line is selected, typed in or spoken of. */
+  /** Null for a part in which no line is selected, being changed or mentioned in a message. */
   atWork: AtWork | null;
 };
 
@@ -155,7 +162,7 @@ type LineProps = {
   text: string;
   isSelected: boolean;
   isDisabled: boolean;
-  /** Below the text. */
+  /** What stands below the line's text. */
   more: ReactNode;
 };
 
@@ -190,7 +197,7 @@ const Line = memo(function Line(props: LineProps): ReactElement {
       <textarea
         className="input line__text"
         rows={2}
-        // The browser would look through all the page's fields at each key.
+        // With it, the browser would look through all of the page's fields at each key.
         autoComplete="off"
         aria-label={`What ${isolated(who)} said at ${at}`}
         aria-describedby={isCut ? cut : undefined}

@@ -7,7 +7,7 @@ import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
 import type { OpenTranscriptProps } from './openTranscript.ts';
 import { useRecording } from './playing/useRecording.tsx';
 
-/** The transcript of a meeting that vorbels no longer lists: there is no page of it to stand in. */
+/** The transcript of a meeting that vorbels no longer lists, and which therefore has no page. */
 export function TranscriptScreen(
   props: OpenTranscriptProps & { meeting: TranscriptMeeting; onBack: () => void },
 ): ReactElement {

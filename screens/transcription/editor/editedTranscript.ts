@@ -1,4 +1,4 @@
-/** A transcript as it is being put right: what was typed lies over what the service holds. */
+/** A transcript while it is being corrected: the service's text, and what was typed over it. */
 import type {
   SpeakerName,
   TranscriptLine,
@@ -8,19 +8,19 @@ import type {
 
 export type EditedTranscript = {
   transcript: TranscriptRecord;
-  /** By the line's seq. */
+  /** Lines that were typed in, by their `seq`. */
   typedLines: ReadonlyMap<number, string>;
-  /** By the speaker's number. */
+  /** Names that were typed, by the speaker's number. */
   typedNames: ReadonlyMap<number, string>;
 };
 
-/** Their numbers, rising. */
+/** The speakers' numbers, the lowest first. */
 export function speakersOf({ lines }: TranscriptRecord): number[] {
   const speakers = new Set(lines.map(({ speaker }) => speaker));
   return [...speakers].toSorted((one, other) => one - other);
 }
 
-/** As it is typed, where names are being typed; empty for none. */
+/** The speaker's name as typed so far, or else as stored. Empty when there is none. */
 export function nameOf(
   speaker: number,
   stored: ReadonlyMap<number, string>,
@@ -48,7 +48,8 @@ export function areNamesChanged({ transcript, typedNames }: EditedTranscript): b
 
 export function isUnsaved(edited: EditedTranscript): boolean {
   const { transcript, typedLines } = edited;
-  // By what was typed, as a long meeting has thousands of lines, and this is asked at each key.
+  // This goes through what was typed and not through all lines, as it runs at each key and a long
+  // meeting has thousands of lines.
   const areLinesChanged = [...typedLines].some(([typedSeq, text]) => {
     const line = transcript.lines.find(({ seq }) => seq === typedSeq);
     return line !== undefined && line.text !== text;
@@ -56,7 +57,7 @@ export function isUnsaved(edited: EditedTranscript): boolean {
   return areLinesChanged || areNamesChanged(edited);
 }
 
-/** Without those that are blank. */
+/** Leaves out names that are blank. */
 export function namesGiven(
   names: Iterable<readonly [speaker: number, name: string]>,
 ): Map<number, string> {
@@ -68,7 +69,7 @@ export function namesGiven(
   );
 }
 
-/** A name that is exactly a councillor's is that councillor. */
+/** A typed name that is exactly a councillor's is saved as that councillor. */
 export function speakerNamesToSave(
   names: ReadonlyMap<number, string>,
   roster: readonly TranscriptionRosterMember[],
@@ -89,7 +90,7 @@ export function councillorNamed(
   return roster.find((member) => member.name === name.trim()) ?? null;
 }
 
-/** The line itself; once it is gone, the one that has taken its place. Null for the first. */
+/** The line with this number, or, once it is gone, the next one. Null gives the first line. */
 export function lineInThePlaceOf(
   seq: number | null,
   { lines }: TranscriptRecord,
@@ -98,7 +99,7 @@ export function lineInThePlaceOf(
   return lines.find((line) => line.seq >= seq) ?? lines.at(-1) ?? null;
 }
 
-/** What has not changed since stays the very same, so that it isn't drawn again. */
+/** Lines that have not changed stay the same objects, so that they aren't drawn again. */
 export function keepingWhatIsTheSame(
   before: TranscriptRecord,
   now: TranscriptRecord,

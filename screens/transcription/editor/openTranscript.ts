@@ -1,4 +1,4 @@
-/** What the parts of the transcript editor's screen are given. */
+/** The props that the parts of the transcript editor share. */
 import type { ReactNode } from 'react';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
 import type { TranscriptLine } from '../client/records.ts';
@@ -15,20 +15,20 @@ export type OpenTranscriptProps = {
   editor: TranscriptEditor;
 };
 
-/** Once it has been read. */
+/** The props of parts that are shown only once the transcript has been read. */
 export type TranscriptProps = OpenTranscriptProps & {
   state: TranscriptEditorState;
   loaded: LoadedTranscript;
   playing: Playing;
 };
 
-/** How the recording can be heard from a line, once the meeting is over. */
+/** How people can hear the recording from a line, once the meeting is over. */
 export type Playing = {
   recording: 'loading' | 'found' | 'none' | 'failed';
-  /** Of the version that is played. */
+  /** The pieces of the original that the played version keeps. */
   kept: KeptPieces;
   playFrom: ((line: TranscriptLine) => void) | null;
-  /** Stands below the selected line, where the page has none. */
+  /** The player below the selected line, where the page has no player of its own. */
   player?: ReactNode;
   hasFailed?: boolean;
 };

@@ -2,8 +2,9 @@ import { flushSync } from 'react-dom';
 import { scrollerOf } from '../../kit/frame/scrollerOf.ts';
 
 /**
- * Selects a line where it stands: the one selected before loses its buttons, and what is below it would
- * slip away from under the hand. Then brings the line's own buttons into view.
+ * Selects a line without moving it. The line selected before loses its buttons, which would move
+ * everything below it away from under the finger. Then the new line's own buttons are scrolled into
+ * view.
  */
 export function selectInPlace(line: HTMLElement, select: () => void): void {
   const before = line.getBoundingClientRect().top;

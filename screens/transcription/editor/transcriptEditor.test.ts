@@ -42,7 +42,10 @@ async function open(changed: Partial<Transcript> = {}) {
     loaded,
     sent,
     said: () => vi.waitFor(() => editor.state().outcome ?? expect.fail('nothing is said')),
-    /** The meeting is stopped and begun again: the same line numbers, said by others. */
+    /**
+     * The meeting is stopped and begun again. Its lines have the same numbers, but other speakers
+     * and words.
+     */
     broadcastAgain() {
       const { transcript } = started;
       transcript.startedAt = '2026-03-05T19:00:00.000Z';
@@ -135,7 +138,7 @@ test.each([
   ]);
 });
 
-test('a line that a colleague has taken out is not said to be still here', async () => {
+test('the editor does not claim to have a line that a colleague has taken out', async () => {
   const { editor, loaded, said, transcript } = await open();
   editor.typeInALine(1, 'Helen ran the survey.');
   transcript.lines = transcript.lines.filter(({ seq }) => seq !== 1);
@@ -148,7 +151,7 @@ test('a line that a colleague has taken out is not said to be still here', async
 const CHANGED_TOO = 'Someone else has changed this too, so nothing is saved yet.';
 const STILL_HERE = 'What is not saved is still here: save again to use it instead.';
 
-test('a line that a colleague has put right since is shown before it is saved or taken out', async () => {
+test("a colleague's correction of a line is shown before the line is saved or taken out", async () => {
   const { editor, loaded, said, sent, service, transcript } = await open();
   const [, line] = transcript.lines;
   if (!line) throw new Error('no line');
@@ -169,7 +172,7 @@ test('a line that a colleague has put right since is shown before it is saved or
   expect([line.text, sent('PATCH').length]).toEqual(['Helen ran the survey.', 1]);
 });
 
-test('who writes on from what is there now has seen it, whoever saved it', async () => {
+test('people who go on typing over the newest text can save, whoever wrote that text', async () => {
   const { editor, loaded, said, transcript } = await open();
   const [, line] = transcript.lines;
   if (!line) throw new Error('no line');
@@ -202,7 +205,7 @@ test("speakers' names that two people give at once are all kept", async () => {
   expect(transcript.speakerNames).toEqual({ ...all, 2: 'Owen Marshall' });
 });
 
-test("a name that is a councillor's is sent as theirs, and one that was cleared not at all", async () => {
+test("a councillor's name is sent with their id, and a cleared name is not sent", async () => {
   const { editor, loaded, said, sent, store, transcript } = await open();
   store.councils.get(COUNCIL)?.roster.push({
     id: 'r5',

@@ -1,7 +1,7 @@
 /**
- * The transcript of one meeting, put right line by line. While the meeting is on air new lines come
- * in, and what was typed stays; unless it is broadcast again, for then nothing typed belongs to what
- * is shown.
+ * The transcript of one meeting, corrected line by line. While the meeting is on air, new lines
+ * come in and what was typed stays. If the meeting is broadcast again, what was typed goes, as it
+ * belongs to none of the new lines.
  */
 import type { Timers } from '../../../tools/timers.ts';
 import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
@@ -31,9 +31,12 @@ import {
 
 export type TranscriptEditorState = ChangesRun<TranscriptChange> & {
   read: { is: 'loading' } | { is: 'failed'; message: string } | LoadedTranscript;
-  /** The line chosen by its seq; null for the first. */
+  /** The selected line's `seq`. Null selects the first. */
   selected: number | null;
-  /** How often it was read: after each change too, for what goes with the transcript. */
+  /**
+   * Counts the reads of the transcript, also those after each change, so that what is shown with it
+   * can be read again too.
+   */
   reads: number;
 };
 
@@ -42,7 +45,7 @@ export type LoadedTranscript = EditedTranscript & {
   roster: readonly TranscriptionRosterMember[];
 };
 
-/** Of a line by its seq, or of the speakers. */
+/** A change to a line, named by its `seq`, or to the speakers' names. */
 export type TranscriptChange =
   | { what: 'save' | 'takeOut'; seq: number }
   | { what: 'names'; seq: null };
@@ -52,7 +55,7 @@ export type TranscriptEditor = Readable<TranscriptEditorState> & {
   select(seq: number): void;
   typeInALine(seq: number, text: string): void;
   typeAName(speaker: number, name: string): void;
-  /** `at` is the line's time as the screen tells it. */
+  /** `at` is the line's time as the screen shows it. */
   saveTheLine(seq: number, at: string): void;
   takeOutTheLine(seq: number, at: string): void;
   saveTheNames(): void;
@@ -99,7 +102,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     ...changes.state(),
   });
   const latest = createLatestAnswer();
-  /** What stood where something was typed, when that began. */
+  /** The text that was there when somebody began to type over it. */
   const seen = { lines: new Map<number, string>(), names: new Map<number, string>() };
   let cancelTheNextRead: (() => void) | null = null;
 
@@ -143,7 +146,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
       const shown = before ? keepingWhatIsTheSame(before.transcript, transcript) : transcript;
       change({ read: { is: 'loaded', transcript: shown, roster, typedLines, typedNames } });
     } else {
-      // What was typed would go into lines that have only their numbers in common with the old ones.
+      // What was typed is dropped: the new lines have the old numbers, but are other lines.
       change({ read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED }, selected: null });
       if (isUnsaved(before)) changes.say(BROADCAST_AGAIN);
       else if (outcome?.change) changes.forget();
@@ -166,7 +169,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     );
   }
 
-  /** `ask` gives what the change has made of what is shown. */
+  /** Sends a change. `ask` gives what is to be shown once it is made. */
   function make(
     change: TranscriptChange,
     ask: (to: TranscriptToSave) => Promise<Changed>,
@@ -174,12 +177,12 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
   ): void {
     const { read } = state();
     if (read.is !== 'loaded') return;
-    // No read may bring another broadcast's transcript in while this one is changed.
+    // A read that ends during the change could bring in another broadcast's transcript.
     cancelTheNextRead?.();
     latest.forget();
     const run = read.transcript.startedAt;
     changes.run(change, async () => {
-      // At once, and not only when it has been read again: that may fail.
+      // The change is shown at once, as the read that follows it may fail.
       changeLoaded(await ask({ transcripts, meetingId, run }));
       return made;
     });
@@ -187,7 +190,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
 
   function refusalText(failure: unknown, { what }: TranscriptChange): string {
     sessionProblem(failure);
-    // What somebody else has done to what was typed is a whole answer.
+    // This message is complete: it says what somebody else changed.
     if (failure instanceof ChangedByBoth && what !== 'takeOut') return failure.message;
     return failureInWords(failure) + (what === 'takeOut' ? NOT_TAKEN_OUT : NOT_SAVED);
   }
@@ -284,7 +287,10 @@ function without(typed: ReadonlyMap<number, string>, seq: number): ReadonlyMap<n
   return others;
 }
 
-/** What is typed; none where it is as it is shown, so that it follows what others change. */
+/**
+ * Keeps what was typed. A text that is the same as what is shown isn't kept, so that it follows the
+ * changes of others.
+ */
 function typedOver(
   typed: ReadonlyMap<number, string>,
   seen: Map<number, string>,

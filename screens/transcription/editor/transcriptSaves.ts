@@ -1,6 +1,7 @@
 /**
- * How corrections reach a transcript that others are correcting too. `seen` is what stood where somebody
- * typed, by the line or the speaker: what they have been shown since is written into it.
+ * Saves corrections to a transcript that others may be correcting too. `seen` has the text that was
+ * there when somebody began to type, by the line or the speaker. Once a person is shown a newer
+ * text, `seen` has that.
  */
 import { quotedLast } from '../../words/names.ts';
 import {
@@ -23,11 +24,11 @@ export type TranscriptToSave = {
     | 'nameTheSpeakers'
   >;
   meetingId: number;
-  /** The broadcast that the transcript is of: the service refuses what was changed of an earlier one. */
+  /** The broadcast that the transcript is from. The service refuses changes to an earlier one. */
   run: string;
 };
 
-/** Gives what it says then. */
+/** Gives the line's text as it is after that. */
 export async function saveTheLine(
   to: TranscriptToSave,
   seen: Map<number, string>,
@@ -38,7 +39,7 @@ export async function saveTheLine(
     wanted: new Map(seen).set(seq, text),
     async read() {
       const line = (await readItsRun(to))?.lines.find((one) => one.seq === seq);
-      // One that is gone is sent all the same: the service says why it is refused.
+      // A line that is gone is sent all the same, as the service's refusal says why.
       return line ? new Map([[seq, line.text]]) : seen;
     },
     send: () => to.transcripts.correctALine(to.meetingId, { seq, text, run: to.run }),
@@ -49,7 +50,10 @@ export async function saveTheLine(
   throw new ChangedByBoth(changedByBothText(`The line is now ${quotedLast(there)}`));
 }
 
-/** It can't be put back: one that somebody has put right since is looked at first. */
+/**
+ * Takes out a line, which can't be put back. So this looks first whether somebody has corrected it
+ * meanwhile.
+ */
 export async function takeOutTheLine(
   to: TranscriptToSave,
   { seq, text }: TranscriptLine,
@@ -68,7 +72,7 @@ export async function takeOutTheLine(
   await doOnce(() => transcripts.takeOutALine(meetingId, { seq, run }), isGone);
 }
 
-/** Gives those that the speakers have then. */
+/** Gives all speakers' names as they are after that. */
 export async function saveTheNames(
   to: TranscriptToSave,
   seen: Map<number, string>,
@@ -81,7 +85,7 @@ export async function saveTheNames(
     wanted: namesGiven(typed),
     read: async () => namesGiven((await readItsRun(to))?.speakerNames ?? before),
     async send(names) {
-      // A colleague may have chosen a councillor who was listed only now.
+      // The roster is read again, as a colleague may have chosen a councillor who is new on it.
       const roster = await transcripts.readTranscriptionRoster();
       const named = { names: speakerNamesToSave(names, roster), run };
       await transcripts.nameTheSpeakers(meetingId, named);
@@ -97,7 +101,7 @@ export async function saveTheNames(
   throw new ChangedByBoth(changedByBothText(...howItIsNow));
 }
 
-/** Null once the meeting was broadcast again. */
+/** Reads the transcript. Null if the meeting was broadcast again. */
 async function readItsRun({
   transcripts,
   meetingId,

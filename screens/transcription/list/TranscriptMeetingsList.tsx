@@ -10,7 +10,7 @@ import '../transcript.css';
 import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type TranscriptMeetingsListProps = {
-  /** The ids, as texts, of the council's meetings that have a recording. */
+  /** The ids of the council's meetings that have a recording, as texts. */
   recorded: ReadonlySet<string>;
   onOpen: (meeting: TranscriptMeeting) => void;
   onCheckSession: (note: string | null) => void;

@@ -20,7 +20,7 @@ test('the latest meeting comes first, and one whose time can not be read last', 
   expect(latestFirst(meetings).map(({ meetingId }) => meetingId)).toEqual(['10', '7', '2', '1']);
 });
 
-test('a meeting is told by its title, its day and what there is of it', () => {
+test('the list says of a meeting its title, its day, and what there is to read and hear', () => {
   expect([titleInWords(MEETING), whenInWords(MEETING)]).toEqual(['Meeting 7', '2 November 2026']);
   expect(whenInWords({ ...MEETING, startedAt: '99999999999999999' })).toBe('');
   expect(factsInWords(MEETING, new Set(['7']))).toBe('1 line, with a recording');

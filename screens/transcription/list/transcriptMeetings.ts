@@ -1,10 +1,10 @@
-/** The meetings that have a transcript, in the order and the words of their list. */
+/** The order and the words of the list of meetings with a transcript. */
 import { countWord } from '../../words/times.ts';
 import { longDateInWords } from '../../words/days.ts';
 import { isolated } from '../../words/names.ts';
 import type { TranscriptMeeting } from '../client/records.ts';
 
-/** The latest first; those whose time can't be read last. */
+/** The latest meeting comes first, and meetings whose time can't be read come last. */
 export function latestFirst(meetings: readonly TranscriptMeeting[]): TranscriptMeeting[] {
   return meetings.toSorted(
     (one, other) =>
@@ -17,7 +17,7 @@ export function titleInWords({ title, meetingId }: TranscriptMeeting): string {
   return title === null ? `Meeting ${meetingId}` : isolated(title);
 }
 
-/** Such as "2 November 2026"; empty when it can't be read. */
+/** The meeting's day, such as "2 November 2026", or an empty text when it can't be read. */
 export function whenInWords(meeting: TranscriptMeeting): string {
   const start = startOf(meeting);
   return start === null ? '' : longDateInWords(start);
@@ -30,7 +30,7 @@ export function factsInWords(meeting: TranscriptMeeting, recorded: ReadonlySet<s
   return `${countWord(meeting.lineCount, 'line')}, ${recording}`;
 }
 
-/** Null when it can't be read. */
+/** Null when the time can't be read. */
 export function startOf({ startedAt }: TranscriptMeeting): number | null {
   const start = /^\d+$/.test(startedAt) ? Number(startedAt) : Date.parse(startedAt);
   return Number.isNaN(new Date(start).getTime()) ? null : start;

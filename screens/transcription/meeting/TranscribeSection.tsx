@@ -30,21 +30,24 @@ const TRANSCRIBE_WORDS = {
 export type TranscribeSectionProps = {
   meetingId: number;
   onCheckSession: (note: string | null) => void;
-  /** The card above it has read a transcript. */
+  /** True when the card above this section shows a transcript. */
   overATranscript?: boolean;
-  /** It has nothing to say until it has read whether it may: what stands below it must not jump. */
+  /**
+   * True when the section stays empty until it knows whether it has something to offer, so that
+   * what is below doesn't jump.
+   */
   isQuietAtFirst?: boolean;
   readsTheJobEveryMilliseconds?: number;
-  /** The recording's own transcript is there. */
+  /** Called once the recording has a transcript of its own. */
   onTranscribed?: () => void;
   /**
-   * Whether any transcript there is is not of the recording, and can't be played with it; null while
-   * that isn't known.
+   * Says whether the transcript is from something other than the recording, and so can't be played
+   * with it. Null while that isn't known.
    */
   onNotTied?: (isNotTied: boolean | null) => void;
 };
 
-/** Offers to transcribe a meeting's recording, where it may be. */
+/** Offers to transcribe a meeting's recording, if that is allowed. */
 export function TranscribeSection(props: TranscribeSectionProps): ReactElement | null {
   const { meetingId, onCheckSession, onTranscribed } = props;
   const session = useVorbelsSession();
@@ -118,7 +121,7 @@ function Start({ transcribing, state, children }: Shown & { children: ReactNode 
 
 type JobIs = TranscribingState['job']['is'];
 
-/** While it runs too: the recording's own transcript is still to come. */
+/** While the job runs too, the transcript that is there is not the recording's own. */
 const IS_NOT_TIED: Readonly<Record<JobIs, boolean | null>> = {
   reading: null,
   failed: null,

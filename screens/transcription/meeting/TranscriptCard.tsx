@@ -16,19 +16,22 @@ import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 export type TranscriptCardProps = {
   meetingId: number;
   onCheckSession: (note: string | null) => void;
-  /** Shows nothing while it reads, or when there is no transcript. */
+  /** True when the card shows nothing while it reads, or when there is no transcript. */
   quietWhenNone: boolean;
-  /** The transcript is not of the recording that the meeting plays; null while that isn't known. */
+  /**
+   * True when the transcript is not from the recording that the meeting plays. Null while that
+   * isn't known.
+   */
   notTied?: boolean | null;
-  /** Each new number has the corrections counted again. */
+  /** With each new number, the corrections are counted again. */
   reads?: number;
-  /** Whether there is a transcript, once that is known. */
+  /** Says whether there is a transcript, once that is known. */
   onFound?: (isFound: boolean) => void;
-  /** Whether one has been read. */
+  /** Says whether a transcript has been read. */
   onRead?: (isRead: boolean) => void;
 };
 
-/** A meeting's transcript in short, and whether the public sees it. */
+/** A short account of a meeting's transcript, with the switch that shows it to the public. */
 export function TranscriptCard(props: TranscriptCardProps): ReactElement | null {
   const { meetingId, onCheckSession } = props;
   const session = useVorbelsSession();

@@ -74,7 +74,7 @@ test('a job is followed until it ends, whether or not each read of it succeeds',
   ]);
 });
 
-test('a job that the service lost is offered again, and a refusal is said', async () => {
+test('transcribing is offered again when the service has lost the job, and a refusal is shown', async () => {
   const { transcribing, answers, transcripts, notAccepted, settle, fiveSecondsLater } = open(
     true,
     RUNNING,

@@ -1,4 +1,4 @@
-/** Has a meeting's recording transcribed, where it may be, and follows that job until it ends. */
+/** Has a meeting's recording transcribed, if that is allowed, and follows the job until it ends. */
 import type { Timers } from '../../../tools/timers.ts';
 import { doOnce } from '../../kit/state/changedByMany.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
@@ -12,7 +12,7 @@ export type TranscribingState = {
   job:
     | { is: 'reading' }
     | { is: 'failed'; message: string }
-    /** There is nothing to offer or to tell. */
+    /** There is nothing to offer or to say. */
     | { is: 'absent' }
     | { is: 'offer'; refusal: string | null }
     | { is: 'running' }
@@ -33,11 +33,11 @@ export type TranscribingParts = {
     TranscriptCalls,
     'readTranscribable' | 'readTranscriptionJob' | 'startTranscribing'
   >;
-  /** The session token was refused, by either server. */
+  /** Called when either server refused the session token. */
   notAccepted(): void;
   timers: Timers;
   readsTheJobEveryMilliseconds: number;
-  /** The job was seen done. */
+  /** Called once the job is done. */
   transcribed(): void;
 };
 
@@ -92,7 +92,7 @@ export function createTranscribing(parts: TranscribingParts): Transcribing {
         }
       },
       (failure) => {
-        // It goes on at the service, whoever asks.
+        // The service goes on with the job, whoever asks about it.
         wordsOf(failure);
         run();
       },

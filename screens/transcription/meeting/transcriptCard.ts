@@ -13,13 +13,13 @@ export type TranscriptCardState = {
     | { is: 'none' }
     | { is: 'failed'; message: string }
     | { is: 'read'; corrections: number; publicView: boolean };
-  /** The service is being told of the switch. */
+  /** True while the switch's new position is on its way to the service. */
   isChanging: boolean;
   switchProblem: string | null;
 };
 
 export type TranscriptCardController = Readable<TranscriptCardState> & {
-  /** What is shown stays until it has been read. */
+  /** What is shown stays until the new answer is there. */
   readAgain(): void;
   setPublicView(visible: boolean): void;
   end(): void;
@@ -57,7 +57,7 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
         sessionProblem(failure);
         const isNone = failure instanceof TranscriptionError && failure.status === NOT_FOUND;
         if (isNone) change({ read: { is: 'none' } });
-        // What was read before stays: nobody has asked for it to be read again.
+        // An answer that was read before stays shown, as nobody pressed to have it read again.
         else if (state().read.is !== 'read') {
           change({ read: { is: 'failed', message: failureInWords(failure) } });
         }
@@ -74,7 +74,7 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
       const { read, isChanging } = state();
       if (isChanging || read.is !== 'read') return;
       change({ isChanging: true, switchProblem: null });
-      // It would still tell of the switch as it was.
+      // A read under way would bring the switch's old position.
       latestRead.forget();
       latestChange.to(
         orWasItDone(

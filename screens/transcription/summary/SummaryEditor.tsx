@@ -34,9 +34,9 @@ const ROWS = 5;
 export type SummaryEditorProps = {
   sessionProblem: SessionProblem;
   meetingId: number;
-  /** The meeting is on air. */
+  /** True while the meeting is on air. */
   live: boolean;
-  /** Each new number has the summary read again. */
+  /** With each new number, the summary is read again. */
   reads: number;
 };
 

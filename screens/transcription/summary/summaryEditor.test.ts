@@ -46,7 +46,7 @@ test.each([
   expect(transcript.summary).toMatchObject({ text: 'They chose the second drawing.', held: false });
 });
 
-test('it is published as it is, and an empty one is not sent', async () => {
+test('a summary is published as it is, and an empty one is not sent', async () => {
   const { editor, said, sent, transcript } = await open(true);
   editor.type('  ');
   editor.save();
@@ -96,13 +96,13 @@ test.each([
   expect(await said()).toBe(sentence);
   expect([sent(), editor.state().read]).toMatchObject([[], { summary: now }]);
 
-  // Once it was seen.
+  // The person has now seen the new summary, so a second press goes through.
   editor[press]();
   await said();
   expect(transcript.summary).toMatchObject({ text: then, held: false });
 });
 
-test('a save whose answer was lost is told as done, and not made again', async () => {
+test('a save whose answer was lost is reported as done, and not sent again', async () => {
   const { editor, said, sent, service } = await open(true);
   service.script(ROUTE, { delivery: { cutAfterBodyBytes: 1 } });
   editor.type('They chose the second drawing.');
@@ -112,7 +112,7 @@ test('a save whose answer was lost is told as done, and not made again', async (
   expect(sent()).toHaveLength(1);
 });
 
-test('who writes on from what is there now has seen it, whoever saved it', async () => {
+test('people who go on typing over the newest text can save, whoever wrote that text', async () => {
   const { editor, said, transcript } = await open(false);
   editor.type('They chose one.');
   Object.assign(transcript.summary ?? {}, { text: 'They chose one.' });
@@ -151,7 +151,7 @@ test('what could not be saved is still there', async () => {
   expect(isSummaryUnsaved(editor.state())).toBe(true);
 });
 
-test('it is followed while the meeting is on air, and once more when it ends', async () => {
+test('the summary is read again and again while the meeting is on air, and once more when it ends', async () => {
   const { editor, service, timers, transcript } = await open(false);
   const reads = () => service.asked.length;
   const readOnce = async (act: () => void) => {

@@ -1,4 +1,7 @@
-/** A meeting's summary: read, changed, and published once a line taken out has held it back. */
+/**
+ * A meeting's summary: reads it, saves changes, and publishes it. It is held back from the public
+ * after a line was taken out of the transcript.
+ */
 import type { Timers } from '../../../tools/timers.ts';
 import { quotedLast } from '../../words/names.ts';
 import { ChangedByBoth, changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
@@ -18,17 +21,17 @@ export type SummaryEditorState = ChangesRun<SummaryChange> & {
     | { is: 'loading' }
     | { is: 'failed'; message: string }
     | { is: 'loaded'; summary: TranscriptSummary | null };
-  /** Null until something is typed. */
+  /** What was typed, or null. */
   typed: string | null;
 };
 
 export type SummaryEditor = Readable<SummaryEditorState> & {
   readAgain(): void;
-  /** Whether the meeting is on air. Its summary is written when it ends. */
+  /** Told whether the meeting is on air, as its summary is written when it ends. */
   setLive(isLive: boolean): void;
   type(text: string): void;
   save(): void;
-  /** Saves it as it is, which lets the public read it again. */
+  /** Saves the summary unchanged, which lets the public read it again. */
   publish(): void;
   end(): void;
 };
@@ -50,7 +53,7 @@ const NOT_DONE = {
   publish: ' The summary has not been published.',
 } as const;
 
-/** Of a summary that was to be published as it is, and is another now. */
+/** Said when somebody presses Publish on a summary that a colleague has changed. */
 const MESSAGE_ANOTHER_NOW = 'Someone else has changed the summary: read it as it is now.';
 const MESSAGE_ANOTHER_PUBLISHED =
   'Someone else has changed the summary. The public can read it again.';
@@ -75,7 +78,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
   const latest = createLatestAnswer();
   let { isLive } = parts;
   let cancelTheNextRead: (() => void) | null = null;
-  /** The summary that stood in the field when the typing began. */
+  /** The summary that was in the field when somebody began to type. */
   let typedOver: TranscriptSummary | null = null;
 
   const change = (changed: Partial<SummaryEditorState>) => set({ ...state(), ...changed });
@@ -102,7 +105,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       cancelTheNextRead = timers.after(LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS, readAgain);
   }
 
-  /** `seen` is what the text was typed over, or what is to be published. */
+  /** `seen` is the summary that was typed over, or that is to be published. */
   function send(what: SummaryChange, seen: TranscriptSummary, text: string): void {
     if (text.trim() === '') {
       changes.say({ text: MESSAGE_EMPTY, isRefusal: true });
@@ -110,7 +113,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
     }
     changes.run(what, async () => {
       const { now, isSaved } = await saveOver(seen, text);
-      // At once, and not only when it has been read again: that may fail.
+      // The change is shown at once, as the read that follows it may fail.
       change({
         read: { is: 'loaded', summary: now },
         ...(isSaved && what === 'save' && { typed: null }),
@@ -122,12 +125,12 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
 
   function refusalText(failure: unknown, what: SummaryChange): string {
     sessionProblem(failure);
-    // What somebody else has done to what was typed is a whole answer.
+    // This message is complete: it says what somebody else changed.
     if (failure instanceof ChangedByBoth && what === 'save') return failure.message;
     return failureInWords(failure) + NOT_DONE[what];
   }
 
-  /** Gives the summary as it is then; null once the meeting has none. */
+  /** Gives the summary as it is after that, or null if the meeting has none any more. */
   async function saveOver(
     seen: TranscriptSummary,
     text: string,
@@ -160,13 +163,14 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       const { read, typed } = state();
       const summary = read.is === 'loaded' ? read.summary : null;
       if (typed === null || typed === summary?.text) typedOver = summary;
-      // What is as it was follows a colleague's change.
+      // A text that is the same as the summary isn't kept, so that it follows a colleague's change.
       change({ typed: text === summary?.text ? null : text });
     },
     save() {
       const { read, typed } = state();
       if (read.is !== 'loaded' || read.summary === null || typed === null) return;
-      // What is typed hides a newer text, but not that it is held back.
+      // While somebody types, they don't see a colleague's new text, but they do see whether the
+      // summary is held back.
       const { held } = read.summary;
       send('save', { ...(typedOver ?? read.summary), held }, typed);
     },
@@ -195,7 +199,7 @@ function changedByBoth(
   seen: TranscriptSummary,
   now: TranscriptSummary | null,
 ): string | void {
-  // What it was typed for is gone with it.
+  // The summary is gone, so there is nothing to compare with.
   if (now === null) return;
   if (what === 'publish') {
     if (now.held) throw new ChangedByBoth(MESSAGE_ANOTHER_NOW);

@@ -1,4 +1,4 @@
-/** Where the recording of a meeting is, for a transcript that stands without its meeting's page. */
+/** Finds a meeting's recording for a transcript that is shown outside the meeting's page. */
 import { createEditingService } from '../../../recording/service/editingService.ts';
 import type { KeptPieces } from '../../../recording/keptPieces.ts';
 import { archivedFileAddress } from '../../../vorbels/addresses.ts';
@@ -9,11 +9,11 @@ import type { VorbelsSession } from '../../../vorbels/client/vorbelsSession.ts';
 
 export type RecordingFound = {
   address: string;
-  /** Of the version that the meeting plays. */
+  /** The pieces of the original that the meeting's version keeps. */
   kept: KeptPieces;
 };
 
-/** Null when there is none. */
+/** Null when the meeting has no recording. */
 export async function findTheRecording(
   session: VorbelsSession,
   meetingId: number,
@@ -26,12 +26,12 @@ export async function findTheRecording(
   return { address: archivedFileAddress(session.council, path), kept };
 }
 
-/** An address of its own is none of the council's archive. */
+/** A path that is a whole address is no file in the council's archive. */
 function isAnArchivedFile(path: string): boolean {
   return path !== 'null' && !path.startsWith('/') && !path.includes('://');
 }
 
-/** Without them the recording still plays, as though nothing had been cut. */
+/** If the pieces can't be read, the recording still plays, as if nothing had been cut. */
 async function keptPieces(session: VorbelsSession, meetingId: number): Promise<KeptPieces> {
   try {
     const service = createEditingService(callVorbels, session, meetingId);

@@ -1,8 +1,8 @@
-/** Plays a meeting's recording from its lines, where no other player of it is shown. */
+/** Plays a meeting's recording from a line, on screens without another player. */
 import { createStore, type Readable } from '../../../kit/state/store.ts';
 
 export type LinePlayer = Readable<{ hasFailed: boolean }> & {
-  /** To be put below the selected line, and moved to the next: it plays on meanwhile. */
+  /** The player to show below the selected line. It can be moved to another line while it plays. */
   readonly element: HTMLAudioElement;
   playFrom(seconds: number): void;
   end(): void;
@@ -14,7 +14,8 @@ export function createLinePlayer(element: HTMLAudioElement, address: string | nu
   const failed = () => set({ hasFailed: true });
 
   element.controls = true;
-  // Many transcripts are put right without hearing them.
+  // Nothing is loaded before somebody presses Play, as many transcripts are corrected without
+  // listening.
   element.preload = 'none';
   if (address !== null) element.src = address;
   element.addEventListener('loadedmetadata', () => {
@@ -33,14 +34,14 @@ export function createLinePlayer(element: HTMLAudioElement, address: string | nu
       if (Number.isFinite(element.duration)) element.currentTime = seconds;
       else goesTo = seconds;
       element.play().catch((refusal: unknown) => {
-        // It was paused before it had begun.
+        // AbortError only means that it was paused before it had begun.
         if (!(refusal instanceof DOMException && refusal.name === 'AbortError')) failed();
       });
     },
     end() {
       element.removeEventListener('error', failed);
       element.pause();
-      // What it still loads would go on.
+      // Without this, a download under way would go on.
       element.removeAttribute('src');
       element.load();
     },

@@ -10,7 +10,9 @@ import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 const NO_PLAYER = { hasFailed: false };
 const NOT_MADE_YET = { state: () => NO_PLAYER, subscribe: () => () => {} };
 
-/** For a transcript on a screen of its own: finds the recording, once the meeting is over, and plays it. */
+/**
+ * Finds and plays the recording for a transcript on a screen of its own, once the meeting is over.
+ */
 export function useRecording(
   { meetingId, sessionProblem }: OpenTranscriptProps,
   isOver: boolean,
@@ -46,7 +48,7 @@ export function useRecording(
   };
 }
 
-/** The one player, wherever it stands now. */
+/** Shows the one player below whichever line is selected. */
 function MovingPlayer({ player }: { player: LinePlayer }): ReactElement {
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => place.current?.replaceChildren(player.element), [player]);
