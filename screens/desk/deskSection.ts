@@ -1,10 +1,10 @@
-/** What a section of the desk is, and what its screen is given. */
+/** A section of the desk, and the props of its screen. */
 import type { ComponentType } from 'react';
 import type { OpensMeeting } from '../vorbels/meetings/meetingTabs.ts';
 import type { SessionDetails } from '../vorbels/account/sessionDetails.ts';
 
 export type DeskSection = {
-  /** Also its page's name in the browser's history. */
+  /** Also the page's name in the browser's history. */
   name: string;
   label: string;
   adminsOnly?: true;
@@ -14,8 +14,11 @@ export type DeskSection = {
 export type DeskSectionProps = {
   details: SessionDetails;
   onBack: () => void;
-  /** Keeps the page. The note is for the sign-in screen, should the session be over. */
+  /**
+   * Has the session checked while the page stays open. If the session is over, the sign-in screen
+   * shows the note.
+   */
   onCheckSession: (note: string | null) => void;
-  /** A meeting to open at once. */
+  /** A meeting to open as soon as the section is shown. */
   opensMeeting: OpensMeeting | null;
 };

@@ -1,6 +1,6 @@
 /**
- * The sections of the desk, in the order of the rail. A section is one line here and a file of its
- * own, which is loaded when it is first opened.
+ * The sections of the desk, in the order of the menu. Each has one line here and a file of its own,
+ * which is loaded when the section is first opened.
  */
 import type { ComponentType } from 'react';
 import { onDemand } from '../kit/onDemand.tsx';
@@ -20,7 +20,7 @@ export function deskSectionsFor(role: string): readonly DeskSection[] {
   return DESK_SECTIONS.filter(({ adminsOnly }) => !adminsOnly || role === 'admin');
 }
 
-/** The file's default is the section's screen. */
+/** The file's default export is the section's screen. */
 function section(
   name: string,
   label: string,

@@ -4,7 +4,10 @@ import {
   NOT_ACCEPTED_MESSAGE,
 } from '../../vorbels/client/vorbelsError.ts';
 
-/** A lost session is reported too: the check leads to signing in again, and keeps the page. */
+/**
+ * Gives the sentence for a failure. If the session may be over, it is checked too: people can then
+ * sign in again, and keep the page.
+ */
 export function failureText(failure: unknown, checkSession: () => void): string {
   if (!isSessionLost(failure)) return messageOf(failure);
   checkSession();

@@ -1,7 +1,9 @@
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { failureText } from './failureText.ts';
 
-/** A failure says what the screen says; a lost session is reported. */
+/**
+ * Turns a failed read into one whose message the screen can show, and has a lost session checked.
+ */
 export async function readInWords<Value>(
   read: () => Promise<Value>,
   onCheckSession: (note: string | null) => void,

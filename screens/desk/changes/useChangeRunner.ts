@@ -9,10 +9,10 @@ import { failureText } from './failureText.ts';
 
 export type RunsChanges = ChangesRun & Pick<ChangeRunner, 'run' | 'forget'>;
 
-/** While the screen is first drawn, its runner is still to be made. */
+/** Stands in for the runner while the screen is drawn for the first time. */
 const NOT_YET = { ...createStore<ChangesRun>(NO_CHANGES_RUN), run() {}, forget() {} };
 
-/** A change runner that lives as long as the screen. */
+/** A change runner for one screen, which ends with it. */
 export function useChangeRunner(onCheckSession: (note: string | null) => void): RunsChanges {
   const made = useController(() =>
     createChangeRunner({

@@ -16,11 +16,14 @@ export type CouncillorsFootProps = {
   onBack: () => void;
 };
 
-/** Saves what the open tab holds, and says beside it what became of any change: so nothing above moves. */
+/**
+ * Saves what is on the open tab, and says beside the button how any change went, so that nothing
+ * above moves.
+ */
 export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
   const { controller, areKeyTermsOpen, onBack } = props;
   const { roster, keyTerms, working, outcome } = useStore(controller);
-  // Whoever pressed twice has not read what was said in between.
+  // A second press of a double click comes before the officer can have read the new message.
   const isSettling = useSettling(outcome);
   const own = roster.read === 'loaded' ? roster.value.own : [];
   const lacksAName = own.some(({ name }) => name.trim() === '');

@@ -18,7 +18,7 @@ import './councillors.css';
 import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
-/** The names and words that the council's transcripts are made with. */
+/** The names and words that help to transcribe the council's meetings. */
 export default function CouncillorsScreen(props: DeskSectionProps): ReactElement | null {
   const { onCheckSession } = props;
   const session = useVorbelsSession();

@@ -136,7 +136,7 @@ function AddedByTheCouncil({ roster, controller }: Shown): ReactElement {
 type OwnRowProps = Shown & {
   row: OwnCouncillorRow;
   number: number;
-  /** Null for one that was just added. */
+  /** The councillor as last saved. Null for one that was just added. */
   saved: Councillor | null;
   onEdit: (row: OwnCouncillorRow) => void;
 };

@@ -52,7 +52,7 @@ async function openCouncillors() {
 
 const loaded = <Value>(state: { read: string; value?: Value }) => state.value as Value;
 
-test('what is changed back leaves nothing to save, and the list is read again before a change is over', async () => {
+test('a text that is changed back leaves nothing to save, and the list is read again before a change is over', async () => {
   const { vorbels, controller } = await openCouncillors();
   const [row] = loaded(controller.state().roster).own;
   if (!row) throw new Error('no row');
@@ -93,7 +93,7 @@ test('key terms that two people add are both kept, and a switched one stays swit
   expect(vorbels.saveKeyTerms.mock.lastCall).toEqual([terms]);
 });
 
-test('one of two key terms that an older list holds alike can be removed', async () => {
+test('when an older list has the same key term twice, one of the two can be removed', async () => {
   const { vorbels, controller } = await openCouncillors();
   const listed = [
     { term: 'Osei', on: true },
@@ -110,7 +110,7 @@ test('one of two key terms that an older list holds alike can be removed', async
   expect(vorbels.saveKeyTerms.mock.calls.map(([terms]) => terms)).toEqual([listed.slice(0, 2)]);
 });
 
-test('a key term that a colleague has added in another way of writing holds up the others only until it is seen', async () => {
+test("a colleague's key term that differs only in its spelling stops the save once, and not after it was shown", async () => {
   const { vorbels, controller } = await openCouncillors();
   for (const term of ['wharf road', 'Quayside']) controller.addKeyTerm(term);
   vorbels.readKeyTerms.mockResolvedValue([
@@ -143,7 +143,7 @@ test("the council's own people are added once, and a colleague's change of one i
     { ...row, role: 'Clerk' },
     { key: 'new-1', id: null, name: 'Helen Carrow', role: '' },
   ]);
-  // The answer to the press before was lost; then a colleague was at work.
+  // The answer to the last save was lost, and then a colleague changed the list.
   const rhys: Councillor = { ...OWEN, id: '9', name: 'Rhys Marsh' };
   vorbels.readTheRoster.mockResolvedValue([{ ...OWEN, role: 'Chair' }, helen, rhys]);
   controller.saveOwn();

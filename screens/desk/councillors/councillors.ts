@@ -1,4 +1,4 @@
-/** The council's roster and key terms: what is read of them, how they are edited, and what is saved. */
+/** The council's roster and key terms: reads them, keeps what the officer edits, and saves it. */
 import { isolated } from '../../words/names.ts';
 import {
   ChangedByBoth,
@@ -23,7 +23,7 @@ import type { Councillor, OwnCouncillorRow, RefreshOutcome } from './roster.ts';
 
 export type Roster = {
   councillors: readonly Councillor[];
-  /** Those that the council added, as edited. */
+  /** The councillors that the council added itself, as the officer has edited them. */
   own: readonly OwnCouncillorRow[];
 };
 export type KeyTerms = { saved: readonly KeyTerm[]; edited: readonly KeyTerm[] };
@@ -33,7 +33,7 @@ export type CouncillorsState = ChangesRun<CouncillorsChange> & {
   keyTerms: ReadState<KeyTerms>;
 };
 
-/** A photo's carries the councillor's id. */
+/** A change of a photo has the councillor's id in its name. */
 export type CouncillorsChange = 'councillors' | 'keyTerms' | 'refresh' | `photo ${string}`;
 
 export type CouncillorsController = Readable<CouncillorsState> & {
@@ -60,7 +60,7 @@ export type CouncillorsParts = {
     readKeyTerms(): Promise<KeyTerm[]>;
     saveKeyTerms(terms: readonly KeyTerm[]): Promise<void>;
   };
-  /** Fails with a finished sentence. */
+  /** Fails with a sentence that can be shown. */
   photoAsJpeg(file: Blob): Promise<string>;
   checkSession(note: string): void;
 };
@@ -70,9 +70,9 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
   const { run, say, ...changes } = createChangeRunner<CouncillorsChange>({
     ...parts,
     inWords: refusalText,
-    // Nothing is edited until it is read again, as that would be lost.
+    // The lists are read again before anybody can edit further, as the read would overwrite that.
     async afterEach(failure, change) {
-      // vorbels may have taken in some before a refresh failed.
+      // A refresh can fail after vorbels has taken some people in, so the roster is read even then.
       if (failure !== null && change !== 'refresh') return;
       await (change === 'keyTerms' ? readTheKeyTerms() : readTheRoster());
     },
@@ -169,7 +169,8 @@ export function createCouncillors(parts: CouncillorsParts): CouncillorsControlle
         }
         await vorbels.saveKeyTerms(together);
       },
-      // One that is off is switched on by taking it out and adding it again.
+      // People switch a term on by removing it and adding it again, so the same word can still be a
+      // change.
       isTheSame: (one, other) => one.term === other.term && one.on === other.on,
     });
     if (changedByBoth.length === 0) return 'The key terms are saved.';
@@ -260,7 +261,10 @@ function ownOf(councillors: readonly Councillor[]): OwnCouncillorRow[] {
     .map(({ id, name, role }) => ({ key: id, id, name, role: role ?? '' }));
 }
 
-/** By the id that they were shown with, or by what is written of them: a save gives them another. */
+/**
+ * Finds a person by the id that was shown, or by name and role when there is none: a save gives
+ * people new ids.
+ */
 function personIn(row: OwnCouncillorRow, seen: readonly OwnCouncillorRow[]): string {
   const known = row.id !== null && seen.some(({ id }) => id === row.id);
   return known ? String(row.id) : `${row.name.trim()}\n${row.role.trim()}`;
@@ -274,7 +278,10 @@ function byTerm(terms: readonly KeyTerm[]): Map<string, KeyTerm> {
   return byName(terms, ({ term }) => term.toLowerCase());
 }
 
-/** An older list can hold one twice: the second goes by a name of its own, and neither is lost. */
+/**
+ * An older list can have the same name twice. The second then gets a key of its own, so that
+ * neither is lost.
+ */
 function byName<Listed>(
   all: readonly Listed[],
   nameOf: (listed: Listed) => string,

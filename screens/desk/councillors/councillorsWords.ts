@@ -30,12 +30,12 @@ export function removedText(name: string): string {
   return `${isolated(name.trim()) || 'The row'} is removed. Save to keep the change.`;
 }
 
-/** Of a key term that a colleague added, changed or removed too. */
+/** For a key term that a colleague changed at the same time. */
 export function termNowText(term: string, now: string | null): string {
   return now === null ? `${isolated(term)} was removed.` : `${isolated(now)} is in the list now.`;
 }
 
-/** Of somebody whom a colleague changed too, or removed. */
+/** For a person whom a colleague changed or removed at the same time. */
 export function personNowText(name: string, now: { name: string; role: string } | null): string {
   if (now === null) return `${isolated(name)} was removed.`;
   return `${isolated(name)} is now ${quotedLast([now.name, now.role].filter(Boolean).join(', '))}`;

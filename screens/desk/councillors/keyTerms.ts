@@ -1,11 +1,11 @@
-/** The words and names that transcription listens out for. */
+/** Words and names that the transcription is told to expect. */
 import { textIn } from '../../../tools/records.ts';
 import { isolated } from '../../words/names.ts';
 import { callVorbels } from '../../vorbels/client/callVorbels.ts';
 import { recordsIn } from '../../vorbels/client/values.ts';
 import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
-/** One that is off is kept, and not listened out for. */
+/** A term that is off stays in the list, but the transcription isn't told of it. */
 export type KeyTerm = { term: string; on: boolean };
 
 export const MOST_TERMS = 100;
@@ -31,7 +31,7 @@ export async function saveKeyTerms(
   await callVorbels({ method: 'POST', path, session, body: { keyterms } });
 }
 
-/** Null when the term, which is trimmed, may be added. */
+/** Says what is wrong with a new term, or null. The term must be trimmed. */
 export function whatIsWrongWithAKeyTerm(term: string, listed: readonly KeyTerm[]): string | null {
   if (term === '') return 'Type a word or name first.';
   if (term.length > LONGEST_TERM) return 'A key term can have at most 80 characters.';

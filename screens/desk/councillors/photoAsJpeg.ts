@@ -1,4 +1,4 @@
-/** Makes a chosen photo small enough to be sent, whatever it came as. */
+/** Makes a JPEG of the photo that was chosen, small enough to send. */
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 export const PHOTO_TYPES = ['image/jpeg', 'image/png', 'image/gif', 'image/webp'];
@@ -15,7 +15,7 @@ class PhotoUnreadable extends VorbelsError {
   }
 }
 
-/** In base64. */
+/** Gives the JPEG in base64. */
 export async function photoAsJpeg(file: Blob): Promise<string> {
   const canvas = draw(await decode(file));
   for (const quality of PHOTO_JPEG_QUALITIES) {
@@ -28,7 +28,7 @@ export async function photoAsJpeg(file: Blob): Promise<string> {
   throw new PhotoUnreadable();
 }
 
-/** Upright, as the photo itself says: that is how a bitmap is made unless it is asked for otherwise. */
+/** createImageBitmap turns the photo upright, as its file says. */
 async function decode(file: Blob): Promise<ImageBitmap> {
   try {
     return await createImageBitmap(file);
@@ -44,7 +44,7 @@ function draw(photo: ImageBitmap): HTMLCanvasElement {
   canvas.height = Math.max(1, Math.round(photo.height * scale));
   const context = canvas.getContext('2d');
   if (context === null) throw new PhotoUnreadable();
-  // A JPEG has no transparent parts: they would come out black.
+  // Transparent parts are filled with white, as a JPEG would show them black.
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.imageSmoothingQuality = 'high';

@@ -1,4 +1,7 @@
-/** The names that transcripts offer for each speaker: the committee system's, and the council's own. */
+/**
+ * The names that a transcript offers for its speakers: those from the committee system, and those
+ * that the council added.
+ */
 import { textIn } from '../../../tools/records.ts';
 import { addressInTheArchive } from '../../vorbels/addresses.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
@@ -12,15 +15,15 @@ export type Councillor = {
   role: string | null;
   party: string | null;
   ward: string | null;
-  /** Its address in the archive. */
+  /** The photo's address in the archive. */
   photo: string | null;
   fromModernGov: boolean;
 };
 
-/** One of the council's own, as it is edited. */
+/** A councillor whom the council added, while being edited. */
 export type OwnCouncillorRow = {
   key: string;
-  /** Null until it is saved. */
+  /** Null until the councillor is saved. */
   id: string | null;
   name: string;
   role: string;
@@ -31,7 +34,7 @@ export type RefreshOutcome = Record<
   number
 >;
 
-/** vorbels asks the council's own system meanwhile, and copies photos. */
+/** The refresh takes long, as vorbels asks the committee system and copies photos. */
 const ROSTER_REFRESH_TIMEOUT_MILLISECONDS = 90_000;
 
 const ADDED_PHOTO =
@@ -88,7 +91,7 @@ export async function refreshFromModernGov(session: VorbelsSession): Promise<Ref
   };
 }
 
-/** The photo is a JPEG in base64. */
+/** `photo` is a JPEG in base64. */
 export async function savePhoto(
   session: VorbelsSession,
   councillor: string,
@@ -98,12 +101,12 @@ export async function savePhoto(
   await inTheServersOwnWords(callVorbels({ method: 'POST', path, session, body: { photo } }));
 }
 
-/** One that came from ModernGov is changed there. */
+/** A photo that came from ModernGov can only be changed there. */
 export function photoMayBeChanged({ fromModernGov, photo }: Councillor): boolean {
   return !fromModernGov || photo === null || ADDED_PHOTO.test(photo);
 }
 
-/** They know what failed behind vorbels, where "is having trouble" would be all that is said. */
+/** Shows vorbels's own words for these failures, as they say which other system failed. */
 async function inTheServersOwnWords(request: Promise<VorbelsAnswer>): Promise<VorbelsAnswer> {
   try {
     return await request;

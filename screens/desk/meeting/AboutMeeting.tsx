@@ -29,15 +29,17 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 const DELETE = 'delete';
 
 export type AboutMeetingProps = OpenMeetingProps & {
-  /** Null while the agenda that goes with the details isn't known. */
+  /**
+   * Opens the form for the details. Null while the agenda, which the form also has, isn't known.
+   */
   onEdit: (() => void) | null;
-  /** What is typed elsewhere on the page would be lost. */
+  /** True when something typed elsewhere on the page would be lost. */
   isUnsaved: boolean;
   onDeleted: () => void;
   onReadListAgain: () => void;
 };
 
-/** The meeting's facts, and what may be done to it as a whole. */
+/** The meeting's facts, and the buttons that concern it as a whole. */
 export function AboutMeeting(props: AboutMeetingProps): ReactElement {
   const isNarrow = useNarrowScreen();
   return (
@@ -71,14 +73,14 @@ function About(props: AboutMeetingProps): ReactElement {
       <Fold line="Further details">
         <FurtherDetails meeting={meeting} />
       </Fold>
-      {/* Last in the row: it says beside itself that it was copied. */}
+      {/* This stands last in the row, as it grows by a word when the id was copied. */}
       <EventIdLine id={meeting.id} />
       {outcome?.change === DELETE && <FormMessage message={outcome.text} />}
     </>
   );
 }
 
-/** Its place is kept until it is known. */
+/** Shows its children unless the meeting is on air. Their room is kept until that is known. */
 function UnlessOnAir({ isOnAir, children }: { isOnAir: boolean | null; children: ReactNode }) {
   if (isOnAir === true) return null;
   return isOnAir === null ? <Reserved>{children}</Reserved> : children;
@@ -119,7 +121,7 @@ function DeleteMeeting(props: AboutMeetingProps): ReactElement {
         if (failure instanceof ListIsBehind) onReadListAgain();
         throw failure;
       }
-      // The list must know it even if this page was left meanwhile.
+      // The desk's list is told even if the officer has left this page meanwhile.
       onDeleted();
     });
   }
@@ -163,7 +165,7 @@ function FurtherDetails({ meeting }: Pick<AboutMeetingProps, 'meeting'>): ReactE
   );
 }
 
-/** Facts stand in one line, as many as there is room for. */
+/** Facts stand side by side, as many in a line as fit. */
 function Fact({ name, children }: { name: string; children: ReactNode }): ReactElement {
   return (
     <div>

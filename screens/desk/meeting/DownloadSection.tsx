@@ -6,7 +6,7 @@ import { messageOf } from '../../vorbels/client/vorbelsError.ts';
 import { readInWords } from '../changes/readInWords.ts';
 import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
-/** Its address expires. */
+/** The file's address expires, so it is read again before that. */
 const DOWNLOAD_READ_AGAIN_EVERY_MILLISECONDS = 1_800_000;
 
 export type DownloadSectionProps = {
@@ -14,7 +14,7 @@ export type DownloadSectionProps = {
   onCheckSession: (note: string | null) => void;
 };
 
-/** The recording as a file. */
+/** Offers the recording as a file. */
 export function DownloadSection(props: DownloadSectionProps): ReactElement {
   const { meetingId, onCheckSession } = props;
   const session = useVorbelsSession();
@@ -36,7 +36,7 @@ export function DownloadSection(props: DownloadSectionProps): ReactElement {
     <section aria-labelledby={heading}>
       <h2 id={heading}>Download</h2>
       {reading.read === 'loading' && <Status>Getting the download ready…</Status>}
-      {/* An address that was read may work for a while yet. */}
+      {/* When a later read fails, the old address may still work for a while. */}
       {file !== null && <FileReady file={file} />}
       {file === null && failure !== null && (
         <div className="stack">

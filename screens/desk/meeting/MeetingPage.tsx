@@ -37,9 +37,9 @@ export type MeetingPageProps = {
   meeting: Meeting;
   openOn: MeetingTab;
   onBack: () => void;
-  /** With the agenda as it was read. */
+  /** Opens the form for the details, with the agenda that was read. */
   onEdit: (agenda: readonly AgendaItem[]) => void;
-  /** Another version of the recording is in use, or it was split. */
+  /** Called when another version of the recording is in use, or it was split. */
   onRecordingChanged: () => void;
   onChanged: (changed: { published: boolean }) => void;
   onDeleted: () => void;
@@ -64,7 +64,8 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const [recordingChanges, setRecordingChanges] = useState(0);
   const [sessionProblem] = useState(() => tellingOfTheSession(onCheckSession));
   const mayHaveATranscript = meeting.transcribes || hasARecording(meeting);
-  // The page begins afresh within the editor: a recording that has come in waits for what is typed.
+  // With the editor, the page is built anew. So when a recording has just arrived, the editor waits
+  // until typed text is saved.
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
   const isSettling = useSettling(`${changes.done} ${changes.outcome?.text}`);
 
@@ -82,7 +83,8 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
     const contents: Record<MeetingTab, ReactNode> = {
       agenda: <AgendaTab {...open} agenda={agenda} playFrom={playing.from} />,
       edit: tools,
-      // What it offers to download and to send is the version in use.
+      // The tab begins anew with each version, as it offers the version in use for download and for
+      // YouTube.
       publishing: <PublishingTab key={recordingChanges} {...open} />,
       transcript: mayHaveATranscript ? (
         <TranscriptTab
@@ -150,7 +152,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
     <RecordingEditor
       meeting={meeting}
       onChanged={() => {
-        // Its items start where they do in the version in use.
+        // The agenda is read again, as its items have other starts in the new version.
         readAgain();
         setRecordingChanges((before) => before + 1);
         props.onRecordingChanged();
@@ -168,7 +170,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
 
 const MEETING_TABS = Object.keys(MEETING_TABS_IN_WORDS) as MeetingTab[];
 
-/** The count's room is kept: the tabs after it stay where they are as it comes. */
+/** Keeps the room for the number of items, so that the other tabs don't move when it arrives. */
 function AgendasTitle({ items }: { items: readonly AgendaItem[] | null }): ReactElement {
   return (
     <>
@@ -178,7 +180,7 @@ function AgendasTitle({ items }: { items: readonly AgendaItem[] | null }): React
   );
 }
 
-/** What was opened once stays as it was left, hidden, while another tab shows. */
+/** A tab that was opened once is only hidden while another one shows, and stays as it was left. */
 function useOpenedTabs(openOn: MeetingTab) {
   const [tab, setTab] = useState(openOn);
   const [opened, setOpened] = useState<readonly MeetingTab[]>([openOn]);
@@ -195,7 +197,7 @@ function useOpenedTabs(openOn: MeetingTab) {
 
 const NOTHING_PLAYS: Playing = { from: null, fromOriginal: null, kept: null };
 
-/** What the recording's editor gives the rest of the page. */
+/** What the recording's editor tells the other parts of the page. */
 function usePlaying() {
   const [playing, setPlaying] = useState(NOTHING_PLAYS);
   const take = (given: Partial<Playing>) => setPlaying((before) => ({ ...before, ...given }));
@@ -209,7 +211,9 @@ function usePlaying() {
   };
 }
 
-/** As vorbels says at first, and after each change. Unless it says so, the meeting is not on air. */
+/**
+ * Asks vorbels at first and after each change. A meeting counts as on air only if vorbels says so.
+ */
 function useIsOnAir(meetingId: number, changesDone: number): boolean | null {
   const session = useVorbelsSession();
   const { reading, readAgain } = useReading(async () =>

@@ -37,7 +37,7 @@ function OnTheCouncilsPlayer(props: OpenMeetingProps): ReactElement {
   const publish = () =>
     run(PUBLISH, async () => {
       await publishTheMeeting(session, id, !published);
-      // The list must know it even if this page was left meanwhile.
+      // The desk's list is told even if the officer has left this page meanwhile.
       onChanged({ published: !published });
     });
   return (

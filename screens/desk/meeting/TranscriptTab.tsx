@@ -8,12 +8,12 @@ import type { OpenMeetingProps, Playing } from './openMeeting.ts';
 export type TranscriptTabProps = OpenMeetingProps & {
   sessionProblem: SessionProblem;
   playing: Playing;
-  /** The summary may say something else now. */
+  /** Called when the transcript was changed, as the summary may then be held back. */
   onTranscriptChanged: () => void;
   onBack: () => void;
 };
 
-/** The meeting's transcript, or what leads to one. */
+/** The meeting's transcript, or the way to get one. */
 export function TranscriptTab(props: TranscriptTabProps): ReactElement {
   const { meeting, isOnAir, onCheckSession, sessionProblem, playing } = props;
   const { onTranscriptChanged } = props;
@@ -24,7 +24,7 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
   const [changes, setChanges] = useState(0);
   const [timesTranscribed, setTimesTranscribed] = useState(0);
   const mayBeTranscribed = hasRecording && isOnAir === false;
-  /** Its lines are where the recording has them. */
+  /** True when the transcript was made from this recording, so that its lines can be played. */
   const isOfTheRecording = hasRecording && notTied !== true;
   const saysNothing = isFound === false && !transcribes && !(mayBeTranscribed && notTied !== false);
   return (

@@ -6,7 +6,7 @@ import { checkTheMeetingMayBeDeleted, refuseChangesWhileOnAir } from './meetingP
 const check = () => checkTheMeetingMayBeDeleted(SESSION, FORUM);
 const refuse = () => refuseChangesWhileOnAir(SESSION, FORUM);
 
-test('a meeting is deleted only where nothing goes with it, by what vorbels says now', async () => {
+test('a meeting can be deleted only if vorbels now says that nothing would be lost with it', async () => {
   const vorbels = await startScreensVorbels();
   const council = vorbels.council(COUNCIL);
   const forum = council.meetings.get(FORUM);

@@ -1,4 +1,4 @@
-/** What may be changed of a meeting here, and what is looked up again before it is. */
+/** Which changes a meeting allows here, and what is asked again before one is made. */
 import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { isLiveFor } from '../../../protocol/controlRow.ts';
 import { type Meeting, readAllMeetings } from '../../vorbels/meetings/meetings.ts';
@@ -25,7 +25,7 @@ export function meetingPermissions(meeting: Meeting): MeetingPermissions {
   return { lockedBy, details: lockedBy === null, delete: lockedBy === null && !holdsMore };
 }
 
-/** Or points at one that doesn't play yet. */
+/** A recording that can't be played yet counts too. */
 export function hasARecording({ hasRecording, pointsAtRecording }: Meeting): boolean {
   return hasRecording || pointsAtRecording;
 }
@@ -37,7 +37,7 @@ export async function refuseChangesWhileOnAir(
   if (isLiveFor(await readControlRow(session), meetingId)) refuse(MESSAGE_ON_AIR);
 }
 
-/** By what vorbels says now: the page may have been open for long. */
+/** vorbels is asked again, as the page may have been open for long. */
 export async function checkTheMeetingMayBeDeleted(
   session: VorbelsSession,
   meetingId: number,
@@ -60,7 +60,7 @@ export async function checkTheMeetingMayBeDeleted(
   if (meeting.transcribes) refuse(MESSAGE_ASKED_TO_BE_TRANSCRIBED);
 }
 
-/** What the desk lists of the meeting is no longer so. */
+/** Fails a change because the desk's list is out of date. */
 export class ListIsBehind extends VorbelsError {
   constructor(message: string) {
     super(200, message);

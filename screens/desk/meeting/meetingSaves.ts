@@ -1,4 +1,4 @@
-/** What is changed on a meeting's page, while others may be changing it too. */
+/** Saves changes from a meeting's page, while others may be changing the same meeting. */
 import {
   ChangedByBoth,
   changedByBothText,
@@ -18,7 +18,7 @@ import { hoursMinutesSeconds } from '../../recording/editingTimes.ts';
 import { checkTheMeetingMayBeDeleted, refuseChangesWhileOnAir } from './meetingPermissions.ts';
 import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
-/** Where an item starts in the recording; `item` is as the page shows it. */
+/** Saves where an item starts in the recording. `item` is the item as the page shows it. */
 export async function saveTheStart(
   session: VorbelsSession,
   meetingId: number,

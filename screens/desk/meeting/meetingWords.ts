@@ -1,4 +1,4 @@
-/** How the desk says where a meeting stands. */
+/** The desk's words for a meeting's state. */
 import { isolated } from '../../words/names.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 

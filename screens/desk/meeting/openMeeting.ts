@@ -1,4 +1,4 @@
-/** What the parts of a meeting's page are given. */
+/** The props that the parts of a meeting's page share. */
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import type { RunsChanges } from '../changes/useChangeRunner.ts';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
@@ -6,20 +6,20 @@ import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 
 export type OpenMeetingProps = {
   meeting: Meeting;
-  /** Null until it is known. */
+  /** Null until vorbels has said whether it is on air. */
   isOnAir: boolean | null;
-  /** One at a time, whichever part asks for it. */
+  /** Runs one change at a time for the whole page. */
   changes: RunsChanges;
   onChanged: (changed: { published: boolean }) => void;
   onCheckSession: (note: string | null) => void;
 };
 
-/** How the page's recording can be heard; null where there is none. */
+/** Ways to play the page's recording. Null while there is none to play. */
 export type Playing = {
-  /** In seconds of the version in use, which the agenda's starts are. */
+  /** Plays from a second of the version in use, in which the agenda's starts are given. */
   from: PlayFrom | null;
-  /** In seconds of the original, which a transcript's times are. */
+  /** Plays from a second of the original, in which a transcript's times are given. */
   fromOriginal: PlayFrom | null;
-  /** What the version in use has kept of the original. */
+  /** The pieces of the original that the version in use keeps. */
   kept: KeptPieces;
 };

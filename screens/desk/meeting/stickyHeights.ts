@@ -1,11 +1,12 @@
 /**
- * Keeps what is scrolled into view from ending up under the player and the tabs, which stay at the top
- * of a meeting's page: how tall they are changes with the recording, the window and what they say.
+ * Measures the player and the tabs, which stay at the top of a meeting's page, so that nothing is
+ * scrolled to a place behind them. Their height changes with the recording, the window and the
+ * tabs' words.
  */
 const PLAYER_HEIGHT = '--player-height';
 const STUCK_HEIGHT = '--stuck-height';
 
-/** For the `ref` of the element that holds them as its children. */
+/** To be used as the `ref` of the element around the player and the tabs. */
 export function watchThePlayerAndTabs(page: HTMLElement | null): (() => void) | undefined {
   if (page === null) return undefined;
   const { style } = document.documentElement;

@@ -12,7 +12,7 @@ export type AgendaRowsProps = {
   onChange: (rows: readonly AgendaRow[]) => void;
 };
 
-/** The agenda's items, which can be named, moved, added and removed. */
+/** The form's agenda, in which items can be named, moved, added and removed. */
 export function AgendaRows(props: AgendaRowsProps): ReactElement {
   const { rows, problems, isSaving, onChange } = props;
   const heading = useId();
@@ -20,7 +20,7 @@ export function AgendaRows(props: AgendaRowsProps): ReactElement {
   const rowsAdded = useRef(0);
   const [announced, setAnnounced] = useState({ text: '', times: 0 });
 
-  /** The focus can only go to what is drawn. */
+  /** Draws the change at once, as only something that is drawn can get the focus. */
   function changeAndFocus(changed: readonly AgendaRow[], first: string, otherwise = first): void {
     flushSync(() => onChange(changed));
     (find(group, first) ?? find(group, otherwise))?.focus();
@@ -56,7 +56,10 @@ export function AgendaRows(props: AgendaRowsProps): ReactElement {
     <fieldset ref={group} aria-labelledby={heading}>
       <h2 id={heading}>Agenda items</h2>
       <p className="visually-hidden" role="status">
-        {/* The same words said twice would not be read out again. */}
+        {/*
+         * A screen reader doesn't read the same words again, so every second time they end with a
+         * space.
+         */}
         {announced.text + (announced.times % 2 === 0 ? NO_BREAK_SPACE : '')}
       </p>
       {rows.length === 0 && <p>No items.</p>}

@@ -33,14 +33,16 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type MeetingFormProps = {
   formFor: FormFor;
-  /** Without the details when the meeting was made but only found afterwards. */
+  /** `details` is null when vorbels's answer was lost and the new meeting was found later. */
   onDone: (meetingId: number, details: MeetingDetails | null) => void;
   onCancel: () => void;
   onBackToTheList: () => void;
   onCheckSession: (note: string | null) => void;
 };
 
-/** Makes a meeting by hand, or changes the details and agenda of one that was. */
+/**
+ * The form that makes a meeting by hand, or changes the details and agenda of one that was made so.
+ */
 export function MeetingForm(given: MeetingFormProps): ReactElement {
   const [formFor, setFormFor] = useState(given.formFor);
   const props = { ...given, formFor };
@@ -53,7 +55,8 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
     setDraft(goingOn);
   });
   const { isSaving, mayHaveBeenMade } = saving;
-  // A double click must not save over what the first has brought to light.
+  // The first press can show what a colleague changed, and the second press of a double click must
+  // not save over that.
   const isSettling = useSettling(saving.message);
   useUnsavedWork(isUnsaved(draft, formFor));
 
@@ -61,7 +64,7 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
     event.preventDefault();
     if (isSaving || isSettling || mayHaveBeenMade) return;
     const wrong = whatIsWrong(draft, formFor);
-    // They must be marked before the first can be looked for.
+    // The fields must be marked before the first wrong one can be found.
     flushSync(() => setProblemsFound(wrong));
     if (Object.keys(wrong).length === 0) saving.save();
     else form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
@@ -152,7 +155,7 @@ function useSaving(
     save,
     message,
     isSaving: working !== null,
-    /** It must not be made again from here. */
+    /** True when the meeting may exist already, so that the form must not make it again. */
     mayHaveBeenMade: message === MESSAGE_MAY_HAVE_BEEN_MADE,
   };
 }
@@ -191,7 +194,10 @@ function Foot({ formFor, draft, formId, saving, ...props }: FootProps): ReactEle
   );
 }
 
-/** A problem goes as soon as it is mended, and none comes up while something is typed. */
+/**
+ * Takes away problems that are solved. New ones are shown only at the next save, and not while
+ * somebody types.
+ */
 function stillThere(found: Problems, now: Problems): Problems {
   return Object.fromEntries(Object.entries(now).filter(([name]) => name in found));
 }

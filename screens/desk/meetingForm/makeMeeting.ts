@@ -1,6 +1,6 @@
 /**
- * Makes a meeting once. Where vorbels's answer was lost, the meeting may be there all the same: it is
- * then looked for, and never made a second time.
+ * Makes a meeting once. If vorbels's answer is lost, the meeting may exist all the same. It is then
+ * looked for, and never made a second time.
  */
 import {
   CreateUncertain,
@@ -17,7 +17,7 @@ export const MESSAGE_MAY_HAVE_BEEN_MADE =
 
 export type MadeMeeting = { id: number; wasFound: boolean };
 
-/** `knownIds` are the meetings listed before. */
+/** `knownIds` are the meetings that were listed before. */
 export async function makeMeeting(
   session: VorbelsSession,
   meeting: { details: MeetingDetails; agenda: readonly NewAgendaItem[] },

@@ -1,4 +1,7 @@
-/** A meeting as the officer types it: what stands in the form, what is wrong with it, what is sent. */
+/**
+ * A meeting while it is typed into the form: the fields' texts, what is wrong with them, and what
+ * is sent.
+ */
 import { characterCount } from '../../kit/sizes.ts';
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import type { MeetingDetails, NewAgendaItem } from '../../vorbels/meetings/meetingChanges.ts';
@@ -7,21 +10,23 @@ import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 export type FormFor =
   | {
       is: 'new';
-      /** In London. */
+      /** Today's date in London. */
       today: string;
-      /** The meetings listed when the form was opened; none where they weren't known. */
+      /** The meetings that were listed when the form was opened. Empty if the list wasn't known. */
       knownIds: readonly number[];
     }
   | EditFor;
 
-/** The meeting as it was when the form began, or as it was last seen to be. */
+/**
+ * The meeting as it was when the form was opened, or as a colleague's change has since been shown.
+ */
 export type EditFor = { is: 'edit'; meeting: Meeting; agenda: readonly AgendaItem[] };
 
 export type MeetingDraft = {
   title: string;
   /**
-   * As it is written in Britain. A browser's own fields for days follow the language that it is shown
-   * in: the second of December could read as the twelfth of February.
+   * The day as it is written in Britain. The browser's own date fields follow its language, and the
+   * second of December could be read as the twelfth of February.
    */
   day: string;
   time: string;
@@ -30,16 +35,18 @@ export type MeetingDraft = {
 };
 
 export type AgendaRow = {
-  /** Its own within the form. */
+  /** The row's key within the form. */
   key: string;
-  /** Null for an item that was added here, as is the start. */
+  /**
+   * The id of an item that vorbels has. Null for one that was added here, whose start is null too.
+   */
   keptId: number | null;
   title: string;
   storedTitle: string;
   startSeconds: number | null;
 };
 
-/** By the field's name, or the row's key. */
+/** What is wrong, by the field's name or the row's key. */
 export type Problems = Readonly<Record<string, string>>;
 
 const LONGEST_TITLE = 255;
@@ -63,7 +70,7 @@ export function draftFor(formFor: FormFor): MeetingDraft {
   return { title, day: asWritten(day), time, venue: venue ?? '', rows };
 }
 
-/** Such a change has vorbels make the agenda's items again. */
+/** True when the agenda must be sent, for which vorbels makes all its items again. */
 export function isAgendaChanged(draft: MeetingDraft, formFor: FormFor): boolean {
   return (
     formFor.is === 'edit' &&
@@ -80,7 +87,7 @@ export function isUnsaved(draft: MeetingDraft, formFor: FormFor): boolean {
   );
 }
 
-/** A title that is as it was stored is never held to a limit. */
+/** A title that has not been changed is accepted even if it is too long. */
 export function whatIsWrong(draft: MeetingDraft, formFor: FormFor): Problems {
   const storedTitle = formFor.is === 'edit' ? formFor.meeting.title : '';
   const wrong: Record<string, string | null> = {
@@ -152,13 +159,16 @@ function asWritten(day: string): string {
   return day.split('-').toReversed().join('/');
 }
 
-/** "2/11/2026" is taken as "2026-11-02" is. */
+/** Accepts "2/11/2026" as well as "2026-11-02". */
 function readDay(text: string): string {
   const [, day = '', month = '', year] = WRITTEN_DAY.exec(text.trim()) ?? [];
   return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : text.trim();
 }
 
-/** Without the seconds, if any. Whatever else follows says another time, such as "7:30pm". */
+/**
+ * Removes seconds. Any other ending stays and is refused, as it can mean another time, such as
+ * "7:30pm".
+ */
 function readTime(text: string): string {
   const time = text.trim().replace(/^(\d?\d:[0-5]\d):[0-5]\d$/, '$1');
   return /^\d:/.test(time) ? `0${time}` : time;

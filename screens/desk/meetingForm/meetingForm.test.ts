@@ -22,7 +22,7 @@ const A_MEETING_LISTED = [48_213];
 const make = (knownIds: readonly number[]) => makeMeeting(SESSION, MEETING, knownIds);
 const ANSWER_LOST = { delivery: { cutAfterBodyBytes: 5 } } as const;
 
-test('a meeting whose answer was lost is found, and otherwise never made again', async () => {
+test('a new meeting is looked for after a lost answer, and never made again', async () => {
   const vorbels = await startScreensVorbels();
   const { meetings } = vorbels.council(COUNCIL);
   vorbels.script('POST /event/create', ANSWER_LOST);
@@ -30,7 +30,7 @@ test('a meeting whose answer was lost is found, and otherwise never made again',
   const found = await make(known);
   expect(found).toEqual({ id: [...meetings.keys()].at(-1), wasFound: true });
 
-  // Now there are two of them, and nobody can say which is which.
+  // There are now two such meetings, and nobody can say which is the new one.
   await expect(make(known)).rejects.toThrow(MESSAGE_MAY_HAVE_BEEN_MADE);
   const reads = () => vorbels.asked.filter(({ method }) => method === 'GET').length;
   const before = reads();

@@ -6,7 +6,7 @@ import { readAllMeetings } from '../../vorbels/meetings/meetings.ts';
 import { draftFor, type EditFor, type MeetingDraft } from './meetingDraft.ts';
 import { saveTheMeeting } from './saveMeeting.ts';
 
-/** Somebody opens the form, and a colleague is at work before it is saved. */
+/** Opens the form, so that a colleague can change the meeting before it is saved. */
 async function openTheForm() {
   const vorbels = await startScreensVorbels();
   const meeting = vorbels.council(COUNCIL).meetings.get(FORUM);
@@ -57,7 +57,7 @@ test('what both changed is shown first, and goes with the next save', async () =
 
 test('an agenda that both changed keeps the starts of the items that it still has', async () => {
   const { meeting, draft, save } = await openTheForm();
-  // The colleague's save makes every item again, but for the last.
+  // The colleague's save has vorbels make every item again, without the last one.
   await save({ ...draft, rows: draft.rows.slice(0, -1) });
   const starts = new Map(meeting.agenda.map(({ title, offset }) => [title, offset]));
   const rows = draft.rows.toReversed();

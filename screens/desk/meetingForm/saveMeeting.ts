@@ -21,11 +21,14 @@ import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
 export type MeetingSaved =
   | { details: MeetingDetails; refusal: null }
-  /** Nothing was sent. The form goes on from what is there now, with what was typed in it. */
+  /**
+   * Nothing was sent. The form goes on from the meeting as it is now, with everything that was
+   * typed.
+   */
   | { refusal: ChangedByBoth; formFor: EditFor; draft: MeetingDraft };
 
 type Part = 'title' | 'day' | 'time' | 'venue' | 'agenda';
-/** In one text, or, for the agenda, in one for each item. */
+/** A part has one text, and the agenda one for each item. */
 type Written = readonly { text: string; item: number | 'added' | null }[];
 type Parts = ReadonlyMap<Part, Written>;
 
@@ -66,7 +69,9 @@ export async function saveTheMeeting(
   };
 }
 
-/** Items are told apart by the ids that this person was shown; null for one that was made since. */
+/**
+ * Items are compared by the ids that this person was shown. An item that was made since has null.
+ */
 function partsOf(draft: MeetingDraft, { agenda }: EditFor): Parts {
   const { title, day, time, venue } = detailsIn(draft);
   const shown = new Set(agenda.map(({ id }) => id));
@@ -90,8 +95,9 @@ function inOneText(text: string): Written {
 }
 
 /**
- * An item that was removed and added again under its name is another one, without its documents. vorbels
- * makes the items of a changed agenda again: one that was made since may be any of that name.
+ * An item that was removed and added again with the same name counts as another one, as it has lost
+ * its documents. vorbels makes all items again when an agenda changes, so an item that was made
+ * since can be any with the same name.
  */
 function isTheSame(one: Written, other: Written): boolean {
   return (
@@ -118,7 +124,7 @@ function detailsOf(parts: Parts): MeetingDetails {
   };
 }
 
-/** What was changed in the form stays in it; the rest is as it is now. */
+/** Keeps what was changed in the form, and takes the rest from the meeting as it is now. */
 function goingOnFrom(now: EditFor, draft: MeetingDraft, before: EditFor): MeetingDraft {
   const [seen, typed, there] = [draftFor(before), draft, draftFor(now)];
   const [partsSeen, partsTyped] = [partsOf(seen, before), partsOf(typed, before)];
@@ -133,8 +139,8 @@ function goingOnFrom(now: EditFor, draft: MeetingDraft, before: EditFor): Meetin
 }
 
 /**
- * Ties the rows to the items that are there now, whose starts they keep: others may have set them since.
- * vorbels makes the items of a changed agenda again; those are known by their titles.
+ * Gives each row the id and the start that its item has now, as others may have set the start
+ * since. If vorbels has made the items again, they are found by their titles.
  */
 function tiedTo(agenda: readonly AgendaItem[], draft: MeetingDraft): MeetingDraft {
   const untied = [...agenda];

@@ -3,7 +3,7 @@ import { Button, Notice } from '../../kit/index.ts';
 
 export type ListNotReadAgainProps = {
   problem: string;
-  /** The list shows it all the same. */
+  /** True after a change, which the list shows even though it could not be read again. */
   afterAChange: boolean;
   onReadAgain: () => void;
 };

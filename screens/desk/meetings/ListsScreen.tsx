@@ -10,7 +10,7 @@ export type ListsScreenProps = {
   children: ReactElement | null;
 };
 
-/** The lists, or why there are none. */
+/** The lists of meetings, or why there are none. */
 export function ListsScreen({
   list,
   onBack,

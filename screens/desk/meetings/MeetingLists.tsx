@@ -25,7 +25,7 @@ const LIST_WORDS: Readonly<Record<MeetingListKind, { tab: string; empty: string 
 
 export type MeetingListsProps = {
   meetings: readonly Meeting[];
-  /** They belong to the desk: they are as they were when the officer comes back to the lists. */
+  /** Which list is shown. The desk keeps this, so that the officer comes back to the same list. */
   shown: ListShown;
   onShow: (shown: ListShown) => void;
   search: string;
@@ -84,7 +84,10 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
   );
 }
 
-/** It waits for no list, nor is it drawn with them: a council has thousands of meetings after some years. */
+/**
+ * Drawn apart from the lists, so that typing never waits for them: after some years, a council has
+ * thousands of meetings.
+ */
 const SearchField = memo(function SearchField({
   searchedBefore,
   onSearch,
@@ -104,7 +107,7 @@ const SearchField = memo(function SearchField({
   );
 });
 
-/** Sorted once, and not with each letter. */
+/** Sorts the meetings once, and not again with each letter of a search. */
 function useInOrder(meetings: readonly Meeting[]): Record<MeetingListKind, readonly Meeting[]> {
   const { day, time } = londonNow(Date.now());
   return useMemo(() => {

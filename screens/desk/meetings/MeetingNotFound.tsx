@@ -3,13 +3,13 @@ import { Button, CouldNotRead, Screen, Status } from '../../kit/index.ts';
 
 export type MeetingNotFoundProps = {
   isReading: boolean;
-  /** Why the list that should hold it could not be read. */
+  /** Why the list that should have the meeting could not be read. */
   problem: string | null;
   onBack: () => void;
   onTryAgain: () => void;
 };
 
-/** In the place of a meeting that the council's list doesn't hold, or doesn't yet. */
+/** Shown when the council's list doesn't have the meeting, or doesn't have it yet. */
 export function MeetingNotFound(props: MeetingNotFoundProps): ReactElement {
   const { isReading, problem } = props;
   return (

@@ -11,14 +11,17 @@ import {
 } from '../meeting/meetingWords.ts';
 import './meetings.css';
 
-/** More than a window shows; and few parts, as each letter of a search goes through them. */
+/**
+ * The first part fills more than a window. The others are large, as each letter of a search goes
+ * through every part.
+ */
 const MEETINGS_DRAWN_FIRST = 20;
 const MEETINGS_IN_A_PART = 80;
 const ROW_HEIGHT_REM = 4.3;
 
 export type MeetingRowsProps = {
   meetings: readonly Meeting[];
-  /** Said when there are none. */
+  /** Shown when the list is empty. */
   emptyText: string;
   onOpen: (meetingId: number) => void;
 };
@@ -46,7 +49,9 @@ export function MeetingRows({ meetings, emptyText, onOpen }: MeetingRowsProps): 
   ));
 }
 
-/** Most stay the same from one letter of a search to the next. */
+/**
+ * Kept as it is while its meeting is the same, as most are from one letter of a search to the next.
+ */
 const Row = memo(function Row({
   meeting,
   onOpen,

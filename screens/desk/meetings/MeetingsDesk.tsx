@@ -24,12 +24,12 @@ type View =
   | { is: 'lists' }
   | { is: 'form'; formFor: FormFor }
   | { is: 'meeting'; meetingId: number; openOn: MeetingTab }
-  /** Of a meeting that isn't listed. */
+  /** The transcript of a meeting that vorbels no longer lists. */
   | { is: 'transcript'; meeting: TranscriptMeeting };
 
 const LISTS: View = { is: 'lists' };
 
-/** The council's meetings: their lists, and whichever of them is open. */
+/** The council's meetings: the lists, and the meeting that is open. */
 export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
   const { opensMeeting, onCheckSession } = props;
   const list = useCouncilMeetings(onCheckSession);
@@ -69,7 +69,7 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
             toTheLists();
             return;
           }
-          // A save whose answer was lost may have been made all the same.
+          // Even when the answer to a save was lost, it may have been made.
           list.readAgain();
           open(formFor.meeting.id);
         }}
@@ -105,7 +105,7 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
         onChanged={(changed) => list.changed(meetingId, withChange(meetingId, changed))}
         onDeleted={() => {
           list.changed(meetingId, without(meetingId));
-          // The officer may have gone on to something else.
+          // Goes to the lists only if the officer is still on this meeting.
           setView((now) => (now.is === 'meeting' && now.meetingId === meetingId ? LISTS : now));
         }}
         listProblem={list.lastChanged === meetingId ? list.problem : null}
@@ -146,7 +146,7 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
 }
 
 function formForANewMeeting({ isReading, meetings }: CouncilMeetings): FormFor {
-  // A list that is being read may lack a meeting that is there: none could be told to be new.
+  // An incomplete list would make a meeting that has long been there look new.
   const knownIds = isReading || meetings === null ? [] : meetings.map(({ id }) => id);
   return { is: 'new', today: dayInLondon(Date.now()), knownIds };
 }

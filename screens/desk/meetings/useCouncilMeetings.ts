@@ -7,18 +7,18 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type CouncilMeetings = {
   isReading: boolean;
-  /** Null until they were read. */
+  /** Null until the meetings have been read. */
   meetings: readonly Meeting[] | null;
-  /** Why they could not be read, or not read again. */
+  /** Why the meetings could not be read, at first or again. */
   problem: string | null;
-  /** The meeting whose change was the last that the list has not been read since. */
+  /** The meeting that was changed last, while the list has not been read since. */
   lastChanged: number | null;
   readAgain(): void;
-  /** A change that was made shows at once, whatever becomes of the read that follows it. */
+  /** Shows a change at once, even if the read that follows it fails. */
   changed(meetingId: number, change?: (meetings: readonly Meeting[]) => readonly Meeting[]): void;
 };
 
-/** The council's meetings, as its desk lists them. */
+/** The council's meetings, for all screens of the desk that list them. */
 export function useCouncilMeetings(onCheckSession: (note: string | null) => void): CouncilMeetings {
   const session = useVorbelsSession();
   const { reading, readAgain, change } = useReading(async () => {
@@ -44,7 +44,7 @@ export function useCouncilMeetings(onCheckSession: (note: string | null) => void
   };
 }
 
-/** One that was just made is not listed yet. */
+/** Puts a meeting's new details into the list. A new meeting isn't in it yet. */
 export function withDetails(meetingId: number, details: MeetingDetails) {
   return (meetings: readonly Meeting[]): readonly Meeting[] => {
     const isListed = meetings.some(({ id }) => id === meetingId);

@@ -39,7 +39,7 @@ export function InviteForm({ isBusy, isDisabled, onInvite }: InviteFormProps): R
           isRequired
           autoComplete="off"
           value={name}
-          // Blanks alone are no name, and would pass for one.
+          // Spaces at the beginning are removed, as a name of spaces alone would pass as filled in.
           onChange={(name) => setTyped({ ...typed, name: name.trimStart() })}
           isReadOnly={isBusy}
         />

@@ -15,7 +15,7 @@ export type PeoplePanelProps = {
   onCheckSession: (note: string | null) => void;
 };
 
-/** Who may sign in for the council. */
+/** The people who may sign in for the council. */
 export function PeoplePanel({ details, onCheckSession }: PeoplePanelProps): ReactElement | null {
   const session = useVorbelsSession();
   const controller = useController(() =>
@@ -54,7 +54,8 @@ function Panel({
                 <PersonRow
                   key={person.id}
                   person={person}
-                  // Nobody may change themselves: when it is not known who is signed in, it could be anybody.
+                  // People may not change themselves. If the signed-in person's id isn't known,
+                  // everybody counts as them.
                   isYou={Number.isNaN(ownId) || person.id === ownId}
                   working={working}
                   actions={controller}

@@ -1,4 +1,6 @@
-/** Who may sign in for the council, as vorbels keeps them: it decides what is allowed. */
+/**
+ * The requests about the people who may sign in for the council. vorbels decides what is allowed.
+ */
 import { textIn } from '../../../tools/records.ts';
 import { callVorbels, type VorbelsAnswer } from '../../vorbels/client/callVorbels.ts';
 import { positiveWholeNumberOrNull, recordsIn, textOrNull } from '../../vorbels/client/values.ts';
@@ -9,9 +11,9 @@ export type Person = {
   name: string;
   email: string;
   role: string;
-  /** They have signed in with their code. */
+  /** True once the person has signed in with their code. */
   joined: boolean;
-  /** When the open code stops working. */
+  /** When the code that was sent stops working. */
   codeUntil: string | null;
   signsInWith: readonly string[];
   lastSignInAt: string | null;
@@ -20,7 +22,7 @@ export type Person = {
 export type Role = 'admin' | 'member';
 export type Invitation = { name: string; email: string; role: Role };
 
-/** A code that was to be sent by email. */
+/** Whether the email with the code was sent, and until when the code works. */
 export type CodeSent = { emailed: boolean; codeUntil: string | null };
 
 export async function readPeople(session: VorbelsSession): Promise<Person[]> {
@@ -46,7 +48,7 @@ export async function readPeople(session: VorbelsSession): Promise<Person[]> {
   });
 }
 
-/** Gives the name and the email as vorbels keeps them. */
+/** Gives the name and the email as vorbels stores them. */
 export async function invitePerson(
   session: VorbelsSession,
   invitation: Invitation,
@@ -61,7 +63,7 @@ export async function invitePerson(
   };
 }
 
-/** An invitation, or a code to choose a new password for somebody who has joined. */
+/** Sends the invitation again. Somebody who has joined gets a code to choose a new password. */
 export async function sendAgain(
   session: VorbelsSession,
   id: number,

@@ -1,4 +1,4 @@
-/** The council's people: how their list is read, and what is changed of it. */
+/** Reads the list of people who may sign in for the council, and makes changes to it. */
 import { isolated } from '../../words/names.ts';
 import { orWasItDone } from '../../kit/state/changedByMany.ts';
 import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
@@ -21,7 +21,9 @@ import {
 } from './peopleWords.ts';
 import type { CallsOf } from '../../vorbels/client/vorbelsSession.ts';
 
-/** Whose change it is stands in its name: each is shown beside its own person alone. */
+/**
+ * A change has the person's id in its name, so that its outcome is shown only beside that person.
+ */
 export type PeopleChange = 'invite' | `${'send' | 'role' | 'remove'} ${number}`;
 
 export type PeopleState = ChangesRun<PeopleChange> & { people: ReadState<readonly Person[]> };
@@ -40,7 +42,7 @@ export type PeopleParts = {
   checkSession(note: string | null): void;
 };
 
-/** Signed out, or no Admin any more. */
+/** The person is signed out, or is no longer an Admin. */
 const NOT_ALLOWED: ReadonlySet<number | null> = new Set([401, 403]);
 const ONLY_ADMINS_MANAGE_PEOPLE = 'Only an Admin can manage people';
 
@@ -49,7 +51,7 @@ export function createPeople(parts: PeopleParts): PeopleController {
   const { run, ...changes } = createChangeRunner<PeopleChange>({
     ...parts,
     inWords: failureText,
-    // After a refusal too: what it was about may have been done by somebody else.
+    // The list is read after a refusal too, as somebody else may have made the same change.
     afterEach(failure) {
       if (!(failure instanceof VorbelsError && NOT_ALLOWED.has(failure.status))) read();
     },
@@ -81,7 +83,10 @@ export function createPeople(parts: PeopleParts): PeopleController {
     return sent === null ? invitedUnansweredText(invitation) : invitedText(sent);
   }
 
-  /** The session is looked at again where it may be over, or the person no Admin any more. */
+  /**
+   * Gives the sentence for a failure. The session is checked if it may be over, or if the person
+   * may no longer be an Admin.
+   */
   function failureText(failure: unknown): string {
     if (!(failure instanceof VorbelsError)) return messageOf(failure);
     const { status, message } = failure;

@@ -12,7 +12,7 @@ export function sendAgainLabel({ joined }: Person): string {
   return joined ? 'Send a password reset' : 'Send the invitation again';
 }
 
-/** "2 November 2026 at 09:05". A text that is no time is shown as it is. */
+/** Such as "2 November 2026 at 09:05". A text that is no time is shown as it is. */
 function whenInWords(time: string): string {
   const at = Date.parse(time);
   return Number.isNaN(at) ? time : `${longDateInWords(at)} at ${londonClock(at)}`;
@@ -37,7 +37,7 @@ export function invitedText(sent: CodeSent & { name: string; email: string }): s
     : `${isolated(name)} is added, but the email could not be sent. Use “Send the invitation again” beside their name.`;
 }
 
-/** Where they are listed since, though no answer came. */
+/** For an invitation whose answer was lost, when the person is now in the list. */
 export function invitedUnansweredText({ name }: { name: string }): string {
   return `${isolated(name)} is added, but Ondraval did not say whether the email was sent. If it does not arrive, use “Send the invitation again” beside their name.`;
 }

@@ -4,13 +4,16 @@ import type { ReadState } from './readState.ts';
 
 export type ReadAreaProps<Value> = {
   state: ReadState<Value>;
-  /** Said while it is read. */
+  /** Shown while it is being read. */
   loading: string;
   onTryAgain: () => void;
   children: (value: Value) => ReactNode;
 };
 
-/** What is read, or what became of that. The focus stays here when the button to try again goes. */
+/**
+ * Shows what was read, or why there is nothing. When the button to try again goes, the focus stays
+ * in this area.
+ */
 export function ReadArea<Value>(props: ReadAreaProps<Value>): ReactElement {
   const { state, loading, onTryAgain, children } = props;
   const area = useRef<HTMLDivElement>(null);

@@ -1,4 +1,7 @@
-/** What a screen of the desk knows of something that it reads. Once read, it stays while it is read again. */
+/**
+ * The state of something that a screen of the desk reads. Once it was read, it stays while it is
+ * read again.
+ */
 export type ReadState<Value> =
   | { read: 'loading' }
   | { read: 'failed'; message: string }

@@ -4,7 +4,7 @@ import type { DeskSectionProps } from '../deskSection.ts';
 import { PeoplePanel } from '../people/PeoplePanel.tsx';
 import { YouTubePanel } from './YouTubePanel.tsx';
 
-/** What only the council's Admins may change. */
+/** The settings that only the council's Admins may change. */
 export default function SettingsScreen(props: DeskSectionProps): ReactElement {
   const { details, onBack, onCheckSession } = props;
   return (

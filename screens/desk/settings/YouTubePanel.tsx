@@ -28,7 +28,7 @@ export type YouTubePanelProps = {
   onCheckSession: (note: string | null) => void;
 };
 
-/** The channel that the council's recordings may be sent to. */
+/** The YouTube channel to which the council's recordings may be sent. */
 export function YouTubePanel({ onCheckSession }: YouTubePanelProps): ReactElement | null {
   const session = useVorbelsSession();
   const controller = useController(() =>

@@ -40,7 +40,7 @@ async function openSettings() {
   return { settings, vorbels, openInBrowser, checkSession, pass, connect };
 }
 
-test('a channel chosen at Google shows at the next turn, unless it needs connecting again', async () => {
+test('a channel chosen at Google is shown the next time vorbels is asked, unless it needs connecting again', async () => {
   const { settings, vorbels, openInBrowser, pass, connect } = await openSettings();
   await connect();
   expect(openInBrowser).toHaveBeenCalledWith(GOOGLES_PAGE);
@@ -84,7 +84,7 @@ test('a slow answer is waited for, and one that was overtaken is dropped', async
   });
 });
 
-test('the page asks for ten minutes, and from the beginning for another try', async () => {
+test('the page goes on asking for ten minutes, and for another ten after a new try', async () => {
   const { settings, pass, connect } = await openSettings();
   await connect();
   await pass(TEN_MINUTES);
@@ -96,7 +96,7 @@ test('the page asks for ten minutes, and from the beginning for another try', as
   expect(settings.state()).toMatchObject({ waiting: null, hasStoppedWaiting: true });
 });
 
-test('somebody who is no Admin any more is refused, and the session looked at again', async () => {
+test('somebody who is no longer an Admin is refused, and the session is checked again', async () => {
   const { settings, vorbels, checkSession, connect } = await openSettings();
   const refused = 'Only an Admin can connect or disconnect a channel';
   vorbels.connectYouTube.mockRejectedValueOnce(new VorbelsError(403, refused));

@@ -1,6 +1,6 @@
 /**
- * The council's YouTube channel. It is chosen on a page of Google's, which this page learns nothing
- * of: it asks vorbels every few seconds whether there is a channel now.
+ * Connects the council's YouTube channel. People choose it on a page of Google's, which tells this
+ * page nothing. So vorbels is asked every few seconds whether there is a channel now.
  */
 import { every, type Timers } from '../../../tools/timers.ts';
 import { orWasItDone } from '../../kit/state/changedByMany.ts';
@@ -14,11 +14,17 @@ import { LOADING, type ReadState } from '../reading/readState.ts';
 
 export type ChannelConnectionState = {
   connection: ReadState<YouTubeConnection>;
-  /** For a channel to be chosen there; and why vorbels could not be asked last time. */
+  /**
+   * Set while a channel is to be chosen on Google's page. `problem` says why vorbels could not be
+   * asked last time.
+   */
   waiting: { googlesPage: string; problem: string | null } | null;
-  /** Nobody chose one for so long that the page no longer asks. */
+  /** True when nobody chose a channel for so long that the page has stopped asking. */
   hasStoppedWaiting: boolean;
-  /** The meetings whose earlier videos the disconnecting left in sight. */
+  /**
+   * Titles of the meetings whose earlier videos can still be seen after the channel was
+   * disconnected.
+   */
   leftShowing: readonly string[];
   changes: ChangesRun;
 };
@@ -27,7 +33,7 @@ export type ChannelConnection = Readable<ChannelConnectionState> & {
   tryAgain(): void;
   connect(): void;
   disconnect(): void;
-  /** Takes an old refusal away. */
+  /** Removes the last refusal. */
   forget(): void;
   end(): void;
 };
@@ -74,7 +80,7 @@ export function createChannelConnection(parts: ChannelConnectionParts): ChannelC
   let isAsking = false;
   let hasEnded = false;
 
-  /** An answer to an earlier question is dropped: it may tell of the channel as it was. */
+  /** Reads the channel. The answer to an earlier read is dropped, as it can be out of date. */
   function read(): void {
     const isOverdue = parts.now() - waitingSince > WAITED_AT_MOST_MILLISECONDS;
     isAsking = true;
@@ -105,7 +111,7 @@ export function createChannelConnection(parts: ChannelConnectionParts): ChannelC
     isAsking = false;
     waitingSince = parts.now();
     set({ waiting: { googlesPage, problem: null }, hasStoppedWaiting: false });
-    // An answer can take far longer than a turn.
+    // An answer can take longer than the time between two questions, and then the next one waits.
     stopAsking = every(parts.timers, ASKED_EVERY_MILLISECONDS, () => !isAsking && read());
   }
 
@@ -132,7 +138,9 @@ export function createChannelConnection(parts: ChannelConnectionParts): ChannelC
     });
   }
 
-  /** Somebody who is no Admin any more has no business on this page. */
+  /**
+   * Has the session checked when the person is no longer an Admin, as this page is for Admins only.
+   */
   async function asAnAdmin<Answer>(change: Promise<Answer>): Promise<Answer> {
     try {
       return await change;

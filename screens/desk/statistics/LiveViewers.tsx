@@ -12,7 +12,7 @@ export type LiveViewersProps = {
   onTryAgain: () => void;
 };
 
-/** How many people listened live, year by year. */
+/** The number of people who listened live, year by year. */
 export function LiveViewers({ state, onTryAgain }: LiveViewersProps): ReactElement {
   const [chosen, setChosen] = useState<string | null>(null);
   return (

@@ -15,7 +15,9 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 const REPORTS = 'reports';
 
-/** What the council's broadcasts reach, and what it uses. */
+/**
+ * How many people the council's broadcasts reach, and how much transcription and storage it uses.
+ */
 export default function StatisticsScreen(props: DeskSectionProps): ReactElement | null {
   const { onCheckSession } = props;
   const session = useVorbelsSession();
@@ -65,7 +67,7 @@ function Shown({
           {
             id: REPORTS,
             title: 'On-demand reports',
-            // They are looked for each time that the tab is opened.
+            // Drawn only while its tab is open, so that the reports are looked for each time.
             content: tab === REPORTS && <OnDemandReports council={details.account.uid} />,
           },
           {

@@ -15,7 +15,7 @@ import {
 
 const CHART_HINT = "Point at a bar, or tap it, to see that day's viewers.";
 
-/** `days` are those of the year on which anyone listened. */
+/** `days` are the days of the year on which anyone listened. */
 export function ViewersChart({
   year: { year, peak },
   days,

@@ -1,4 +1,7 @@
-/** The yearly reports on recordings that were listened to later: a page and a PDF in the archive. */
+/**
+ * The yearly reports on how often past recordings were played. Each is a page and a PDF in the
+ * archive.
+ */
 import { ARCHIVE_ORIGIN } from '../../vorbels/addresses.ts';
 import { statisticsYears } from '../../vorbels/figures/liveViewers.ts';
 
@@ -6,7 +9,7 @@ export type ReportAddresses = { year: number; interactiveUrl: string; pdfUrl: st
 
 const REPORT_PROBE_TIMEOUT_MILLISECONDS = 8000;
 
-/** The latest first. A year that could not be looked for is listed too. */
+/** The latest year comes first. A year that could not be checked is listed too. */
 export async function onDemandReportsThere(
   council: string,
   now: number,
@@ -25,7 +28,7 @@ function reportAddresses(council: string, year: number): ReportAddresses {
   };
 }
 
-/** No more of it is read than its status. */
+/** Checks whether the report is there. Only the answer's status is read, and not the file. */
 async function probeTheReport({ pdfUrl }: ReportAddresses): Promise<'there' | 'none' | 'unknown'> {
   const cut = new AbortController();
   const timer = setTimeout(() => cut.abort(), REPORT_PROBE_TIMEOUT_MILLISECONDS);

@@ -59,7 +59,7 @@ test('lengths and days in words', () => {
 
 const refused = () => Promise.reject(new VorbelsError(401, 'Signed out'));
 
-test('each figure fails by itself, and the session is looked at once for them all', async () => {
+test('one figure that fails leaves the others, and the session is checked only once', async () => {
   const checkSession = vi.fn();
   const { state } = createStatistics({
     read: {

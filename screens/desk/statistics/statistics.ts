@@ -1,4 +1,4 @@
-/** The council's figures: each is read, and can fail, by itself. */
+/** Reads the council's figures. If one of them fails, the others are still shown. */
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { failureInWords, isNotAccepted } from '../../transcription/client/transcriptionError.ts';
@@ -8,7 +8,7 @@ import type { ViewerYear } from '../../vorbels/figures/liveViewers.ts';
 import type { CouncilFile, TranscriptionUsage } from '../../vorbels/figures/usage.ts';
 
 type Figures = {
-  /** The latest year first. */
+  /** The latest year comes first. */
   viewers: readonly ViewerYear[];
   usage: TranscriptionUsage;
   transcripts: readonly TranscriptMeeting[];
@@ -18,7 +18,7 @@ type Figures = {
 export type StatisticsState = { [Name in keyof Figures]: ReadState<Figures[Name]> };
 
 export type Statistics = Readable<StatisticsState> & {
-  /** All of them. */
+  /** Reads all figures again. */
   readAgain(): void;
   end(): void;
 };
@@ -55,7 +55,10 @@ export function createStatistics({ read, checkSession }: StatisticsParts): Stati
     }
   }
 
-  /** The session is looked at once, however many of them it failed. */
+  /**
+   * Gives the sentence for a failure. The session is checked only once, however many figures failed
+   * because of it.
+   */
   function failureText(failure: unknown): string {
     if (!isNotAccepted(failure) && !isNotAuthorised(failure)) return failureInWords(failure);
     if (!isSessionAskedFor) checkSession(MESSAGE_CHECK_STATISTICS);

@@ -1,4 +1,4 @@
-/** Dates, lengths and counts as the council's figures are told. */
+/** The words for dates, lengths and counts in the council's figures. */
 import { shortDateInWords, dayInLondon } from '../../words/days.ts';
 
 export function londonDayInWords(time: string): string {
@@ -6,12 +6,12 @@ export function londonDayInWords(time: string): string {
   return Number.isNaN(at) ? time : shortDateInWords(dayInLondon(at));
 }
 
-/** With one decimal. */
+/** In hours with one decimal. */
 export function hoursInWords(seconds: number): string {
   return (seconds / 3600).toFixed(1);
 }
 
-/** "Under a minute", "12 min", "1 h" or "1 h 31 min". */
+/** Such as "Under a minute", "12 min", "1 h" or "1 h 31 min". */
 export function durationInWords(seconds: number): string {
   const minutes = Math.round(seconds / 60);
   if (minutes < 1) return 'Under a minute';

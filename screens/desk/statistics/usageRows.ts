@@ -8,7 +8,7 @@ export type UsageRow = { title: string; start: number | null; date: string; leng
 
 const NO_DATE = '—';
 
-/** The latest first, and those without a start last. */
+/** The latest meeting comes first, and meetings without a start come last. */
 export function usageRows(
   { rows }: TranscriptionUsage,
   meetings: readonly TranscriptMeeting[],

@@ -1,4 +1,4 @@
-/** The geometry of the viewers' chart, and its words. The drawing is stretched to its box. */
+/** The shapes and words of the chart of viewers. The drawing is stretched to fit its box. */
 import { countWord } from '../../words/times.ts';
 import type { ViewerDay } from '../../vorbels/figures/liveViewers.ts';
 import { shortDateInWords } from '../../words/days.ts';
@@ -9,12 +9,12 @@ export const VIEWERS_CHART_HEIGHT = 40;
 
 const SCALE_MOST_STEPS = 5;
 const GAP = 0.5;
-/** With more they would be mostly gaps. */
+/** With more bars than this, gaps would take most of the room. */
 const MOST_BARS_WITH_GAPS = 60;
 
 export type Bar = { x: number; y: number; width: number; height: number };
 
-/** From 0 up to the first mark that the peak does not pass, in round steps. */
+/** The marks of the scale, in round steps from 0 to the first one that is at least the peak. */
 export function scaleTicks(peak: number): number[] {
   for (let power = 1; ; power *= 10) {
     for (const times of [1, 2, 5]) {
@@ -45,7 +45,7 @@ export function barsFor(days: readonly ViewerDay[], top: number): Bar[] {
   });
 }
 
-/** The place, among so many days, of the one that is pointed at. */
+/** Which of the days the pointer is at, counted from 0. */
 export function dayPointedAt(
   pointer: number,
   box: { left: number; width: number },

@@ -180,7 +180,7 @@ function ToBeSent({ channel, ...shown }: Shown & { channel: YouTubeChannel }): R
   );
 }
 
-/** The one that a new version is to take the place of. */
+/** The earlier video, which a new version of the recording is to replace. */
 function EarlierVideo(
   shown: Shown & { overdueText: string; privateText: string },
 ): ReactElement | null {
@@ -228,7 +228,7 @@ type ChangeButtonProps = {
   isDisabled?: boolean;
 };
 
-/** With its own refusal below it. */
+/** A button with the refusal of its own change below it. */
 function ChangeButton(props: ChangeButtonProps): ReactElement {
   const { controller, change, children, isPrimary = false, isDisabled = false } = props;
   const { working, outcome } = useStore(controller).changes;

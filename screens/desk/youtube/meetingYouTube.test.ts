@@ -58,7 +58,7 @@ test("the officer's choice of privacy outlives the reads while an earlier video 
   section.change('send');
   await pass(0);
   expect(vorbels.sendToYouTube.mock.lastCall).toEqual([7, 'private']);
-  // Somebody else changed the video.
+  // Somebody else has changed who can see the video.
   meeting.send = { ...DONE, privacy: 'public' };
   await pass(5000);
   expect(section.state().privacyChosen).toBe('public');
@@ -122,7 +122,7 @@ test('a meeting whose video never came is sent again', async () => {
   expect(vorbels.sendToYouTube).toHaveBeenCalledTimes(1);
 });
 
-test('who can see a video is changed only once it is seen that somebody else has changed it', async () => {
+test("a colleague's change of who can see a video is shown before another one is made", async () => {
   const { section, meeting, vorbels, pass } = await openTheSection();
   section.choosePrivacy('public');
   meeting.send = { ...DONE, privacy: 'private' };

@@ -1,4 +1,4 @@
-/** A meeting on YouTube: how its recording's send goes, and what is asked of it. */
+/** A meeting's recording on YouTube: follows its sending, and makes changes. */
 import type { Timers } from '../../../tools/timers.ts';
 import {
   ChangedByBoth,
@@ -23,13 +23,13 @@ import { onYouTubeNowLine } from './youTubeWords.ts';
 
 export type MeetingYouTubeRead = YouTubeConnection &
   MeetingOnYouTube & {
-    /** An earlier video has stayed in sight for long. */
+    /** True when an earlier video could still be seen after a long while. */
     earlierOverdue: boolean;
   };
 
 export type MeetingYouTubeState = {
   found: ReadState<MeetingYouTubeRead>;
-  /** What the officer wants for the video, told to vorbels with the next press. */
+  /** The privacy that the officer wants for the video. vorbels gets it with the next press. */
   privacyChosen: YouTubePrivacy;
   changes: ChangesRun;
 };
@@ -90,9 +90,9 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
   });
   const latest = createLatestAnswer();
   let cancelTheNextRead: (() => void) | null = null;
-  /** By the monotonic clock, since when an earlier video was seen in sight. */
+  /** Since when an earlier video could be seen, on the monotonic clock. */
   let earlierSeenAt: number | null = null;
-  /** That of the last video seen done. */
+  /** The privacy of the last finished video. */
   let privacySeen: YouTubePrivacy | null = null;
 
   const change = (changed: Partial<MeetingYouTubeState>) =>
@@ -120,7 +120,7 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
     const { send, earlierShowing } = found;
     const value = { ...found, earlierOverdue: isTheEarlierOverdue(found) };
     change({ found: { read: 'loaded', value } });
-    // The officer's own choice stays while the video is as it was.
+    // The officer's choice stays as long as the video's privacy is the same.
     const privacy = send?.state === 'done' ? send.privacy : null;
     if (privacy !== null && privacy !== privacySeen) change({ privacyChosen: privacy });
     privacySeen = privacy;

@@ -1,4 +1,4 @@
-/** What the screens say of YouTube. */
+/** The screens' sentences about YouTube. */
 import { longDateInWords } from '../../words/days.ts';
 import { isolated } from '../../words/names.ts';
 import {
@@ -75,13 +75,13 @@ export function liveVideoLine(privacy: YouTubePrivacy): string {
   return `This meeting's live video is still ${PRIVACY_IN_WORDS[privacy]} on YouTube. Sending makes it Private first, then the recording goes up.`;
 }
 
-/** After "Connected to" and the channel's title. */
+/** Comes after "Connected to" and the channel's title. */
 export function channelConnectedInWords({ connectedBy, connectedAtMs }: YouTubeChannel): string {
   const when = `on ${longDateInWords(connectedAtMs)}`;
   return connectedBy === null ? when : `by ${isolated(connectedBy)} ${when}`;
 }
 
-/** Of the meetings whose earlier videos were left, once the channel is disconnected. */
+/** For the meetings whose earlier videos could still be seen when the channel was disconnected. */
 export function leftShowingInWords(titles: readonly string[]): string {
   return (
     'The earlier videos of these meetings were not Private yet, and Ondraval can no longer change them: ' +

@@ -7,7 +7,7 @@ import { followThePosition } from './followPlayer.ts';
 import { waveformPath } from './waveformPath.ts';
 import './changes.css';
 
-/** In the time of the version in use. */
+/** Times are those of the version in use. */
 export type ChangesBarProps = {
   lengthMs: number | null;
   startMs: number;
@@ -15,7 +15,7 @@ export type ChangesBarProps = {
   spans: readonly Span[];
   waveform: Waveform | null;
   video: HTMLMediaElement | null;
-  /** Where the player is in the version, of where it is in the file that it plays. */
+  /** Turns the player's time in the file that it plays into a time in the version in use. */
   placeOf: (milliseconds: number) => number;
   clock: (milliseconds: number) => string;
   buttons: ReactNode;

@@ -28,7 +28,10 @@ type Played = {
 
 export type WaveformViewProps = Played & {
   waveform: Waveform;
-  /** Of another version than the one that is now played: only there to be seen. */
+  /**
+   * True when this is the waveform of the version before, shown until the new one is there. It
+   * can't be pressed.
+   */
   isOfBefore: boolean;
   items: readonly AgendaMarker[];
   pressable: boolean;
@@ -47,7 +50,8 @@ export function WaveformView(props: WaveformViewProps): ReactElement {
     const heights = peakBars(waveform.peaks, wanted);
     return { bars: heights.length, path: waveformPath(heights) };
   }, [waveform, wanted]);
-  // Bars of whole pixels are sharp. Fewer are stretched.
+  // A bar that is whole pixels wide is sharp. If there are fewer bars than fit, the drawing is
+  // stretched.
   const isSharp = bars === wanted && bars > FEWEST_BARS;
   const drawnWidth = isSharp ? bars * BAR_PIXELS : width;
 
@@ -78,12 +82,12 @@ export function WaveformView(props: WaveformViewProps): ReactElement {
   );
 }
 
-/** For one that is still to come, or never does. */
+/** Keeps the waveform's room while it is still to come, and also if it never comes. */
 export function WaveformsPlace(): ReactElement {
   return <div className="waveforms-place" />;
 }
 
-/** What has played is the same path in another colour, as far as the playhead. */
+/** The part that has played is the same path in another colour, cut off at the playhead. */
 function Shape({
   bars,
   path,
@@ -129,10 +133,13 @@ function Shape({
 }
 
 const HEAD_PIXELS = 2;
-/** Of six hours, a pixel is many seconds: between its steps there is nothing to draw. */
+/**
+ * The playhead moves in quarters of a pixel. In a long recording, each stands for seconds, and
+ * nothing is drawn in between.
+ */
 const STEPS_IN_A_PIXEL = 4;
 
-/** Where the player's own controls have no room. */
+/** Play controls for widths at which the browser's own don't fit. */
 function PlayControls({ video, lengthSeconds }: Played): ReactElement {
   const shown = useRef<HTMLSpanElement>(null);
   const isPlaying = useSyncExternalStore(

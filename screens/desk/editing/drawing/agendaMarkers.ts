@@ -1,8 +1,8 @@
-/** Where the agenda's markers stand below the waveform. */
+/** Arranges the agenda's markers below the waveform. */
 
 /**
- * `places` are fractions of the recording, in rising order. Gives each marker's left offset, as near to
- * its place as the others leave room for; null when they don't fit on one line.
+ * `places` are fractions of the recording, the lowest first. Gives each marker's left offset, as
+ * near to its place as the others allow, or null when they don't fit on one line.
  */
 export function layOutAgendaMarkers(
   places: readonly number[],
@@ -16,7 +16,7 @@ export function layOutAgendaMarkers(
   for (const place of places) {
     offsets.push(Math.max(place * width, (offsets.at(-1) ?? -step) + step));
   }
-  // Those that were pushed past the end push back.
+  // Markers that were pushed past the end now push the others back.
   let furthest = width - markerWidth;
   return offsets
     .toReversed()

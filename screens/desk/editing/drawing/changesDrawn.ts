@@ -1,4 +1,4 @@
-/** What the bar of changes draws and says of a new version, in the time of the version in use. */
+/** What the bar of changes shows of a new version. Times are those of the version in use. */
 import type { Stretch } from '../../../recording/keptPieces.ts';
 
 export type Span = Stretch & { isPause: boolean };
@@ -9,7 +9,7 @@ export function placeOnTheBar(milliseconds: number, lengthMs: number): number {
   return (Math.min(Math.max(milliseconds, 0), lengthMs) / lengthMs) * BAR_WIDTH;
 }
 
-/** Spans that overlap count once. */
+/** The length that is kept. Where spans overlap, that time is cut only once. */
 export function keptLength(startMs: number, endMs: number, spans: readonly Stretch[]): number {
   let kept = endMs - startMs;
   let cutUpTo = startMs;

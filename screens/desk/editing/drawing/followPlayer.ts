@@ -1,9 +1,11 @@
-/** Watches a player for what is drawn of it many times a second, outside React. */
+/** Follows a player for drawings that change many times a second, outside React. */
 
 const MOVES = ['timeupdate', 'seeked', 'seeking', 'loadedmetadata'] as const;
 const STARTS_AND_STOPS = ['play', 'pause', 'ended'] as const;
 
-/** Tells the position in seconds: with each frame while it plays, and whenever it was moved. */
+/**
+ * Draws the position in seconds: with each frame while the player plays, and whenever it was moved.
+ */
 export function followThePosition(
   player: HTMLMediaElement,
   draw: (seconds: number) => void,

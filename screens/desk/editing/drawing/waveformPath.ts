@@ -5,7 +5,10 @@ const HIGHEST = 96;
 const LOWEST = 1;
 const BAR_WIDTH = 0.8;
 
-/** `bars` are heights from 0 to 1. By their square root, quiet speech can be seen beside loud. */
+/**
+ * `bars` are heights from 0 to 1. The path uses their square roots, so that quiet speech can be
+ * seen beside loud.
+ */
 export function waveformPath(bars: readonly number[]): string {
   return bars
     .map((bar, index) => {

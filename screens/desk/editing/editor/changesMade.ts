@@ -1,6 +1,7 @@
 /**
- * What the officer has changed and not yet saved: where the new version starts and ends, the pieces to
- * cut out and the pauses ticked. All in the time of the version in use, but the pauses.
+ * The officer's unsaved changes: where the new version starts and ends, the pieces to cut out and
+ * the pauses that are ticked. Pauses are in the original's time, and everything else in that of the
+ * version in use.
  */
 import {
   checkTheMarks,
@@ -24,7 +25,7 @@ import { pausesInTheVersion, whatThePauseRunsInto } from '../model/pauses.ts';
 import { movedNote, type Moved } from '../model/planTheVersion.ts';
 
 export type CutToMake = Stretch & {
-  /** Says that its end was moved to where the picture can be cut. */
+  /** A sentence that the cut's end was moved to where the picture can be cut. */
   movedNote: string | null;
 };
 
@@ -32,23 +33,23 @@ export type ChangesMade = {
   startsAt: Mark;
   endsAt: Mark;
   marksNote: string | null;
-  /** In rising order; none touches the next. */
+  /** The earliest first. No cut touches the next. */
   cuts: readonly CutToMake[];
-  /** The cut that is being typed. */
+  /** The cut that the officer is typing. */
   cutFrom: Mark;
   cutTo: Mark;
   /** Why the last cut was not added, or the last pause not ticked. */
   cutMessage: string | null;
-  /** In the original's time. */
+  /** The ticked pauses, in the original's time. */
   pausesTicked: readonly Stretch[];
-  /** By `keyOf` the pause. */
+  /** A sentence for a pause whose end was moved, by the pause's `keyOf`. */
   pauseNotes: ReadonlyMap<string, string>;
 };
 
-/** What the changes are made to. */
+/** The version that the changes are made to. */
 export type ChangedVersion = {
   kept: KeptPieces;
-  /** As the player read it. */
+  /** The length that the player read from the file. */
   lengthMs: number | null;
 };
 
@@ -82,7 +83,7 @@ export function setTime(changes: ChangesMade, field: TimeField, mark: Mark): Cha
   return { ...changes, [field]: mark, ...(isOfTheVersion && { marksNote: null }) };
 }
 
-/** With its milliseconds: without them, each save would trim the end of the recording. */
+/** The end keeps its milliseconds. In whole seconds, each save would trim the recording's end. */
 export function fillInTheEnd(changes: ChangesMade, lengthMs: number): ChangesMade {
   return changes.endsAt.text === '' ? { ...changes, endsAt: markAt(lengthMs) } : changes;
 }
@@ -110,7 +111,10 @@ export function untickThePause(changes: ChangesMade, pause: Stretch): ChangesMad
   return withoutMovedNotes({ ...changes, pausesTicked });
 }
 
-/** One that runs into a mark is ticked all the same: its sentence stands beside it. */
+/**
+ * A pause that runs into the new start or end is ticked all the same, with a sentence beside it
+ * that says so.
+ */
 export function tickThePause(
   changes: ChangesMade,
   pause: Stretch,
@@ -128,7 +132,7 @@ export function tickThePause(
   return { ...before, pausesTicked: [...changes.pausesTicked, pause].toSorted(inOrder) };
 }
 
-/** Shows what was moved to where the picture can be cut. */
+/** Shows what had to be moved to where the picture can be cut. */
 export function takeWhatMoved(changes: ChangesMade, { marks, cuts, pauses }: Moved): ChangesMade {
   const ends = new Map(cuts.map(({ cut, to }) => [keyOf(cut), to]));
   return {
@@ -143,7 +147,7 @@ export function takeWhatMoved(changes: ChangesMade, { marks, cuts, pauses }: Mov
         const to = ends.get(keyOf(cut));
         return to === undefined ? cut : { ...cut, to, movedNote: movedNote(to) };
       })
-      // One that follows a pause may be moved over as a whole.
+      // When a pause just before the cut is extended, it can take in the whole cut.
       .filter(({ from, to }) => from < to),
     pauseNotes: new Map([
       ...changes.pauseNotes,
@@ -153,9 +157,10 @@ export function takeWhatMoved(changes: ChangesMade, { marks, cuts, pauses }: Mov
 }
 
 /**
- * Another version is in use: the same changes, in its time. What it has cut out already, whoever saved
- * it, is no change any more. vorbels may have made it a frame longer or shorter than it was asked to, so
- * what is left of a change counts only where it could be saved.
+ * Turns the changes into those still to be made when another version comes into use, with its
+ * times. What that version has cut out already, whoever saved it, is no change any more. vorbels
+ * may make a version a frame longer or shorter than asked. So what is left of a change counts only
+ * if it is long enough to be saved.
  */
 export function carriedOver(
   changes: ChangesMade,
@@ -216,7 +221,7 @@ function readTheCut(changes: ChangesMade, version: ChangedVersion): Stretch | Re
   return wrong === null ? { from, to } : { refusal: wrong };
 }
 
-/** The cuts and the ticked pauses that run into no mark. */
+/** All cuts, and the ticked pauses that don't run into the new start or end. */
 function cutsWithin(
   { cuts, pausesTicked }: ChangesMade,
   { kept }: ChangedVersion,
@@ -232,7 +237,7 @@ function canBeCut({ from, to }: Stretch): boolean {
   return to - from >= SHORTEST_MILLISECONDS;
 }
 
-/** A text that is no time yet stays as it was typed. */
+/** A text that isn't a whole time yet stays as it was typed. */
 function markMoved(mark: Mark, move: (time: number) => number): Mark {
   const time = millisecondsOf(mark);
   return time === null ? mark : markAt(move(time));

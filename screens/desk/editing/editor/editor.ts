@@ -1,4 +1,4 @@
-/** What every module of the recording editor is given. */
+/** What every module of the recording editor works with. */
 import type { Timers } from '../../../../tools/timers.ts';
 import { isLiveFor, type ControlRow } from '../../../../protocol/controlRow.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
@@ -27,7 +27,7 @@ export type RecordingEditorParts = {
   /** The calendar clock. */
   now(): number;
   checkSession(): void;
-  /** Another version is in use, or the recording was split. */
+  /** Called when another version is in use, or the recording was split. */
   recordingChanged(): void;
 };
 
@@ -43,17 +43,20 @@ export type Editor = {
   set(change: Partial<RecordingEditorState>): void;
 };
 
-/** What nobody is shown. */
+/** What the editor remembers and no screen shows. */
 export type EditorMemory = {
-  /** The "Edit the recording" tab has been opened. */
+  /** True once the "Edit the recording" tab has been opened. */
   editingWasShown: boolean;
-  /** Null until vorbels was asked whether the meeting is on air; false when it could not say. */
+  /**
+   * Whether vorbels has said if the meeting is on air. Null before it was asked, false when it
+   * could not say.
+   */
   onAirIsKnown: boolean | null;
   pausesWereConsidered: boolean;
-  /** Counted, so that an answer that was overtaken is dropped. */
+  /** The number of reads so far, by which an answer that a newer read has overtaken is dropped. */
   versionsReads: number;
   editWatched: number | null;
-  /** In the original's time; null until vorbels gave them. */
+  /** Where the picture can be cut, in the original's time. Null until vorbels has said. */
   keyFrames: readonly number[] | null;
   preview: { end(): void; returnToMs: number } | null;
 };
@@ -70,7 +73,7 @@ export function newMemory(): EditorMemory {
   };
 }
 
-/** Ends a change: its sentence is shown beside its button. */
+/** Ends a change with a refusal, which is shown beside the button that was pressed. */
 export function refuse(sentence: string): never {
   throw new VorbelsError(200, sentence);
 }
@@ -83,7 +86,7 @@ export async function isTheMeetingOnAir({ parts }: Editor): Promise<boolean> {
   return isLiveFor(await parts.vorbels.readControlRow(), parts.meeting.id);
 }
 
-/** A piece that begins a hair before a key frame would begin at the one before it. */
+/** Rounds up: a piece that begins just before a key frame would begin at the one before it. */
 export function inWholeMilliseconds(keyFrames: readonly number[] | null): readonly number[] {
   return (keyFrames ?? []).map(Math.ceil);
 }

@@ -1,4 +1,4 @@
-/** All that the recording editor shows, made anew after each change. */
+/** Everything that the recording editor shows, in one record that is replaced with each change. */
 import { peaksFitLength, type Waveform } from '../../../vorbels/meetings/peaks.ts';
 import type { ChangesRun } from '../../../kit/state/changeRunner.ts';
 import type { Stretch } from '../../../recording/keptPieces.ts';
@@ -16,35 +16,37 @@ export type OpenDialog = 'versions' | 'split';
 
 export type RecordingEditorState = {
   versions: VersionsRead;
-  /** That of a later read, while those read before are shown. */
+  /** Why the versions could not be read again. Those read before stay shown. */
   readAgainProblem: string | null;
   played: Played;
-  /** In whole milliseconds, as the player read it of the version in use. */
+  /** The length of the version in use as the player read it, in whole milliseconds. */
   versionLengthMs: number | null;
   waveform: (Waveform & { assetId: number }) | null;
-  /** That of what is played is being had, or made. */
+  /** True while the waveform of the recording in the player is read or made. */
   isReadingTheWaveform: boolean;
   changes: ChangesMade;
-  /** vorbels makes the version with these changes, or has made it and it is yet to be read. */
+  /** True once vorbels has been given these changes, until the version that it makes is in use. */
   changesAreSaved: boolean;
-  /** Null until they were looked for; in the original's time. */
+  /**
+   * The pauses that were found, in the original's time. Null until somebody has looked for them.
+   */
   pausesFound: readonly Stretch[] | null;
   split: SplitToMake;
   preview: { ofSplit: boolean } | null;
   sentenceIsPlaying: boolean;
-  /** Says that the preview goes on without the spoken sentence. */
+  /** A sentence that the preview goes on without the spoken sentence. */
   sentenceNote: string | null;
-  /** vorbels is making a new version. */
+  /** True while vorbels makes a new version. */
   isMaking: boolean;
-  /** What became of it. */
+  /** How the making of the new version ended. */
   outcome: { text: string; failed: boolean } | null;
   successNote: string | null;
   isOnAir: boolean;
   isFindingKeyFrames: boolean;
   dialog: OpenDialog | null;
-  /** Of the versions: saving, previewing, splitting, putting back. */
+  /** The changes to versions: saving, previewing, splitting, putting back. */
   versionsRun: ChangesRun;
-  /** The search for pauses, which may run beside them. */
+  /** The search for pauses, which can run at the same time. */
   pausesRun: ChangesRun;
 };
 
@@ -61,7 +63,10 @@ export function holdsUnsavedChanges(state: RecordingEditorState): boolean {
   return !changesAreSaved && hasUnsavedChanges(changes, versionLengthMs);
 }
 
-/** Only that of what is played, and only where it fits: the playhead would tell a wrong place. */
+/**
+ * The waveform, only if it belongs to what is played and has its length. Otherwise the playhead
+ * would point to the wrong place.
+ */
 export function waveformShown({ played, waveform }: RecordingEditorState): Waveform | null {
   const { recording, hasPicture, lengthSeconds } = played;
   if (waveform === null || hasPicture !== false || lengthSeconds === null) return null;
@@ -69,7 +74,7 @@ export function waveformShown({ played, waveform }: RecordingEditorState): Wavef
   return isOfIt && peaksFitLength(waveform, lengthSeconds) ? waveform : null;
 }
 
-/** That of the version before stays while the next one's is read; null at any other time. */
+/** The waveform of the version before, while the next one's is read. Null at any other time. */
 export function waveformUntilTheNext(state: RecordingEditorState): Waveform | null {
   const { played, waveform, isReadingTheWaveform } = state;
   const isReading = isReadingTheWaveform || played.lengthSeconds === null;
@@ -77,14 +82,14 @@ export function waveformUntilTheNext(state: RecordingEditorState): Waveform | nu
   return isReading && !isOfIt ? waveform : null;
 }
 
-/** Whether each may be begun now. */
+/** Says for each action whether it may be begun now. */
 export function whatIsAllowed(state: RecordingEditorState) {
   const { versionsRun, pausesRun, isMaking, isFindingKeyFrames, isOnAir, preview } = state;
   const isBusy = versionsRun.working !== null || isMaking || isFindingKeyFrames;
   const isFree = !isBusy && pausesRun.working === null;
   const isPictureRead = state.played.hasPicture !== null;
   return {
-    /** All that would change beneath a preview. */
+    /** Everything that would change what a preview is playing. */
     edit: preview === null,
     save: !isBusy && !isOnAir && isPictureRead,
     preview: isFree && isPictureRead,

@@ -1,9 +1,9 @@
-/** Timers and waits that end together with what they were begun for. */
+/** Timers and waits that all end together, with the screen or the task that they belong to. */
 import type { Timers } from '../../../../tools/timers.ts';
 
 export type Lifetime = Timers & {
   isOver(): boolean;
-  /** Never settles once the lifetime is over, so that what follows it isn't done. */
+  /** Never settles once the lifetime is over, so that whatever was to follow doesn't happen. */
   wait(milliseconds: number): Promise<void>;
   end(): void;
 };

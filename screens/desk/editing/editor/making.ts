@@ -1,4 +1,4 @@
-/** Makes new versions: plans them with what vorbels knows of the picture, plays them, and saves them. */
+/** Plans new versions of the recording, previews them, and has vorbels make them. */
 import { dayInLondon } from '../../../words/days.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { checkTheSplit, readTheSplitPoint, type SplitWanted } from '../model/checkTheSplit.ts';
@@ -58,7 +58,7 @@ export function saveTheNewVersion(editor: Editor): void {
   });
 }
 
-/** Keeps the split's point, for the question that is then asked. */
+/** Checks the split's point and keeps it for the question that is then asked. */
 export function checkTheSplitPoint(editor: Editor): void {
   editor.versionsRunner.run('split check', async () => {
     const checked = await checkTheSplitNow(editor);
@@ -87,7 +87,7 @@ export function splitTheMeeting(editor: Editor): void {
     const { current } = recordingOrRefuse(editor);
     const { checked, secondMeeting } = editor.state().split;
     if (checked === null) refuse(MESSAGE_NO_RECORDING_TO_PLAY);
-    // What was cut since the point was checked would be lost without a word.
+    // If the officer has added cuts since the point was checked, they would be lost without a word.
     orRefuse(readTheSplitPoint(splitWanted(editor)));
     const to =
       secondMeeting === null ? { newMeeting: true as const } : { eventId: secondMeeting.id };
@@ -119,7 +119,7 @@ export async function readTheMeetingsOffered(editor: Editor): Promise<void> {
     failureText(failure, parts.checkSession);
     meetings = { read: 'failed' };
   }
-  // Another version came into use meanwhile: the split begins afresh.
+  // If another version came into use meanwhile, the split was reset, and this list is not for it.
   if (editor.state().split.meetings === reading) setTheSplit(editor, { meetings });
 }
 
@@ -127,10 +127,10 @@ export function setTheSplit(editor: Editor, change: Partial<SplitToMake>): void 
   editor.set({ split: { ...editor.state().split, ...change } });
 }
 
-/** `assetId` is the version that it is planned from. */
+/** `assetId` is the version on which the plan is based. */
 async function planIt(editor: Editor): Promise<{ plan: VersionPlan; assetId: number }> {
   editor.set({ changes: { ...editor.state().changes, cutMessage: null } });
-  // Finding the key frames can take minutes: what can't be made without them is refused first.
+  // Finding the key frames can take minutes. So what is wrong without them is refused first.
   orRefuse(planTheVersion(versionWanted(editor), null));
   const keyFrames = await keyFramesOf(editor);
   const { plan, moved } = orRefuse(planTheVersion(versionWanted(editor), keyFrames));
@@ -150,7 +150,10 @@ function orRefuse<Value extends object>(value: Value | Refusal): Value {
   return 'refusal' in value ? refuse(value.refusal) : value;
 }
 
-/** Null for a recording without a picture, which can be cut anywhere. */
+/**
+ * The places where the picture can be cut. Null for a recording without a picture, which can be cut
+ * anywhere.
+ */
 async function keyFramesOf(editor: Editor): Promise<readonly number[] | null> {
   const { lifetime, memory, parts } = editor;
   if (editor.state().played.hasPicture !== true) return null;

@@ -1,6 +1,6 @@
 /**
- * The page's player: it plays the version in use, or the original while a preview of another version
- * needs what that one no longer has.
+ * The page's player. It plays the version in use, or the original while a preview needs pieces that
+ * the version in use no longer has.
  */
 import type { ArchivedRecording } from '../../../recording/service/records.ts';
 
@@ -8,14 +8,14 @@ export type MediaPlayer = Pick<
   HTMLMediaElement,
   'currentTime' | 'duration' | 'load' | 'pause' | 'paused' | 'play'
 > & {
-  /** Only of an element that can show a picture. */
+  /** Only an element that can show a picture has this. */
   videoWidth?: number;
 };
 
 export type Played = {
   recording: ArchivedRecording | null;
   isTheOriginalForAPreview: boolean;
-  /** Null until the player has read the recording's head. */
+  /** Null until the player has read the beginning of the file. */
   hasPicture: boolean | null;
   lengthSeconds: number | null;
   problem: string | null;
@@ -27,17 +27,17 @@ export type Playing = {
   attach(player: MediaPlayer | null): void;
   playVersion(version: ArchivedRecording | null): void;
   playTheOriginal(original: ArchivedRecording): void;
-  /** Goes there as soon as the player can. */
+  /** Goes to this place as soon as the player can. */
   seek(seconds: number, play: boolean): void;
   isSeekPending(): boolean;
-  /** The player has read the head of the recording with this asset id. */
+  /** Told when the player has read the beginning of the recording with this asset id. */
   headRead(assetId: number): void;
-  /** Of what it is to play now. */
+  /** True when the player has read the beginning of what it must play now. */
   isHeadRead(): boolean;
   failed(): void;
-  /** Loads the recording again, and stands where it failed. */
+  /** Loads the recording again, and goes back to where it failed. */
   tryAgain(): void;
-  /** Another version is in use: nothing is known of its recording yet. */
+  /** Called when another version comes into use, of whose recording nothing is known yet. */
   forget(): void;
 };
 
@@ -75,7 +75,10 @@ export function createPlaying(changed: () => void): Playing {
     else player.pause();
   }
 
-  /** Any other refusal is that of a pause or a seek which came at once after. */
+  /**
+   * The player also refuses to play when a pause or a seek follows at once. Those refusals mean
+   * nothing.
+   */
   function tellWhatIsNotSupported(refusal: unknown): void {
     if (refusal instanceof DOMException && refusal.name === 'NotSupportedError') failed();
   }
@@ -99,7 +102,7 @@ export function createPlaying(changed: () => void): Playing {
     },
     isSeekPending: () => pendingSeek !== null,
     headRead(assetId) {
-      // The head of what it played before can still arrive.
+      // The player may only now report the recording that it had before.
       if (player === null || assetId !== state.recording?.assetId) return;
       headReadOf = assetId;
       const { duration, videoWidth = 0 } = player;
@@ -118,7 +121,8 @@ export function createPlaying(changed: () => void): Playing {
       set({ problem: null });
     },
     forget() {
-      // One that was asked before any recording was known is for the first.
+      // A seek that was asked for before the first recording was known is meant for that one, and
+      // stays.
       if (state.recording !== null) pendingSeek = null;
       set({ hasPicture: null, problem: null });
     },

@@ -1,6 +1,7 @@
 /**
- * Plays a version that doesn't exist yet: the pieces kept of the original one after another, and the
- * spoken sentence in place of each pause cut. In milliseconds of the file that the player plays.
+ * Plays a version that doesn't exist yet: one kept piece of the original after another, and the
+ * spoken sentence in place of each pause that is cut. Times are milliseconds in the file that the
+ * player plays.
  */
 import { every, type Timers } from '../../../../tools/timers.ts';
 import type { Stretch } from '../../../recording/keptPieces.ts';
@@ -9,16 +10,16 @@ import type { SpokenSentence } from './spokenSentence.ts';
 
 export type PreviewPlan = {
   pieces: readonly Stretch[];
-  /** For each gap between two pieces: whether the sentence plays there. */
+  /** Says for each gap between two pieces whether the sentence plays there. */
   sentenceAfter: readonly boolean[];
 };
 
 export type PreviewParts = {
   timers: Timers;
-  /** Null while there is none, or while it has yet to go where the preview begins. */
+  /** Null while there is no player, or while it has not yet gone to where the preview begins. */
   player(): MediaPlayer | null;
   sentence: SpokenSentence;
-  /** The sentence begins, or it has ended. */
+  /** Called when the sentence begins and when it has ended. */
   changed(): void;
   sentenceNotPlayed(): void;
   reachedTheEnd(): void;
@@ -28,7 +29,7 @@ type Jump = { at: number; to: number; sentence: boolean };
 
 const CHECKED_EVERY_MILLISECONDS = 40;
 
-/** Gives how to end it. */
+/** Gives the function that ends the preview. */
 export function runThePreview(parts: PreviewParts, { pieces, sentenceAfter }: PreviewPlan) {
   const { sentence, timers } = parts;
   const stopAt = pieces.at(-1)?.to ?? 0;
@@ -39,7 +40,7 @@ export function runThePreview(parts: PreviewParts, { pieces, sentenceAfter }: Pr
   function look(): void {
     const player = parts.player();
     if (player === null || sentence.isPlaying()) return;
-    // After a seek the player can say that it is a hair before where it was sent.
+    // After a seek, the player can report a position slightly before the one that was asked for.
     const position = Math.round(player.currentTime * 1000);
     if (position >= stopAt) {
       parts.reachedTheEnd();

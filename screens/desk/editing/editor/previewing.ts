@@ -1,15 +1,17 @@
-/** Begins and ends a preview, which may need the original in the player. */
+/** Begins and ends a preview, for which the player may need the original. */
 import type { Editor } from './editor.ts';
 import { recordingIn } from './editorState.ts';
 import { runThePreview, type PreviewPlan } from './preview.ts';
 
 export type PreviewToPlay = PreviewPlan & {
-  /** Where the player stands afterwards, in the time of the version in use. */
+  /** Where the player goes after the preview, in the time of the version in use. */
   returnToMs: number;
   ofSplit: boolean;
 };
 
-/** At the press itself, before anything is waited for. */
+/**
+ * Must be called during the press itself, as some devices don't let the page play a sound later.
+ */
 export function readyTheSentence(editor: Editor): void {
   const sentencePauses = recordingIn(editor.state())?.current.sentencePauses ?? [];
   const { pausesTicked } = editor.state().changes;
@@ -43,7 +45,7 @@ export function startThePreview(editor: Editor, preview: PreviewToPlay): void {
   });
 }
 
-/** `seek` is where the version in use then plays from, when that is asked. */
+/** `seek` is where the version in use must go afterwards, or null to leave that to the preview. */
 export function stopThePreview(
   editor: Editor,
   seek: { seconds: number; play: boolean } | null,
@@ -60,7 +62,10 @@ export function stopThePreview(
   if (seek !== null) playing.seek(seek.seconds, seek.play);
 }
 
-/** Another version comes into use: what the preview told of the one before is no longer so. */
+/**
+ * Ends the preview because another version comes into use, which is not the one that it was based
+ * on.
+ */
 export function forgetThePreview({ memory, playing, set }: Editor): void {
   if (memory.preview === null) return;
   memory.preview.end();

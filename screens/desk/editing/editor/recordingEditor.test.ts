@@ -39,7 +39,7 @@ const ORIGINAL: RecordingVersion = {
   madeBy: null,
   joined: false,
 };
-/** Without its first ten minutes. */
+/** The second version lacks the first ten minutes. */
 const SECOND: RecordingVersion = {
   ...ORIGINAL,
   assetId: 2,
@@ -67,7 +67,10 @@ function versions(...made: RecordingVersion[]): VersionsRecord {
   };
 }
 
-/** After a seek it says that it is a hair before where it was sent, as Chromium does. */
+/**
+ * After a seek, this player reports a position slightly before the one that was asked for, as
+ * Chromium does.
+ */
 class Player {
   duration = HOUR_SECONDS;
   paused = true;
@@ -131,7 +134,7 @@ async function open(
   editor.player.attach(player);
   await settle();
   headRead(editor);
-  /** In steps: most waits begin when the one before has ended. */
+  /** The time passes in steps, as most waits begin only when the one before has ended. */
   async function pass(milliseconds: number, step = 500): Promise<void> {
     for (let passed = 0; passed < milliseconds; passed += step) {
       timers.pass(step);
@@ -145,7 +148,7 @@ function headRead(editor: RecordingEditor): void {
   editor.player.headRead(editor.state().played.recording?.assetId ?? 0);
 }
 
-test('pauses are looked for unasked once the tab is opened, and only in the original alone', async () => {
+test('opening the tab starts a search for pauses, but only while there is no version except the original', async () => {
   const { editor, service, state, vorbels } = await open();
   expect(service.findThePauses).not.toHaveBeenCalled();
   expect(vorbels.readControlRow).not.toHaveBeenCalled();
@@ -248,7 +251,7 @@ test('a session lost while an edit is followed is checked once', async () => {
   expect(state().outcome).toBeNull();
 });
 
-test('a preview of the original says the sentence once, in place of the pause', async () => {
+test('a preview of the original plays the sentence once, in place of the pause', async () => {
   const pause = { from: 20 * MINUTE, to: 22 * MINUTE };
   const findThePauses = () =>
     Promise.resolve({ state: 'done' as const, editId: null, pausesMs: [pause] });
@@ -373,7 +376,7 @@ test('with a picture, a new version begins where it can be cut', async () => {
   expect(state().changes.marksNote).toBe('Moved to 0:00:10, where the picture can be cut.');
 });
 
-test('a version put back from a page that is behind is refused, and the versions are read again', async () => {
+test('putting a version back from an outdated page is refused, and the versions are read again', async () => {
   const stale = 'The recording has changed since this page read it. Read it again.';
   const { editor, service, state } = await open(versions(ORIGINAL, SECOND));
   service.putAVersionBack.mockRejectedValueOnce(new VorbelsError(200, stale, { success: 0 }));
@@ -386,7 +389,7 @@ test('a version put back from a page that is behind is refused, and the versions
   expect(state().successNote).toBe('The original is back in use.');
 });
 
-test('what was done though its answer was lost has not failed', async () => {
+test('a change whose answer was lost counts as made when the versions show it', async () => {
   const { editor, recordingChanged, service, state } = await open(versions(ORIGINAL, SECOND));
   const lost = new VorbelsError(null, 'Ondraval cannot be reached.');
   service.trimTheRecording.mockRejectedValue(lost);

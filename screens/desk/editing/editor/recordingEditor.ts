@@ -1,11 +1,12 @@
 /**
- * The recording editor: makes new versions of a meeting's recording, plays them before they are saved,
- * puts earlier ones back, and splits a recording between two meetings.
+ * The recording editor: makes new versions of a meeting's recording, plays them before they are
+ * saved, puts earlier ones back, and splits a recording between two meetings.
  *
  * The officer's changes (changesMade.ts) wait here until they are saved. vorbels then makes the new
- * version, which can take long: the editor follows it (versions.ts), reads the versions again when it
- * has ended, and carries what was changed meanwhile over into the one that is then in use. The page is
- * shown one record, made anew with each change; what follows from it by itself stands in the watches below.
+ * version, which can take long. The editor follows that (versions.ts), reads the versions again at
+ * the end, and carries changes made meanwhile over to the version that is then in use. The page is
+ * shown one record, which is replaced with each change. The watches below say what happens by
+ * itself when that record changes.
  */
 import { createWatches, whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { createStore, type Readable } from '../../../kit/state/store.ts';
@@ -51,7 +52,7 @@ import { NO_SPLIT } from './splitting.ts';
 import { putTheVersionBack, readTheVersionsAgain, takeTheHead } from './versions.ts';
 
 export type RecordingEditor = Readable<RecordingEditorState> & {
-  /** The page's player, and what it tells. */
+  /** The page's player, and what the page reports about it. */
   player: {
     attach(player: MediaPlayer | null): void;
     headRead(assetId: number): void;
@@ -64,13 +65,13 @@ export type RecordingEditor = Readable<RecordingEditorState> & {
 };
 
 export type RecordingEditorActions = {
-  /** The "Edit the recording" tab was opened. */
+  /** Called when the "Edit the recording" tab was opened. */
   showEditing(): void;
   readTheVersionsAgain(): void;
-  /** Of the version in use. Ends a preview. */
+  /** Plays from a second of the version in use, and ends a preview. */
   playFrom(seconds: number): void;
   playFromOriginal(seconds: number): void;
-  /** Goes on playing or standing still. */
+  /** Moves the player, which stays playing or paused as it was. */
   goTo(seconds: number): void;
 
   typeTime(field: TimeField | 'splitAt', text: string): void;
@@ -261,7 +262,7 @@ function actionsOf(editor: Editor): RecordingEditorActions {
 
 function watchesOf(editor: Editor): Watch[] {
   const { lifetime, memory, parts, set, state } = editor;
-  /** What was begun for a state that is no longer so is dropped. */
+  /** Work that was begun for a state ends when the state does. */
   const whileItIsSo = (begin: (within: Lifetime) => void) => () => {
     const within = createLifetime(lifetime);
     begin(within);
@@ -269,7 +270,8 @@ function watchesOf(editor: Editor): Watch[] {
   };
   return [
     {
-      // Saving, splitting and putting back ask again themselves: this is for what the page offers.
+      // This answer only decides what the page offers. Saving, splitting and putting back ask
+      // vorbels again themselves.
       key: () => (memory.editingWasShown ? String(state().versionsRun.done) : null),
       begin: whileItIsSo((within) => void lookWhetherItIsOnAir(editor, within)),
     },
@@ -322,7 +324,10 @@ async function lookWhetherItIsOnAir(editor: Editor, within: Lifetime): Promise<v
   editor.set({ isOnAir });
 }
 
-/** The recording as it was made is likely to have pauses, and the officer would look for them next. */
+/**
+ * Looks for pauses without being asked. An unedited recording is likely to have some, and the
+ * officer would look for them next.
+ */
 function lookForThePausesUnasked(editor: Editor): void {
   const { memory, state } = editor;
   if (memory.pausesWereConsidered) return;

@@ -1,4 +1,4 @@
-/** A split of the recording between two meetings, as far as the officer has set it. */
+/** What the officer has set for a split of the recording between two meetings. */
 import { characterCount } from '../../../kit/sizes.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { markTyped, type Mark } from '../../../recording/editingTimes.ts';
@@ -9,11 +9,14 @@ export type MeetingsOffered =
 
 export type SplitToMake = {
   splitAt: Mark;
-  /** Says that the point was moved to where the picture can be cut. */
+  /** A sentence that the point was moved to where the picture can be cut. */
   movedNote: string | null;
-  /** The meeting that gets the second part; null for a new one. */
+  /** The meeting that gets the second part. Null for a new meeting. */
   secondMeeting: Meeting | null;
-  /** While it is set, the question is asked, and neither the point nor the meeting can be changed. */
+  /**
+   * The checked point, about which the officer is now asked. Until they answer, neither the point
+   * nor the meeting can be changed.
+   */
   checked: { atMs: number; endMs: number } | null;
   meetings: MeetingsOffered;
 };
@@ -38,7 +41,7 @@ export function isTitleCut(title: string): boolean {
   return characterCount(title) > TITLE_CHARACTERS_AT_MOST - SECOND_PART.length;
 }
 
-/** The nearest after this meeting first, then those before it. */
+/** Meetings after this one come first, the nearest on top; then the earlier ones. */
 export function meetingsForTheSecondPart(
   meetings: readonly Meeting[],
   meeting: Meeting,

@@ -3,19 +3,24 @@ import type { Timers } from '../../../../tools/timers.ts';
 import { createLifetime, type Lifetime } from './lifetime.ts';
 
 export type SentencePlayer = {
-  /** Some devices let a page play only a sound that was started by a press: starts it, and stops it. */
+  /**
+   * Starts the sound and stops it at once. Some devices later play only a sound that was started by
+   * a press.
+   */
   unlock(): void;
-  /** From its start. Settles when it has ended, and fails when it can't be played. */
+  /**
+   * Plays from the beginning. Settles when the sound has ended, and fails when it can't be played.
+   */
   play(): Promise<void>;
   stop(): void;
 };
 
 export type SpokenSentence = {
   isPlaying(): boolean;
-  /** To be called at the press that leads to the sentence. */
+  /** Must be called during the press that leads to the sentence. */
   ready(): void;
   play(ended: (wasPlayed: boolean) => void): void;
-  /** Stops it without telling. */
+  /** Stops the sentence without calling `ended`. */
   cancel(): void;
 };
 

@@ -1,4 +1,4 @@
-/** Which version of the recording is in use, and what becomes of the one that vorbels is making. */
+/** Reads which version of the recording is in use, and follows the one that vorbels is making. */
 import { isolated } from '../../../words/names.ts';
 import { messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { orWasItDone } from '../../../kit/state/changedByMany.ts';
@@ -54,8 +54,9 @@ export async function readTheVersionsAgain(editor: Editor): Promise<void> {
 }
 
 /**
- * Asks vorbels for a new version, and watches what it makes. Another version can also be a colleague's:
- * `isItMade` tells, where the answer was lost. Gives whether vorbels answered.
+ * Asks vorbels for a new version and follows its making. When the answer is lost, a newer version
+ * may be this one or a colleague's, and `isItMade` tells them apart. Gives whether vorbels
+ * answered.
  */
 export async function askForAVersion(
   editor: Editor,
@@ -77,7 +78,10 @@ export async function askForAVersion(
   return edit !== null;
 }
 
-/** Gives what vorbels answers to a change of the versions; null where they tell that it was done. */
+/**
+ * Gives vorbels's answer to a change of the versions. Null when the answer was lost, but the
+ * versions show that the change was made.
+ */
 async function askedOfTheVersions<Answer>(
   editor: Editor,
   change: Promise<Answer>,
@@ -178,19 +182,20 @@ function takeTheVersions(editor: Editor, versions: VersionsRecord): void {
       split: NO_SPLIT,
       versionLengthMs: null,
     }),
-    // It told to look whether there is another version, and here it is.
+    // The old message said to look later for another version, and here that version is.
     ...(isAnother && outcome?.text === MESSAGE_NO_LONGER_WATCHED && { outcome: null }),
   });
   if (!isAnother) return;
-  // Whoever made it or put it back.
+  // The page is told whoever made the version or put it back.
   if (before !== null) parts.recordingChanged();
   playing.forget();
   playing.playVersion(versions.available ? versions.current : null);
-  // The original, which a preview had in the player already, isn't loaded again.
+  // A preview may have loaded the original already, and then the player reports nothing more about
+  // it.
   if (versions.available && playing.isHeadRead()) takeTheHead(editor, versions.current.assetId);
 }
 
-/** The player has read the head of the recording with this asset id. */
+/** Takes in the recording's length once the player has read the beginning of the file. */
 export function takeTheHead({ playing, set, state }: Editor, assetId: number): void {
   playing.headRead(assetId);
   const { played, changes } = state();
@@ -213,7 +218,7 @@ async function outcomeOf(editor: Editor, edit: EditRecord): Promise<Outcome> {
   };
 }
 
-/** Null when it isn't listed, or the list can't be read. */
+/** Null when the meeting isn't listed, or the list can't be read. */
 async function readTheSecondMeetingTitle(editor: Editor, id: number): Promise<string | null> {
   const { vorbels } = editor.parts;
   try {

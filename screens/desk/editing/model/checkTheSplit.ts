@@ -1,4 +1,7 @@
-/** Whether a recording can be split between two meetings at a point, and where exactly. */
+/**
+ * Checks whether a recording can be split between two meetings at a point, and finds the exact
+ * place.
+ */
 import { whatIsWrongWithTheCuts, type Refusal } from './cutRules.ts';
 import { millisecondsOf, type Mark } from '../../../recording/editingTimes.ts';
 import {
@@ -20,7 +23,7 @@ export type SplitWanted = {
 
 const SHORTEST_PART_MILLISECONDS = 1000;
 
-/** The point as it was asked, before anything is known of the picture. */
+/** The point as the officer set it, before the key frames are known. */
 export function readTheSplitPoint({
   version,
   splitAt,
@@ -42,7 +45,10 @@ export function readTheSplitPoint({
   return asked > endMs ? { refusal: 'That is after the recording ends.' } : { kept, asked, endMs };
 }
 
-/** In the time of the version in use. `moved` says that the picture can't be cut at the point asked. */
+/**
+ * Times are those of the version in use. `moved` is true when the picture can't be cut exactly at
+ * the point.
+ */
 export function checkTheSplit(
   wanted: SplitWanted,
   keyFrames: readonly number[] | null,

@@ -1,4 +1,4 @@
-/** What a new version must keep to, and the sentence for each rule that it breaks. */
+/** The rules that a new version must keep, with the sentence for each one that is broken. */
 import { millisecondsOf, timeShown, type Mark } from '../../../recording/editingTimes.ts';
 import {
   joinTouching,
@@ -12,9 +12,9 @@ import {
 
 export type Refusal = { refusal: string };
 
-/** For a version, each piece that it keeps, and each that is cut out of it. */
+/** The shortest that a version may be, and each piece that is kept or cut out. */
 export const SHORTEST_MILLISECONDS = 1000;
-/** A player can read a version as a little longer than its pieces are. */
+/** How much longer than its pieces a player may read a version to be. */
 const END_PAST_THE_LENGTH_MILLISECONDS = 2000;
 
 export function checkTheMarks(
@@ -43,7 +43,7 @@ export function checkTheMarks(
   return { startMs, endMs };
 }
 
-/** All in the version's time. Null when nothing is wrong. */
+/** Says what is wrong, or null. Times are those of the version in use. */
 export function whatIsWrongWithTheCuts(
   start: number,
   end: number,
@@ -73,7 +73,7 @@ export function whatIsWrongWithTheCuts(
   return `The piece kept from ${from} to ${to} would be under a second long.`;
 }
 
-/** What is left between the cuts, which are sorted and don't overlap. */
+/** The pieces that are left between the cuts, which must be sorted and not overlap. */
 export function rangesLeft(start: number, end: number, cuts: readonly Stretch[]): Stretch[] {
   const cutOut = joinTouching(cuts);
   const starts = [start, ...cutOut.map(({ to }) => to)];
@@ -95,7 +95,8 @@ function whatIsWrongWithTheCut(
   if (from >= to) return `The cut ${cut} must start before it ends.`;
   if (to - from < SHORTEST_MILLISECONDS)
     return 'Each piece cut out must be at least a second long.';
-  // A recording ends within a second, and who types the time shown means that end.
+  // The recording rarely ends on a whole second. An officer who types the time that is shown means
+  // the end itself.
   const startsWithIt = timeShown(from) === timeShown(start);
   const endsWithIt = timeShown(to) === timeShown(end);
   if ((from < start && !startsWithIt) || (to > end && !endsWithIt))

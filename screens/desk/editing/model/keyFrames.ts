@@ -1,4 +1,7 @@
-/** A recording with a picture can begin a piece only at a key frame. Key frames are original times. */
+/**
+ * When a recording has a picture, a piece can begin only at a key frame. Key frames are in the
+ * original's time.
+ */
 import { timeShown } from '../../../recording/editingTimes.ts';
 import {
   toOriginalTime,
@@ -7,7 +10,9 @@ import {
   type Stretch,
 } from '../../../recording/keptPieces.ts';
 
-/** The latest one at or before the time, else the first; the time itself when there are none. */
+/**
+ * The last key frame at or before the time, or else the first. Without key frames, the time itself.
+ */
 function nearestKeyFrame(originalTime: number, keyFrames: readonly number[]): number {
   if (keyFrames.length === 0) return originalTime;
   let nearest = -Infinity;
@@ -29,7 +34,7 @@ export function snapToKeyFrame(
   return frame === original ? versionTime : toVersionTime(frame, kept);
 }
 
-/** `cutOut` are the stretches between the ranges. A range moves at its start alone. */
+/** `cutOut` are the stretches between the ranges. Only the start of a range moves. */
 export function snapKeptPiecesToKeyFrames(
   ranges: readonly Stretch[],
   cutOut: readonly Stretch[],

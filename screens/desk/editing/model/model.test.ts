@@ -19,7 +19,7 @@ import { planTheVersion, type VersionWanted } from './planTheVersion.ts';
 import { versionCutOutInWords, versionMadeInWords } from './versionWords.ts';
 
 const MINUTE = 60_000;
-/** The second minute is cut out. */
+/** This version lacks the second minute. */
 const KEPT = [
   { from: 0, to: MINUTE, at: 0 },
   { from: 2 * MINUTE, to: 3 * MINUTE, at: MINUTE },
@@ -84,7 +84,7 @@ test('a cut to the time that Ends at shows is one to the end', () => {
   );
 });
 
-test('the lead-in of a version goes only as a whole', () => {
+test('what a version plays before the recording begins can only be cut as a whole', () => {
   const kept = [{ from: 0, to: 10 * MINUTE, at: 5000 }];
   const refused = 'The start of this version, before the recording begins, cannot be cut.';
   expect(whatIsWrongWithTheCuts(0, 10 * MINUTE, [], kept)).toBeNull();
@@ -126,7 +126,7 @@ test('a version cut again keeps its sentence', () => {
   });
 });
 
-test('with a picture, pieces begin at key frames, and what moved is told', () => {
+test('with a picture, pieces begin at key frames, and the plan says what moved', () => {
   const everyTenSeconds = Array.from({ length: 360 }, (_, index) => index * 10_000);
   const cut = { from: 5 * MINUTE, to: 5 * MINUTE + 12_000 };
   const wanted = { ...HOUR, startsAt: markAt(12_000), cuts: [cut] };

@@ -1,4 +1,7 @@
-/** The pauses found in a recording, in the original's time, which can be ticked to be cut out. */
+/**
+ * The pauses that were found in a recording, in the original's time. The officer ticks those to cut
+ * out.
+ */
 import { timeShown } from '../../../recording/editingTimes.ts';
 import {
   middleOf,
@@ -9,14 +12,16 @@ import {
 
 export type WhatAPauseRunsInto = 'trimmed off' | 'Starts at' | 'Ends at';
 
-/** Only a pause that lies wholly in one kept piece can still be cut. */
+/** Leaves out pauses that don't lie wholly in one kept piece, as they can no longer be cut. */
 export function pausesInTheVersion(pauses: readonly Stretch[], kept: KeptPieces): Stretch[] {
   return pauses.filter(
     ({ from, to }) => kept?.some((piece) => piece.from <= from && to <= piece.to) ?? true,
   );
 }
 
-/** `start` and `end` are the new version's, in the time of the version in use. */
+/**
+ * `start` and `end` are where the new version begins and ends, in the time of the version in use.
+ */
 export function whatThePauseRunsInto(
   pause: Stretch,
   kept: KeptPieces,
@@ -30,14 +35,14 @@ export function whatThePauseRunsInto(
   return to >= end ? 'Ends at' : null;
 }
 
-/** Beside the pause. */
+/** The sentence beside the pause. */
 export function untickItSentence(word: WhatAPauseRunsInto): string {
   return word === 'trimmed off'
     ? 'This pause is in the part trimmed off. Untick it before saving.'
     : `${word} falls in this pause. Untick it, or move ${word}, before saving.`;
 }
 
-/** When a version is saved or previewed. */
+/** The sentence when a version is saved or previewed. */
 export function pauseRunsIntoSentence(word: WhatAPauseRunsInto, pause: Stretch): string {
   const [from, to] = [timeShown(pause.from), timeShown(pause.to)];
   return word === 'trimmed off'
@@ -45,7 +50,7 @@ export function pauseRunsIntoSentence(word: WhatAPauseRunsInto, pause: Stretch):
     : `${word} falls in the pause from ${from} to ${to}. Untick it, or move ${word}, before saving.`;
 }
 
-/** Where a sentence that the version already has plays, in the version's time. */
+/** Where the version in use already has a spoken sentence for this pause, in its own time. */
 function whereTheSentenceStays(pause: Stretch, kept: KeptPieces): number {
   const middle = middleOf(pause);
   const before = kept?.findLast(({ to }) => to <= middle);

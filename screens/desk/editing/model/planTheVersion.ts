@@ -1,6 +1,6 @@
 /**
- * The plan of a new version, from what the officer set: what is kept of the version in use, what that
- * plays of the original, and where the spoken sentence stands for a pause.
+ * Plans a new version from what the officer has set: the pieces that it keeps of the version in
+ * use, what it plays of the original, and where a spoken sentence replaces a pause.
  */
 import {
   checkTheMarks,
@@ -21,7 +21,7 @@ import {
 import { snapKeptPiecesToKeyFrames } from './keyFrames.ts';
 import { pauseRunsIntoSentence, whatThePauseRunsInto } from './pauses.ts';
 
-/** The version in use, as far as a new one depends on it. */
+/** What a new version depends on in the version in use. */
 export type VersionInUse = { kept: KeptPieces; sentencePauses: readonly Stretch[] };
 
 export type VersionWanted = {
@@ -29,25 +29,25 @@ export type VersionWanted = {
   version: VersionInUse | null;
   startsAt: Mark;
   endsAt: Mark;
-  /** As the player read it. */
+  /** The length that the player read from the file. */
   playerLength: number | null;
-  /** In the time of the version in use. */
+  /** The cuts, in the time of the version in use. */
   cuts: readonly Stretch[];
-  /** In the order found, in the original's time. */
+  /** The pauses to cut, in the original's time. */
   pauses: readonly Stretch[];
 };
 
 export type VersionPlan = {
-  /** In the time of the version in use. */
+  /** The pieces that it keeps, in the time of the version in use. */
   ranges: Stretch[];
-  /** What the new version plays of the original. */
+  /** The same pieces as the new version plays them, in the original's time. */
   pieces: Stretch[];
   pauses: readonly Stretch[];
-  /** For each gap between two pieces: whether the spoken sentence plays there. */
+  /** Says for each gap between two pieces whether the spoken sentence plays there. */
   sentenceAfter: boolean[];
 };
 
-/** What was moved to where the picture can be cut, for the editor to show. */
+/** What had to be moved to where the picture can be cut, so that the editor can show it. */
 export type Moved = {
   marks: { startMs: number; endMs: number } | null;
   /** Cuts that now end elsewhere. */
@@ -65,8 +65,9 @@ export function movedNote(milliseconds: number): string {
 }
 
 /**
- * Key frames are null for a recording without a picture. With one they take a while to get, so ask
- * without them first: all that the officer can put right is refused by then.
+ * Key frames are null for a recording without a picture. For one with a picture, they can take
+ * minutes to find. So call this without them first: it refuses everything that the officer can put
+ * right.
  */
 export function planTheVersion(
   wanted: VersionWanted,
@@ -108,7 +109,7 @@ export function planTheVersion(
       refusal: `The pause from ${timeShown(left.from)} to ${timeShown(left.to)} cannot be cut: the picture can only be cut at a key frame that leaves the middle of the pause in the recording. Untick it.`,
     };
   }
-  // A sentence that the version has already stays when it is cut again.
+  // A sentence that the version in use already has stays when that version is cut again.
   const spoken = [...wanted.pauses, ...sentencePauses];
   return {
     plan: {
@@ -121,7 +122,7 @@ export function planTheVersion(
   };
 }
 
-/** For each gap between two pieces of the original: whether a pause was cut there. */
+/** Says for each gap between two pieces of the original whether a pause was cut there. */
 export function whereTheSentencePlays(
   pieces: readonly Stretch[],
   pauses: readonly Stretch[],
@@ -133,7 +134,7 @@ function gapsBetween(pieces: readonly Stretch[]): Stretch[] {
   return pieces.slice(1).map(({ from }, index) => ({ from: pieces[index]?.to ?? from, to: from }));
 }
 
-/** Cuts and pauses that touch are one stretch cut out. */
+/** Joins cuts and pauses that touch, as together they cut out one stretch. */
 function cutRuns(spans: readonly Span[]): CutRun[] {
   const runs: CutRun[] = [];
   for (const span of spans) {

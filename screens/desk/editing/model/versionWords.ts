@@ -1,4 +1,4 @@
-/** A version of a recording in words, for the list of versions. */
+/** Describes versions of a recording for their list. */
 import { countWord } from '../../../words/times.ts';
 import { isolated } from '../../../words/names.ts';
 import { timeShown } from '../../../recording/editingTimes.ts';
@@ -6,7 +6,7 @@ import type { KeptPieces, Stretch } from '../../../recording/keptPieces.ts';
 
 export type VersionToDescribe = {
   kept: KeptPieces;
-  /** How many pauses were cut. */
+  /** The number of pauses that were cut. */
   pauses: number;
   sentencePauses: readonly Stretch[];
   joined: boolean;
@@ -18,7 +18,7 @@ export function versionName(place: number): string {
   return place === 0 ? 'Original' : `Version ${place}`;
 }
 
-/** Follows "Made 3 March at 14:05 by Ann". */
+/** Comes after "Made 3 March at 14:05 by Ann". */
 export function versionMadeInWords(version: VersionToDescribe): string {
   const gaps = Math.max(0, (version.kept?.length ?? 0) - 1);
   const cut = Math.max(0, gaps - version.pauses);
@@ -36,7 +36,7 @@ export function versionMadeInWords(version: VersionToDescribe): string {
   return said === '' ? '' : `. ${said}`;
 }
 
-/** Empty for the whole original. Times are the original's. */
+/** What was cut out, in the original's time. Empty for the whole original. */
 export function versionCutOutInWords({
   kept,
   sentencePauses,

@@ -1,4 +1,4 @@
-/** What the editor is doing, and what became of it, below the buttons that began it. */
+/** Says below the editor's buttons what it is doing, and how the last change went. */
 import type { ReactElement } from 'react';
 import { Button, FormMessage, isolated } from '../../../kit/index.ts';
 import { meetingWhenInWords, londonNow } from '../../../words/days.ts';

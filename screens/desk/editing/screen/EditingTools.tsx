@@ -1,4 +1,4 @@
-/** What fills the tab "Edit the recording". */
+/** The contents of the tab "Edit the recording". */
 import { useCallback, type ReactElement, type SyntheticEvent } from 'react';
 import { Button, FormMessage } from '../../../kit/index.ts';
 import { ChangesBar } from '../drawing/ChangesBar.tsx';

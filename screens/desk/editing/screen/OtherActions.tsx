@@ -1,4 +1,4 @@
-/** What is done to the whole recording: a split, an earlier version put back, a report. */
+/** Actions on the recording as a whole: split it, put an earlier version back, report it. */
 import { useId, type ReactElement } from 'react';
 import { Button, ReportThis, isolated } from '../../../kit/index.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';

@@ -1,4 +1,4 @@
-/** The long pauses that vorbels found, to be ticked and cut out. */
+/** The list of long pauses that vorbels found, in which the officer ticks those to cut out. */
 import { useId, type ReactElement } from 'react';
 import { Button, FormMessage, TickBox } from '../../../kit/index.ts';
 import { isTicked, keyOf } from '../editor/changesMade.ts';

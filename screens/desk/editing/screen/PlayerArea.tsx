@@ -1,6 +1,6 @@
 /**
- * The meeting's recording, in sight whichever tab is open. A sound and a picture take the same room, which
- * is kept from the page's first frame on: nothing below moves as the recording is read, or another is.
+ * The meeting's recording, which stays in sight on every tab. A sound and a picture take the same
+ * room, and it is kept from the start, so that nothing below moves when a recording is loaded.
  */
 import { useCallback, useState, type ReactElement } from 'react';
 import { Button, FormMessage } from '../../../kit/index.ts';
@@ -20,7 +20,7 @@ export type PlayerAreaProps = OpenEditorProps & {
   onVideo: (video: HTMLMediaElement | null) => void;
 };
 
-/** Null until it is known. */
+/** Null until the player has read the recording. */
 type Shows = 'sound' | 'picture' | null;
 
 export function PlayerArea(props: PlayerAreaProps): ReactElement {
@@ -43,7 +43,7 @@ export function PlayerArea(props: PlayerAreaProps): ReactElement {
   );
 }
 
-/** Until the recording is found. */
+/** Keeps the player's room until the recording is found. */
 export function PlayersPlace(): ReactElement {
   return (
     <div className="player" aria-hidden="true">
@@ -61,7 +61,8 @@ function Waveform({ editor, state, recording, agenda, video }: PlayerAreaProps) 
   const waveform = before ?? waveformShown(state);
   if (waveform === null) return <WaveformsPlace />;
   const lengthSeconds = before ? before.durationMs / 1000 : (state.played.lengthSeconds ?? 0);
-  // The agenda's times are those of the version in use.
+  // The agenda's items have their times in the version in use, so a preview of the original needs
+  // them turned into its own.
   const { kept } = recording.current;
   const placeOf = (seconds: number) =>
     isTheOriginalForAPreview ? toOriginalTime(seconds * 1000, kept) / 1000 : seconds;
@@ -98,8 +99,8 @@ function markersOf(
 }
 
 /**
- * Only a video element can tell whether there is a picture, and is shown once it has; an audio element's
- * controls need no more than their own line.
+ * A video element is used for sounds too, as only it can tell whether there is a picture. It is
+ * shown once there is one; for sound, an audio element's controls need only their own line.
  */
 function Player({
   editor,

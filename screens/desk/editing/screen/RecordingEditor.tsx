@@ -1,6 +1,6 @@
 /**
- * The recording editor within a meeting's page: its player stands at the top of the page, its tools in
- * the tab "Edit the recording". The page is laid out by the one who shows it.
+ * The recording editor within a meeting's page. Its player stands at the top of the page, and its
+ * tools in the tab "Edit the recording". The page decides where both go.
  */
 import {
   useEffect,
@@ -44,17 +44,22 @@ import { VersionNews } from './VersionNews.tsx';
 import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 import { vorbelsFor } from '../../../vorbels/client/vorbelsSession.ts';
 
-/** How the meeting's page and the editor are tied together. */
+/** What a meeting's page and the editor tell each other. */
 export type InlineEditor = {
-  /** The tab "Edit the recording" has been opened. */
+  /** True once the tab "Edit the recording" has been opened. */
   editingShown: boolean;
-  /** Draws the page with the editor's player, or nothing, its tools, and news of a new version. */
+  /**
+   * Draws the page with the editor's player, its tools, and news of a new version. Each can be
+   * empty.
+   */
   layout: (player: ReactNode, tools: ReactNode, news: ReactNode) => ReactNode;
-  /** Null until it was read. */
+  /** The agenda, or null until it has been read. */
   agenda: readonly AgendaItem[] | null;
-  /** Given once the editor is open, and null when it closes. In seconds of the version in use. */
+  /**
+   * Given a function that plays from a second of the version in use; null when the editor closes.
+   */
   setPlayFrom: (playFrom: PlayFrom | null) => void;
-  /** In seconds of the original. */
+  /** The same with seconds of the original. */
   setPlayFromOriginal: (playFrom: PlayFrom | null) => void;
   onKeptInUse: (kept: KeptPieces) => void;
 };
@@ -63,7 +68,7 @@ export type PlayFrom = (seconds: number) => void;
 
 export type RecordingEditorProps = {
   meeting: Meeting;
-  /** A new version or a split is in use, or an earlier version was put back. */
+  /** Called when a new version or a split is in use, or an earlier version was put back. */
   onChanged: () => void;
   onCheckSession: (note: string | null) => void;
   inline: InlineEditor;
@@ -97,7 +102,8 @@ export function RecordingEditor(props: RecordingEditorProps): ReactElement {
   const [video, setVideo] = useState<HTMLMediaElement | null>(null);
   const state = useStore<RecordingEditorState | null>(editor ?? NOT_OPEN);
   useLinks(editor, state, inline);
-  // The same element each time: the page that is laid out must not begin afresh.
+  // The page is always the same element here. Otherwise React would build it anew and lose what
+  // people did in it.
   return <>{inline.layout(...whatThePageShows(props, editor, state, [video, setVideo]))}</>;
 }
 
@@ -127,7 +133,7 @@ function whatThePageShows(
   ];
 }
 
-/** Tells the page what it needs of the editor, and the editor what the page shows. */
+/** Tells the page what it needs to know of the editor, and the editor what the page shows. */
 function useLinks(
   editor: Editor | null,
   state: RecordingEditorState | null,
@@ -141,7 +147,7 @@ function useLinks(
     inline.setPlayFromOriginal(actions?.playFromOriginal ?? null);
   });
   useUnsavedWork(state !== null && holdsUnsavedChanges(state));
-  // Until the new version has been read, too.
+  // Saved changes hold the update too, until the new version has been read.
   useHoldTheUpdate(
     state !== null && state.changes.cuts.length + state.changes.pausesTicked.length > 0,
   );

@@ -9,17 +9,19 @@ export type TimeFieldProps = {
   field: Field | 'splitAt';
   mark: Mark;
   label: string;
-  /** A time such as may be typed. */
+  /** An example of a time that can be typed. */
   example: string;
-  /** The spoken name of its button, which says what it sets. */
+  /** What a screen reader says for the button, which names the time that it sets. */
   setToNowLabel: string;
   isDisabled?: boolean;
-  /** The player doesn't play the version in use. */
+  /** True while the player plays a preview, whose times are not those of the version in use. */
   isPreviewing: boolean;
   onEnter?: () => void;
 };
 
-/** A time in the recording: typed, or taken from where the player is. */
+/**
+ * A field for a time in the recording. The officer types it, or takes it from where the player is.
+ */
 export function TimeField(props: TimeFieldProps): ReactElement {
   const { editor, field, mark, onEnter, isDisabled = false } = props;
   return (
@@ -33,7 +35,7 @@ export function TimeField(props: TimeFieldProps): ReactElement {
       {...(onEnter && {
         onKeyDown(event) {
           if (event.key !== 'Enter') return;
-          // Or it would save a new version.
+          // Without this, Enter would also submit the form and save a new version.
           event.preventDefault();
           onEnter();
         },

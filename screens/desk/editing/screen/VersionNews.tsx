@@ -1,4 +1,7 @@
-/** What becomes of the recording's new version, in the page's foot: in sight on each tab, and moving nothing. */
+/**
+ * Says how the making of a new version goes, at the foot of the page. There it can be seen on every
+ * tab, and moves nothing.
+ */
 import type { ReactElement } from 'react';
 import { FormMessage, Notice, Status } from '../../../kit/index.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';

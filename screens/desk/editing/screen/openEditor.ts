@@ -1,4 +1,4 @@
-/** What every part of the editor's screen is given, once a recording is known. */
+/** The props that all parts of the editor's screen share, once there is a recording. */
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import type { RecordingEditorState } from '../editor/editorState.ts';
 import type { RecordingEditor } from '../editor/recordingEditor.ts';

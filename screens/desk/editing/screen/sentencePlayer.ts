@@ -1,5 +1,6 @@
-/** Plays the spoken sentence, which is part of the screens. */
-// Kept as a file of its own: the desktop's policy plays no sound that is written into a script.
+/** Plays the spoken sentence, whose sound file comes with the screens. */
+// The sound must stay a file of its own, as the desktop's security policy refuses sounds that are
+// written into a script.
 import pauseSentence from '../../../../sounds/pause-sentence.mp3?no-inline';
 import type { SentencePlayer } from '../editor/spokenSentence.ts';
 

@@ -7,14 +7,14 @@ import { ItemStartEditor, type ItemStartEditorProps } from './ItemStartEditor.ts
 
 export type AgendaRowProps = {
   item: AgendaItem;
-  /** Its place in the agenda, from 1. */
+  /** The item's place in the agenda, counted from 1. */
   number: number;
-  /** Null until that is known. */
+  /** Null until it is known whether the meeting is on air. */
   mayChangeItsStart: boolean | null;
   isChanging: boolean;
   onEdit: () => void;
   onPlay: PlayFrom | null;
-  /** While its start is edited. */
+  /** Set while the item's start is being edited. */
   editor: Omit<ItemStartEditorProps, 'number' | 'storedStartSeconds'> | null;
 };
 

@@ -13,11 +13,11 @@ import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 
 export type AgendaTabProps = OpenMeetingProps & {
   agenda: ReturnType<typeof useReading<readonly AgendaItem[]>>;
-  /** In seconds of the version in use. */
+  /** Plays from a second of the version in use. */
   playFrom: PlayFrom | null;
 };
 
-/** The agenda, and where its items start in the recording. */
+/** The agenda, with where each item starts in the recording. */
 export function AgendaTab(props: AgendaTabProps): ReactElement {
   const { agenda, changes, meeting, isOnAir, playFrom } = props;
   const { reading, readAgain } = agenda;
@@ -66,7 +66,10 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
 
 const START = 'start ';
 
-/** One item's start is edited at a time. The focus goes back to its button, once that is drawn again. */
+/**
+ * One item's start can be edited at a time. Afterwards, the focus goes back to the button that
+ * opened its editor.
+ */
 function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
   const session = useVorbelsSession();
   const { readAgain, reading, change } = agenda;
@@ -79,7 +82,7 @@ function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
     if (closed.current === null || reading.isReading) return;
     const button = list.current?.querySelector<HTMLElement>(`[data-start-of="${closed.current}"]`);
     closed.current = null;
-    // Unless the officer has gone on to something else.
+    // The focus is moved only if the officer has not gone on to something else.
     if (document.activeElement === document.body) (button ?? heading.current)?.focus();
   });
 
@@ -105,7 +108,7 @@ function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
         }
       },
       () => {
-        // At once, and not only when it has been read again: that may fail.
+        // The new start is shown at once, as the read that follows it may fail.
         change((items) =>
           items.map((one) =>
             one.id === item.id ? { ...one, storedStartSeconds: startSeconds } : one,

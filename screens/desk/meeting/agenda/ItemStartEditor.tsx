@@ -3,17 +3,17 @@ import { Button, FormMessage, TextField } from '../../../kit/index.ts';
 import { hoursMinutesSeconds, readHoursMinutesSeconds } from '../../../recording/editingTimes.ts';
 
 export type ItemStartEditorProps = {
-  /** Its place in the agenda, from 1. */
+  /** The item's place in the agenda, counted from 1. */
   number: number;
   storedStartSeconds: number | null;
   isSaving: boolean;
   refusal: string | null;
-  /** Null for no start. */
+  /** Null removes the start. */
   onSave: (startSeconds: number | null) => void;
   onCancel: () => void;
 };
 
-/** Where an agenda item starts in the recording. */
+/** The field for where an agenda item starts in the recording. */
 export function ItemStartEditor(props: ItemStartEditorProps): ReactElement {
   const { number, storedStartSeconds, isSaving, refusal, onSave, onCancel } = props;
   const [text, setText] = useState(
