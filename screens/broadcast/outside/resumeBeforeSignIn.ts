@@ -4,7 +4,6 @@
  * both know of each other's asks by the broadcast's memory.
  */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
@@ -48,40 +47,60 @@ const HELD_FOR_MILLISECONDS = 60_000;
 const TRIES_AT_MOST = 3;
 const UNANSWERED_AT_MOST = 1;
 
+/**
+ * What it is doing:
+ *
+ *     waiting  a look is due, or the answer to an ask has time until then
+ *     looking  it finds out who is signed in, and what there is to take up
+ *     resting  there is nothing to take up, or somebody is signed in and the controller does it
+ *     watching the capture is busy, perhaps with a recording that an ask brought back
+ *     ended    nothing happens any more
+ *
+ * A look is overtaken as soon as it is doing something else.
+ */
+type Doing =
+  | { readonly is: 'waiting'; cancel(): void }
+  | { readonly is: 'looking' }
+  | { readonly is: 'resting' }
+  | { readonly is: 'watching'; readonly broughtBack: { recording: string; since: number } | null }
+  | { readonly is: 'ended' };
+
+const NOTHING_TOLD: ResumedBeforeSignIn = { gaveUp: false, refusal: null };
+
 export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): ResumeBeforeSignIn {
   const { capture, memory, timers } = parts;
-  const tries = new Map<string, number>();
-  const unanswered = new Map<string, number>();
-  let status: DeviceCaptureStatus = NOT_CAPTURING;
-  let isHeard = false;
+  let doing: Doing = { is: 'resting' };
   let session: SessionWord = 'checking';
   /** By the monotonic clock: the other is often set right just after the computer's start. */
   let checkBeganAt = parts.monotonicNow();
-  /** The recording that a resume brought back, and since when. */
-  let reached: { recording: string; since: number } | null = null;
-  let wasAnsweredBefore = false;
-  let gaveUp = false;
-  let refusal: string | null = null;
-  const shown = createStore<ResumedBeforeSignIn>({ gaveUp: false, refusal: null });
-  let cancelTheLook: (() => void) | null = null;
-  /** A look that was overtaken does nothing more. */
-  let looks = 0;
-  let hasEnded = false;
+  const tries = new Map<string, number>();
+  const unanswered = new Map<string, number>();
+  /** An ask was answered, and the capture has not been busy since. */
+  let wasAnswered = false;
+  let told = NOTHING_TOLD;
+  const shown = createStore(told);
 
-  function changed(): void {
-    const isShown = gaveUp && session !== 'checking';
-    const before = shown.state();
-    if (isShown === before.gaveUp && refusal === before.refusal) return;
-    shown.set({ gaveUp: isShown, refusal });
+  function become(next: Doing): void {
+    if (doing.is === 'waiting') doing.cancel();
+    doing = next;
   }
 
-  /** Signed in, it is the controller's. */
+  /** That it gave up is not shown while the session is checked: somebody may be signed in. */
+  function tell(now: Partial<ResumedBeforeSignIn>): void {
+    told = { ...told, ...now };
+    const gaveUp = told.gaveUp && session !== 'checking';
+    const before = shown.state();
+    if (gaveUp === before.gaveUp && told.refusal === before.refusal) return;
+    shown.set({ ...told, gaveUp });
+  }
+
   function lookIn(milliseconds: number): void {
-    cancelTheLook?.();
-    looks += 1;
-    if (hasEnded || capture === null || status.phase !== 'idle' || session === 'signedIn') return;
-    const thisLook = looks;
-    cancelTheLook = timers.after(milliseconds, () => void look(() => thisLook === looks));
+    if (doing.is === 'watching' || doing.is === 'ended') return;
+    if (capture === null || session === 'signedIn') become({ is: 'resting' });
+    else {
+      const cancel = timers.after(milliseconds, () => void lookNow(capture));
+      become({ is: 'waiting', cancel });
+    }
   }
 
   function lookAfresh(): void {
@@ -90,9 +109,12 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     lookIn(isUnreachable ? 0 : Math.max(0, FIRST_LOOK_AFTER_MILLISECONDS - sinceTheCheck));
   }
 
-  function giveUp(): void {
-    gaveUp = true;
-    changed();
+  async function lookNow(of: DeviceCapture): Promise<void> {
+    const thisLook: Doing = { is: 'looking' };
+    const isStillWanted = () => doing === thisLook;
+    become(thisLook);
+    await look(of, isStillWanted);
+    if (isStillWanted()) become({ is: 'resting' });
   }
 
   /** Null when the look is over. The capture may not have said yet what it holds. */
@@ -106,21 +128,20 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       return { recording: latestUnfinishedRecording(recordings, parts.now()) };
     } catch {
       if (!isStillWanted()) return null;
-      if (wasAnsweredBefore) giveUp();
+      if (wasAnswered) tell({ gaveUp: true });
       else lookIn(LOOKED_AGAIN_AFTER_MILLISECONDS);
       return null;
     }
   }
 
-  async function look(isStillWanted: () => boolean): Promise<void> {
-    if (capture === null || !isStillWanted()) return;
+  async function look(of: DeviceCapture, isStillWanted: () => boolean): Promise<void> {
     const token = await parts.currentSessionToken().catch(() => null);
     if (!isStillWanted()) return;
     const mayBeSignedIn = token !== null && (session === 'checking' || session === 'unreachable');
     // Without a sign-in, only what was recorded without Ondraval may go on.
     const isAllowed = ({ made }: Recording) => mayBeSignedIn || made === 'recordedWithoutOndraval';
     if (!mayBeSignedIn) {
-      const latest = await latestOf(capture, isStillWanted);
+      const latest = await latestOf(of, isStillWanted);
       if (!latest?.recording || !isAllowed(latest.recording)) return;
     }
 
@@ -133,31 +154,27 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       }
       memory.startAskedBeforeSignIn = null;
       if (pending.answeredAt !== null) {
-        wasAnsweredBefore = true;
+        wasAnswered = true;
         countOne(tries, pending.recording);
       } else if (countOne(unanswered, pending.recording) > UNANSWERED_AT_MOST) {
-        giveUp();
+        tell({ gaveUp: true });
         return;
       }
     }
 
-    const latest = await latestOf(capture, isStillWanted);
+    const latest = await latestOf(of, isStillWanted);
     if (latest === null) return;
     const { recording } = latest;
     if (recording === null || !isAllowed(recording) || memory.stoppedHere.has(recording.id)) {
-      refusal = null;
-      changed();
-      return;
-    }
-    if ((tries.get(recording.id) ?? 0) >= TRIES_AT_MOST) giveUp();
-    else await ask(capture, recording.id);
+      tell({ refusal: null });
+    } else if ((tries.get(recording.id) ?? 0) >= TRIES_AT_MOST) tell({ gaveUp: true });
+    else await ask(of, recording.id);
   }
 
   async function ask(of: DeviceCapture, recording: string): Promise<void> {
     const asked = { recording, askedAt: parts.monotonicNow(), answeredAt: null as number | null };
     memory.startAskedBeforeSignIn = asked;
-    refusal = null;
-    changed();
+    tell({ refusal: null });
     lookIn(ANSWERED_WITHIN_MILLISECONDS);
     const isStillAsked = () => memory.startAskedBeforeSignIn === asked;
     try {
@@ -169,59 +186,54 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       const message = failure instanceof Error ? failure.message : '';
       if (isStillAsked()) {
         memory.startAskedBeforeSignIn = null;
-        cancelTheLook?.();
+        if (doing.is === 'waiting') become({ is: 'resting' });
       } else if (message !== '') {
         memory.refusedAfterTheWait = { recording, message };
       }
-      refusal = message || null;
-      changed();
+      tell({ refusal: message || null });
     }
   }
 
-  function take(next: DeviceCaptureStatus): void {
-    const wasIdle = status.phase === 'idle';
-    isHeard = true;
-    status = next;
-    const isIdle = next.phase === 'idle';
-    if (next.phase === 'live') {
-      reached = null;
-      if (next.recording !== null) tries.delete(next.recording);
-    }
+  function take({ phase, recording, ended }: DeviceCaptureStatus): void {
+    if (doing.is === 'ended') return;
     let pending = memory.startAskedBeforeSignIn;
-    if (pending && millisecondsLeftOfTheWait(pending, parts.monotonicNow()) === 0) {
+    if (pending && millisecondsLeftOfTheWait(pending, parts.monotonicNow()) === 0) pending = null;
+    if (pending === null || phase !== 'idle' || ended !== null)
       memory.startAskedBeforeSignIn = null;
-      pending = null;
+    const before = doing.is === 'watching' ? doing.broughtBack : null;
+
+    if (phase !== 'idle') {
+      wasAnswered = false;
+      for (const id of [pending?.recording, recording]) unanswered.delete(id ?? '');
+      if (phase === 'live') tries.delete(recording ?? '');
+      const now = pending && { recording: pending.recording, since: parts.now() };
+      become({ is: 'watching', broughtBack: phase === 'live' ? null : (now ?? before) });
+      tell(NOTHING_TOLD);
+      return;
     }
-    if (!isIdle) {
-      wasAnsweredBefore = false;
-      gaveUp = false;
-      refusal = null;
-      if (pending !== null) unanswered.delete(pending.recording);
-      if (next.recording !== null) unanswered.delete(next.recording);
+    if (doing.is === 'watching') {
+      if (before && parts.now() - before.since >= HELD_FOR_MILLISECONDS) {
+        tries.delete(before.recording);
+      } else if (before) countOne(tries, before.recording);
+      become({ is: 'resting' });
+      lookAfresh();
     }
-    if (pending !== null && !isIdle) {
-      memory.startAskedBeforeSignIn = null;
-      reached = next.phase === 'live' ? null : { recording: pending.recording, since: parts.now() };
-    } else if (pending !== null && next.ended !== null) {
-      memory.startAskedBeforeSignIn = null;
+    if (pending !== null && ended !== null) {
       countOne(tries, pending.recording);
       lookIn(LOOKED_AGAIN_AFTER_MILLISECONDS);
-      return;
-    } else if (isIdle && reached !== null) {
-      const { recording, since } = reached;
-      reached = null;
-      if (parts.now() - since >= HELD_FOR_MILLISECONDS) tries.delete(recording);
-      else countOne(tries, recording);
     }
-    changed();
-    if (wasIdle !== isIdle) lookAfresh();
   }
 
   const subscriptions: (Promise<() => void> | (() => void))[] = [];
   if (capture !== null) {
-    subscriptions.push(capture.onStatus(take), parts.onActive(lookAfresh));
+    let isHeard = false;
+    const hear = (status: DeviceCaptureStatus) => {
+      isHeard = true;
+      take(status);
+    };
+    subscriptions.push(capture.onStatus(hear), parts.onActive(lookAfresh));
     // One that was pushed meanwhile is newer.
-    ignoringFailure(capture.status().then((first) => (isHeard ? undefined : take(first))));
+    ignoringFailure(capture.status().then((first) => (isHeard ? undefined : hear(first))));
   }
   lookAfresh();
 
@@ -230,27 +242,19 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     subscribe: shown.subscribe,
     sessionIs(next) {
       if (next === session) return;
-      if (next === 'checking') {
-        checkBeganAt = parts.monotonicNow();
-        // The officer pressed Try again.
-        if (session === 'unreachable') {
-          tries.clear();
-          unanswered.clear();
-          gaveUp = false;
-        }
-      }
+      const before = session;
       session = next;
-      if (session !== 'checking' && session !== 'unreachable') {
-        gaveUp = false;
-        refusal = null;
-      }
-      changed();
+      if (next === 'checking') checkBeganAt = parts.monotonicNow();
+      if (next === 'checking' && before === 'unreachable') {
+        // The officer pressed Try again.
+        tries.clear();
+        unanswered.clear();
+        tell({ gaveUp: false });
+      } else tell(next === 'checking' || next === 'unreachable' ? {} : NOTHING_TOLD);
       lookAfresh();
     },
     end() {
-      hasEnded = true;
-      looks += 1;
-      cancelTheLook?.();
+      become({ is: 'ended' });
       for (const subscription of subscriptions) {
         ignoringFailure(Promise.resolve(subscription).then((stop) => stop()));
       }
