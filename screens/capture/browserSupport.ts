@@ -5,7 +5,7 @@ import { isTeamsView } from '../device/view.ts';
 export type WhyNotThisBrowser = 'phoneOrTablet' | 'thisBrowser';
 
 export const RECORDED_SOUND_TYPE = 'audio/webm;codecs=opus';
-/** Earlier ones lose the sound's beginning. */
+/** Earlier versions lose the beginning of the sound. */
 const FIREFOX_LOWEST_VERSION = 148;
 
 export type BrowserPage = {

@@ -1,4 +1,4 @@
-/** The desktop's capture process as this device's capture: a thin layer over the bridge. */
+/** The desktop's capture process as this device's capture. Its calls go over the bridge. */
 import type { DesktopCapture } from '../../protocol/bridge.ts';
 import { CALLS, everyCall } from '../../protocol/calls.ts';
 import {
@@ -62,7 +62,7 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
   };
 }
 
-/** An older capture process can leave fields out. */
+/** Fills in fields that an older capture process leaves out. */
 export function desktopCaptureStatus(given: Partial<CaptureStatus>): CaptureStatus {
   const status = { ...NOT_CAPTURING, ...given };
   return {
@@ -72,7 +72,7 @@ export function desktopCaptureStatus(given: Partial<CaptureStatus>): CaptureStat
   };
 }
 
-/** What an older finishing process leaves out has a value all the same. */
+/** Fills in fields that an older finishing process leaves out. */
 export function readDesktopRecording(given: object): Recording {
   const recording = { ...NOT_SAID, ...withoutNulls(given) } as Recording;
   const { dueBecause, refusedBecause, released, setAside, sentLineShown } = recording as Record<
@@ -107,7 +107,7 @@ function withoutNulls(given: object): object {
 
 type Answer = { ok: true } | Extract<CaptureAnswer, { ok: false }>;
 
-/** A refusal becomes a failure with its sentence. */
+/** Turns a refusal into a failure with the same sentence. */
 async function answered<Given extends Answer>(
   asked: Promise<Given>,
 ): Promise<Extract<Given, { ok: true }>> {

@@ -1,7 +1,7 @@
 /**
- * This device's own capture, whatever does the work behind it: the desktop's capture process, a
- * tablet's native capture, or the browser itself. An operation that a back end lacks is undefined;
- * a refusal is a failure with a text.
+ * This device's own capture: the desktop's capture process, a tablet's native capture, or the
+ * browser itself. An operation that one of them lacks is undefined. A refusal is a failure with a
+ * text.
  */
 import type { StopListening } from '../../protocol/bridge.ts';
 import type { CallName, Given } from '../../protocol/calls.ts';
@@ -17,10 +17,10 @@ import type {
 } from '../../protocol/captureProtocol.ts';
 import type { Imported, LogToSupport, Recording } from '../../protocol/finishProtocol.ts';
 
-/** As one calls it here: what it asks, and done once it is taken. */
+/** Calls as the screens make them: with the call's arguments, and settled once it is accepted. */
 type Taken<Name extends CallName> = { [Each in Name]: (...given: Given<Each>) => Promise<void> };
 
-/** The calls that not every back end has. */
+/** Calls that not every capture has. */
 type Lacking =
   | 'carryOnAfterTheQuestion'
   | 'startTheCaptureAgain'
@@ -28,7 +28,7 @@ type Lacking =
   | 'stopFinished'
   | 'tellTheBattery';
 
-/** The calls with an answer, or with arguments, of their own. */
+/** Calls with an answer or with arguments that differ from the protocol's. */
 type OfTheirOwn =
   | 'prepare'
   | 'stop'
@@ -44,11 +44,13 @@ export type DeviceCapture = DeviceCaptureFacts &
     prepare(broadcast: BroadcastToPrepare & Partial<CaptureFormat>): Promise<void>;
     stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
     status(): Promise<DeviceCaptureStatus>;
-    /** With its age by the monotonic clock. */
+    /** The last status and its age, measured with the monotonic clock. */
     statusAndAge?(): Promise<{ status: DeviceCaptureStatus; ageMilliseconds: number }>;
     onStatus(listener: (status: DeviceCaptureStatus) => void): Promise<StopListening>;
     onLevel(listener: (level: DeviceCaptureLevel) => void): Promise<StopListening>;
-    /** A Stop asked outside the page: by a notification, the tray or a quit. */
+    /**
+     * Somebody asked for a Stop outside the page: on a notification, in the tray or by quitting.
+     */
     onStopAsked(listener: () => void): Promise<StopListening>;
     onRecordingsChanged(listener: () => void): Promise<StopListening>;
     onWaking?(listener: () => void): Promise<StopListening>;
@@ -58,52 +60,67 @@ export type DeviceCapture = DeviceCaptureFacts &
     importRecording(council: string): Promise<Imported>;
     logToSupport(): Promise<LogToSupport>;
 
-    /** The browser's own capture alone, which speaks to the relay as the person signed in. */
+    /**
+     * Only the browser's own capture has this and what follows, as it speaks to the relay for the
+     * signed-in person.
+     */
     useSession?(token: string): void;
     rejoin?(token: string, council: string): Promise<void>;
-    /** The page before left a broadcast, which `rejoin` takes up once somebody is signed in. */
+    /**
+     * True when an earlier page left a broadcast, which `rejoin` takes up once somebody is signed
+     * in.
+     */
     hasOneToRejoin?(): boolean;
     letAReloadThrough?(): void;
-    /** Null while nothing is known of it. */
+    /** Whether the relay has all sound up to the last Stop. Null while that isn't known. */
     stopKeptByTheRelay?(): boolean | null;
     relayCopyStopped?(): boolean;
-    /** Of the last broadcast's sound, what never reached the relay. */
+    /** How many seconds of the last broadcast never reached the relay. */
     lostSeconds?(): number;
-    /** When the last Stop was pressed, if that is long ago: the meeting may have begun anew from elsewhere. */
+    /**
+     * When the last Stop was pressed, if the relay only got it much later. The meeting may have
+     * begun again from another device meanwhile.
+     */
     lateStopPressedAt?(): number | null;
   };
 
-/** One that is left out is false, except `testsTheNetwork`. */
+/** What this capture can do. A fact that is left out is false, except for `testsTheNetwork`. */
 export type DeviceCaptureFacts = {
-  /** So a silence means that the capture isn't answering. */
+  /** If it does, a silence means that the capture isn't answering. */
   readonly sendsAStatusEverySecond?: boolean;
-  /** True unless it is false. */
+  /** True when it is left out. */
   readonly testsTheNetwork?: boolean;
-  /** A refusal's text is a finished sentence, and may be shown as it is. */
+  /** True when a refusal's text is a finished sentence for the officer. */
   readonly refusalsAreForTheOfficer?: boolean;
-  /** A Stop from outside the page can come while the capture is only prepared. */
+  /** True when a Stop from outside the page can come while the capture is only prepared. */
   readonly asksToStopBeforeStart?: boolean;
   readonly sendsATest?: boolean;
   readonly sendsOnlyWhileOpen?: boolean;
-  /** The page reads no publish credential: the relay holds it. */
+  /**
+   * True when the relay has the name and password for publishing, so that the page needn't read
+   * them.
+   */
   readonly relayHoldsTheCredential?: boolean;
 };
 
-/** The last four are a browser's own. */
+/** Of these, only a browser has the last four. */
 export type DeviceCaptureStatus = Omit<CaptureStatus, 'inputs' | 'ended'> & {
   inputs: (OfferedInput & { maxChannels?: number })[];
   ended: BroadcastEnded | 'noLongerLive' | 'noMicrophone' | 'notAllowed' | null;
   sleptAt?: number;
   soundNotTaken?: boolean;
   soundTakenNothingArriving?: boolean;
-  /** The officer has stopped it, and it isn't over before the relay has this and knows of the stop. */
+  /**
+   * How much sound is still to be sent after the officer's Stop. The broadcast is over only once
+   * the relay has it and knows of the Stop.
+   */
   toSendAfterTheStopSeconds?: number;
 };
 
-/** A tablet adds its recent values. */
+/** A tablet adds the values of the last moments. */
 export type DeviceCaptureLevel = CaptureLevel & { peaks?: number[]; averages?: number[] };
 
-/** In bits a second, as they are offered. */
+/** In bits a second, in the order in which they are offered. */
 export const CAPTURE_BIT_RATES = [65_536, 131_072, 196_608] as const;
 export type CaptureFormat = { channels: 1 | 2; bitRate: (typeof CAPTURE_BIT_RATES)[number] };
 export const DEFAULT_CAPTURE_FORMAT: CaptureFormat = { channels: 1, bitRate: 65_536 };
@@ -115,7 +132,7 @@ export function wholeTestSeconds(asked: number): number {
   return Number.isFinite(asked) ? Math.round(asked) : TEST_SECONDS;
 }
 
-/** A broadcast or its farewell is just over. */
+/** True when a broadcast has just ended, and what was said about its end too. */
 export function captureJustWentIdle(
   earlier: DeviceCaptureStatus,
   later: DeviceCaptureStatus,
@@ -124,7 +141,7 @@ export function captureJustWentIdle(
   return wasBusy && later.phase === 'idle' && later.ended === null;
 }
 
-/** Which sound formats the input that would be read allows. */
+/** Which sound formats can be offered for the chosen input. */
 export function formatChoiceFor(status: DeviceCaptureStatus): 'any' | 'monoAt64Only' | 'notKnown' {
   const input = status.inputInUse || status.inputChosen;
   if (input === 0) return status.inputs.some(isStereo) ? 'notKnown' : 'monoAt64Only';

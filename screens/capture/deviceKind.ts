@@ -1,8 +1,10 @@
-/** Some sentences and rules differ between a computer and a tablet. */
+/**
+ * What kind of device this is, as some sentences and rules differ between a computer and a tablet.
+ */
 
 export type DeviceKind = 'computer' | 'tablet';
 
-/** One value for each kind: the tables of words are made with it once. */
+/** Makes a table of sentences once for each kind of device. */
 export function forEachDeviceKind<Value>(
   valueFor: (kind: DeviceKind) => Value,
 ): Readonly<Record<DeviceKind, Value>> {

@@ -1,4 +1,4 @@
-/** This device's capture, whichever stands behind it. */
+/** Finds the capture of the device that the page runs on. */
 import { desktopBridge } from '../device/desktop.ts';
 import { tabletBridge } from '../device/tablet.ts';
 import { pageBrowserCapture } from './browser/pageBrowserCapture.ts';
@@ -10,7 +10,7 @@ import { createTabletCapture } from './tablet/tabletCapture.ts';
 
 let made: { over: unknown; capture: DeviceCapture } | null = null;
 
-/** Null in a browser, whose own capture is none of the device's. */
+/** The computer's or tablet's capture. Null in a browser, which only has its own. */
 export function nativeCapture(): DeviceCapture | null {
   const tablet = tabletBridge();
   if (tablet) {

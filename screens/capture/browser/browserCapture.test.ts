@@ -30,7 +30,7 @@ function storage() {
   return { kept, texts };
 }
 
-/** A browser whose pages can be loaded again: what is kept outlives them. */
+/** A browser whose page can be loaded again. What it stores outlives each page. */
 function openBrowser() {
   const timers = createHandTimers();
   const preferences = storage();
@@ -52,7 +52,7 @@ function openBrowser() {
     waiting: 0,
     hasTheStop: Promise.resolve(),
   };
-  /** In order: what the room's sound and the link were told. */
+  /** What the room's sound and the link were asked to do, in order. */
   const did: unknown[] = [];
   let time = 1_000_000;
 
@@ -192,12 +192,12 @@ test.each(['noLongerLive', 'refused'])('the relay ends a broadcast as %s', async
   expect(tab.kept.size).toBe(0);
 });
 
-test('what is told of being on air follows the link, the relay and the pause', async () => {
+test('whether the meeting counts as on air follows from the link, the relay and the pause', async () => {
   const { loadPage, pass, relay } = openBrowser();
   const { capture, goLive, relay: news, now } = loadPage();
   await goLive();
   expect(now()).toMatchObject({ phase: 'live', link: 'connected', onAir: 'onAir', inputInUse: 1 });
-  // The connection has died without a word.
+  // The connection is dead, but nothing has reported that.
   relay.waiting = 6;
   await pass(1000);
   expect(now()?.onAir).toBe('notConfirmed');
@@ -222,7 +222,7 @@ test('what is told of being on air follows the link, the relay and the pause', a
   await expect(capture.pause()).rejects.toThrow(/^This is not ready in a web browser/);
 });
 
-test('Mute lets go a moment after it was last held', async () => {
+test('Mute ends by itself when it is no longer held', async () => {
   const { loadPage, pass, did } = openBrowser();
   const { capture, goLive, now } = loadPage();
   await goLive();
@@ -248,7 +248,7 @@ test('a device that slept says so once the meeting is on air again, unless it wa
   expect(now()?.sleptAt).toBeUndefined();
   const sleptAt = 1_071_000;
   await pass(70_000);
-  // The connection was lost in the sleep, and nobody has noticed yet.
+  // The connection was lost during the sleep, and nothing has reported that yet.
   expect(now()).toMatchObject({ onAir: 'onAir', backOnAirAt: 0 });
   relay().connectedChanged(false);
   relay().connectedChanged(true);
@@ -284,7 +284,7 @@ test.each([
   for (const [name, text] of left) tab.kept.set(name, text);
   did.length = 0;
   const { capture, now } = loadPage();
-  // vorbels was away, and the page waited for it.
+  // vorbels did not answer, and the page waited for it.
   await pass(700_000);
   for (const [name, text] of left) tab.kept.set(name, text);
   await capture.rejoin?.('token', 'abc');
@@ -346,7 +346,7 @@ test('a page loaded again carries the meeting on while no microphone can be had,
   const { capture, now, devicesChanged } = loadPage();
   const rejoined = capture.rejoin?.('token', 'abc');
   await pass(0);
-  // The browser asks its person, who is busy.
+  // The browser asks the person for the microphone, and they take their time.
   await pass(3000);
   await rejoined;
   expect(now()).toMatchObject({ phase: 'live', warnings: ['silenced'] });
@@ -362,7 +362,7 @@ test('a page loaded again carries the meeting on while no microphone can be had,
   expect(now()).toMatchObject({ warnings: [], inputInUse: 2 });
 });
 
-test('a stop that the relay has yet to take is told by the next page, which takes no sound', async () => {
+test('the next page tells the relay of a stop that it has not taken yet, and records nothing', async () => {
   const { loadPage, pass, did, relay } = openBrowser();
   const before = loadPage();
   await before.goLive();
@@ -397,7 +397,7 @@ test.each([
   expect(tab.kept.size).toBe(0);
 });
 
-test('what is stopped while it is taken up again is not put on air any more', async () => {
+test('a meeting that is stopped while a new page takes it up is not put on air again', async () => {
   const { loadPage, pass, did, room } = openBrowser();
   const before = loadPage();
   await before.goLive();
@@ -433,7 +433,7 @@ test('a pause that outlived a reload holds, though the page takes the meeting li
   expect(now()).toMatchObject({ paused: true, liveForSeconds: 5 });
 });
 
-test('a tab that was duplicated leaves the meeting to the first', async () => {
+test('a duplicate of the tab leaves the meeting to the first tab', async () => {
   const { loadPage, did, tab, otherTab } = openBrowser();
   await loadPage().goLive();
   otherTab.hasTheBroadcast = true;
@@ -445,7 +445,7 @@ test('a tab that was duplicated leaves the meeting to the first', async () => {
   await capture.prepare(TO_PREPARE);
 });
 
-test('a microphone that was unplugged is told of, and used again once it is back', async () => {
+test('the officer is told of an unplugged microphone, which is used again once it is back', async () => {
   const { loadPage, pass, room, did } = openBrowser();
   const { goLive, devicesChanged, now } = loadPage();
   await goLive();

@@ -1,9 +1,11 @@
 /**
- * A web browser that broadcasts a meeting by itself: it takes the room's sound and sends it to the
- * relay, and the pages see a capture like any other. What only a computer or a tablet can do is refused.
+ * A web browser that broadcasts a meeting by itself: it records the room's sound and sends it to
+ * the relay. The pages use it like any other capture, and it refuses what only a computer or a
+ * tablet can do.
  *
- * One broadcast at most is under way. It ends with a stop or with the relay's refusal, and outlives a
- * reload of the page: what is kept of it in the tab lets the next page take it up again.
+ * There is at most one broadcast at a time. It ends when it is stopped or when the relay refuses
+ * it. It outlives a reload of the page, as the next page takes it up from what this one has stored
+ * for the tab.
  */
 import type { StopListening } from '../../../protocol/bridge.ts';
 import { NOT_CAPTURING, NO_INPUT } from '../../../protocol/captureProtocol.ts';
@@ -39,25 +41,33 @@ export type BrowserCaptureParts = Clocks & {
   createRoomSound(): RoomSound;
   createLink(hello: RelayHello, listener: RelayListener): RelayLink;
   newBroadcastId(): string;
-  /** Of this browser, and of this tab alone. */
+  /**
+   * Stores that last: `preferences` for all of the browser's tabs, and `tab` for this one alone.
+   */
   preferences: QuietTexts;
   tab: QuietTexts;
-  /** The browser asks before the page is left, until the function it gives is called. */
+  /** Has the browser ask before the page is left, until the function that this gives is called. */
   askBeforeThePageIsLeft(): StopListening;
-  /** Null when another tab has it already, and keeps it. */
+  /** Null when another tab already has the name. */
   claimForThisTab(name: string): Promise<StopListening | null>;
 };
 
 const TICK_MILLISECONDS = 1000;
-/** A browser can ask its person first, or its sound service be away: the meeting goes on meanwhile. */
+/**
+ * How long a new page waits for a microphone before it takes the meeting up without one. The
+ * browser may be asking the person for it, or its sound service may not answer.
+ */
 const MICROPHONE_WAITED_FOR_MILLISECONDS = 3000;
 const LEVEL_EVERY_MILLISECONDS = 200;
-/** A hold is told again and again while it lasts. */
+/**
+ * How long Mute lasts after the last call. It is called again and again while the button is held.
+ */
 const MUTE_LET_GO_AFTER_MILLISECONDS = 1500;
 const FIRST_RECORDER = 1;
 /**
- * The meeting may be over by then, with nobody there to stop it, and the microphone in somebody's home:
- * after a longer absence the room is heard only once the officer resumes.
+ * How long the device or its page may be away before the room is heard again without a press. After
+ * a longer absence, the meeting may be over and the microphone in somebody's home, so the officer
+ * must first resume.
  */
 const HEARD_AGAIN_WITHIN_MILLISECONDS = 600_000;
 
@@ -67,7 +77,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   const { timers, tab } = parts;
   const statusListeners = new Set<(status: DeviceCaptureStatus) => void>();
   const levelListeners = new Set<(level: DeviceCaptureLevel) => void>();
-  /** Microphones as the pages know them, by the browser's ids for them. */
+  /** The numbers by which the pages know the microphones, by the browser's ids. */
   const numbers = new Map<string, number>();
   let underWay: RelayedBroadcast | null = null;
   let isStarting = false;
@@ -187,7 +197,10 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     changed();
   }
 
-  /** What is not sent goes with the page, and the next one has to say so. */
+  /**
+   * Stores how much sound has not been sent. It is lost with this page, and the next one has to say
+   * so.
+   */
   function keepForTheNextPage(broadcast: RelayedBroadcast): void {
     if (broadcast.liveAt === null) return;
     const now = { notSentSeconds: notSentSeconds(broadcast), seenAt: parts.now() };
@@ -195,14 +208,18 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     keepBroadcast(tab, broadcast.kept);
   }
 
-  /** A browser can open yesterday's pages again. Whoever waits on one for vorbels is there all the while. */
+  /**
+   * Since when the meeting is paused for this page, which can be one of yesterday's that the
+   * browser opened again. What counts is when the page was opened: an officer who has since waited
+   * for vorbels was there all the time.
+   */
   function pausedBeforeThisPage({ live, pausedSince, seenAt }: KeptBroadcast): number | undefined {
     if (!live || pausedSince !== undefined || seenAt === undefined) return pausedSince;
     const openedAt = parts.now() - parts.monotonicNow();
     return openedAt - seenAt > HEARD_AGAIN_WITHIN_MILLISECONDS ? seenAt : undefined;
   }
 
-  /** The relay's news, once the broadcast that it is about is under way. */
+  /** Passes on what the relay says about the broadcast, once that is under way. */
   function listenerFor(sound: RoomSound): RelayListener {
     const about = (note: (broadcast: RelayedBroadcast) => void) => {
       if (underWay?.sound !== sound) return;
@@ -239,7 +256,10 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     tell(NOT_CAPTURING);
   }
 
-  /** vorbels goes on showing it live, and silent: the officer must hear of it as of any other end. */
+  /**
+   * Reports the broadcast as ended, so that the officer hears of it: vorbels goes on showing a
+   * meeting that is live and silent.
+   */
   function tellThatItIsNotTakenUp(kept: KeptBroadcast, { cause }: Error): void {
     const isOver = cause instanceof Error && cause.message === 'noLongerLive';
     tell({ ...NOT_CAPTURING, ...meetingOf(kept), phase: 'live' });
@@ -251,9 +271,10 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     const { sound, link, liveAt } = stopped;
     const isOwed = stopped.kept.stoppedAt !== undefined;
     cancelLettingGoOfMute?.();
-    // Its end must not be taken for an unplugged one.
+    // The microphone is no longer followed, as its end would look as if it had been unplugged.
     stopped.microphone.end();
-    // A page loaded meanwhile must not put on air again what was stopped, but tell the relay of the stop.
+    // If the page is now loaded again, the next one must not put the meeting back on air, but tell
+    // the relay of the stop.
     if (liveAt === null) forgetKeptBroadcast(tab);
     else {
       stopped.kept = { stoppedAt: parts.now(), ...stopped.kept };
@@ -265,7 +286,8 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       liveAt !== null && (isOwed || link.chunksWaiting() > A_STOPS_LAST_CHUNKS);
     changed();
     const kept = await link.finish(isOwed);
-    // Whatever is missing at the relay, it must not be told that it has the sound up to the stop.
+    // If the relay lacks any sound, the officer must not be told that it has everything up to the
+    // stop.
     const hasAll = kept !== null && kept >= link.chunksNumbered() && (kept > 0 || isOwed);
     if (stopped.isSendingAfterTheStop) lateStopPressedAt = stopped.kept.stoppedAt ?? null;
     lostSeconds = hasAll ? stopped.lostBeforeSeconds : notSentSeconds(stopped);
@@ -273,7 +295,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     end(stopped, 'stopped');
   }
 
-  /** For what the next page must know too. */
+  /** Stores the pause and the adjournment sound for the next page. */
   function store(broadcast: RelayedBroadcast): void {
     if (broadcast.stopping) return;
     const { pausedSince: _paused, adjournmentSound: _playing, ...kept } = broadcast.kept;
@@ -287,7 +309,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   }
 
   function goLive(broadcast: RelayedBroadcast): void {
-    // Whoever stopped it meanwhile must not find it on air again.
+    // The meeting may have been stopped meanwhile, and must not go on air again.
     if (broadcast.stopping) return;
     const since = broadcast.kept.liveSince ?? parts.now();
     broadcast.liveAt = since;
@@ -367,7 +389,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       const rejoined = await start(kept, given).catch(asTheError);
       if (rejoined instanceof Error) {
         forgetKeptBroadcast(tab);
-        // In a tab that was duplicated, the meeting is the first one's.
+        // In a duplicate of the tab, the meeting still belongs to the first one.
         const isAnotherTabs = rejoined.message === MESSAGES.alreadyBroadcasting;
         if (kept.live && !isAnotherTabs) tellThatItIsNotTakenUp(kept, rejoined);
         return;
@@ -475,7 +497,7 @@ function listenIn<Told>(
   listeners: Set<(told: Told) => void>,
   listener: (told: Told) => void,
 ): StopListening {
-  // One listener given twice listens twice.
+  // A wrapper for each caller, so that a listener that is given twice is called twice.
   const own = (told: Told) => listener(told);
   listeners.add(own);
   return () => void listeners.delete(own);

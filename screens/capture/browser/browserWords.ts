@@ -1,4 +1,4 @@
-/** What the browser's own capture refuses in. */
+/** The sentences with which the browser's own capture refuses something. */
 import { RELAY_NO_ANSWER } from '../relay/relayLink.ts';
 import { MICROPHONE_NOT_TAKEN, SOUND_NOT_STARTED } from '../roomSound/roomSound.ts';
 
@@ -15,7 +15,7 @@ const MICROPHONE_NOT_ALLOWED =
 const MICROPHONE_NOT_OPENED =
   'The microphone could not be opened. Check it is plugged in, close other apps that may be using it, and try again.';
 
-/** By the name of the failure to take the room's sound. */
+/** Sentences by the name of the error with which the microphone failed. */
 const SOUND_FAILURES: Readonly<Record<string, string>> = {
   NotAllowedError: MICROPHONE_NOT_ALLOWED,
   SecurityError: MICROPHONE_NOT_ALLOWED,
@@ -25,7 +25,7 @@ const SOUND_FAILURES: Readonly<Record<string, string>> = {
     'This browser cannot take sound from this microphone. Choose another microphone, or use Chrome, Edge or the Ondraval app.',
 };
 
-/** By the relay's word. */
+/** Sentences by the word with which the relay refused. */
 const RELAY_REFUSALS = new Map<string, string>([
   [
     'notThisCouncil',

@@ -1,26 +1,26 @@
-/** What outlives a reload of the page, so that the next one takes the broadcast up again. */
+/** What is stored of a broadcast, so that the next page can take it up after a reload. */
 import { recordFromJson, textIn } from '../../../tools/records.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
 import { numberOrNull } from '../../vorbels/client/values.ts';
 
 export type KeptBroadcast = {
-  /** Its id at the relay. */
+  /** The broadcast's id at the relay. */
   broadcast: string;
   council: string;
   meetingId: number;
   meetingTitle: string;
-  /** One for each page that has recorded it, from 1. */
+  /** Counts the pages that have recorded this broadcast, from 1. */
   recorder: number;
   live: boolean;
-  /** Calendar milliseconds, as all times here. */
+  /** All times here are calendar milliseconds. */
   liveSince?: number;
   pausedSince?: number;
   adjournmentSound?: true;
-  /** By the officer, and the relay may not know. */
+  /** When the officer stopped the meeting. The relay may not know of it yet. */
   stoppedAt?: number;
-  /** Of its sound, what the pages so far have not sent. */
+  /** How much of its sound the pages so far have not sent. */
   notSentSeconds?: number;
-  /** When a page last had it on air. */
+  /** When a page last had the meeting on air. */
   seenAt?: number;
 };
 

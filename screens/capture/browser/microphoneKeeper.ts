@@ -1,6 +1,6 @@
 /**
- * Keeps a broadcast's microphone open: one that was unplugged or taken away is opened again as soon as
- * it is back, and the officer is told meanwhile.
+ * Keeps a broadcast's microphone open. If it is unplugged or taken away, the officer is told, and
+ * it is opened again as soon as it is back.
  */
 import type { StopListening } from '../../../protocol/bridge.ts';
 import type { QuietTexts } from '../../device/storage/quietTexts.ts';
@@ -8,15 +8,18 @@ import type { Microphone } from '../roomSound/microphones.ts';
 import type { MicrophoneState, RoomSound } from '../roomSound/roomSound.ts';
 
 export type MicrophoneKeeper = {
-  /** Fails as the room's sound does. */
+  /** Fails with the same errors as the room's sound. */
   open(): Promise<void>;
-  /** For a meeting on air. Done once a microphone was asked for; where none could be had, `look` goes on trying. */
+  /**
+   * Opens the microphone for a meeting that is on air. Settles once a microphone was asked for; if
+   * there was none, `look` goes on trying.
+   */
   openAgain(): Promise<void>;
-  /** From now on, until the end. */
+  /** Begins to watch the microphone. */
   follow(): void;
-  /** To be called every second. */
+  /** Must be called every second. */
   look(): void;
-  /** Null for the browser's own choice. */
+  /** Null lets the browser choose. */
   choose(deviceId: string | null): Promise<void>;
   now(): MicrophoneNow;
   end(): void;
@@ -24,18 +27,18 @@ export type MicrophoneKeeper = {
 
 export type MicrophoneNow = {
   offered: readonly Microphone[];
-  /** Null while the browser chooses by itself. */
+  /** The id of the chosen microphone. Null while the browser chooses. */
   chosen: string | null;
-  /** Null when the browser doesn't tell. */
+  /** The id of the microphone in use. Null when the browser doesn't say. */
   inUse: string | null;
   state: MicrophoneState;
-  /** Unplugged. */
+  /** True while the microphone is unplugged. */
   isGone: boolean;
 };
 
 export type MicrophoneKeeperParts = {
   sound: RoomSound;
-  /** Where its choice is remembered, by name: a device's id can change. */
+  /** Stores the chosen microphone by its name, as its id can change. */
   preferences: QuietTexts;
   changed: () => void;
 };
@@ -76,7 +79,7 @@ export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): Microphone
 
   async function tryToReopen(): Promise<void> {
     noteWhatIsOffered(await sound.inputs());
-    // What the officer chooses meanwhile must not be taken back.
+    // A choice that the officer makes at this moment must not be undone.
     if (isOver || isGone || choicesUnderWay > 0) return;
     const again = wanted();
     await sound.useInput(again);
@@ -118,7 +121,7 @@ export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): Microphone
       offered = await sound.inputs();
       chosen = remembered();
       await sound.open(chosen);
-      // Their names can be told only now that the microphone is allowed.
+      // The browser gives the microphones' names only once one of them is allowed.
       offered = await sound.inputs();
       await noteWhatIsInUse(chosen);
       state = sound.microphone();

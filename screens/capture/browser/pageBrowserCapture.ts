@@ -1,4 +1,4 @@
-/** The page's one browser capture, over the browser that it runs in. */
+/** The browser capture that everything on this page shares. */
 import adjournmentSound from '../../../sounds/adjournment48.wav?no-inline';
 import { claimForThisTab } from '../../device/claimForThisTab.ts';
 import { createQuietTexts } from '../../device/storage/quietTexts.ts';

@@ -1,4 +1,7 @@
-/** A broadcast that this browser makes through the relay, and what is told of it. */
+/**
+ * The state of a broadcast that this browser sends through the relay, and the status that the pages
+ * are told.
+ */
 import {
   type CaptureStatus,
   type CaptureWarning,
@@ -15,42 +18,57 @@ import type { RoomSound } from '../roomSound/roomSound.ts';
 import type { KeptBroadcast } from './keptBroadcast.ts';
 import type { MicrophoneKeeper } from './microphoneKeeper.ts';
 
-/** Times are in calendar milliseconds, unless they say otherwise. */
+/** Times are calendar milliseconds, except where a comment says otherwise. */
 export type RelayedBroadcast = {
   kept: KeptBroadcast;
   readonly sound: RoomSound;
   readonly microphone: MicrophoneKeeper;
   readonly link: RelayLink;
-  /** It went with the pages before this one. */
+  /** How much sound earlier pages lost. */
   readonly lostBeforeSeconds: number;
   isConnected: boolean;
   relay: RelayStatus;
-  /** Null while it is only prepared. */
+  /** When the meeting went live. Null while it is only prepared. */
   liveAt: number | null;
   pausedSince: number | null;
   isMuted: boolean;
   adjournmentSound: boolean;
-  /** What was last told of the link and of being on air, and since when by the monotonic clock. */
+  /**
+   * What the pages were last told of the link and of being on air, and since when, on the monotonic
+   * clock.
+   */
   judged: { link: LinkAsTold; onAir: OnAirJudgement | null; since: number };
   lastTickAt: number;
   asleepSince: number | null;
-  /** What the relay last said is from before the sleep. */
+  /** True while the relay's last status is from before the sleep. */
   isNewsOld: boolean;
   slept: { at: number; backAt: number; lostForSeconds: number } | null;
   stopping: Promise<void> | null;
-  /** More than the last moment is to be sent after the stop, or a stop of before the page was loaded. */
+  /**
+   * True when a long stretch of sound is still sent after the stop, or when the stop was made
+   * before the page was loaded.
+   */
   isSendingAfterTheStop: boolean;
 };
 
 export type Clocks = { now(): number; monotonicNow(): number };
 
-/** A page wakes within a minute even in the background: whoever slept longer had the device asleep. */
+/**
+ * Even a page in the background wakes within a minute, so after a longer silence the device itself
+ * was asleep.
+ */
 const SLEPT_AFTER_MILLISECONDS = 65_000;
 
-/** One is recorded a second, and soon acknowledged: a connection can be dead for long before it is lost. */
+/**
+ * More chunks than this without the relay's answer mean that nothing arrives. There is one chunk a
+ * second, and a connection can be dead long before the browser reports it.
+ */
 const ON_THEIR_WAY_AT_MOST_CHUNKS = 5;
 
-/** A browser keeps no recording, reads no battery and sends no test; its relay tries again. */
+/**
+ * A browser keeps no recording, doesn't know the battery and sends no tests. It leaves connecting
+ * again to the relay.
+ */
 const NOT_TOLD_BY_A_BROWSER = {
   recording: null,
   stoppedAt: 0,
@@ -76,7 +94,7 @@ export function newRelayedBroadcast(
     isConnected: begun.link.isConnected(),
     relay: { link: null, onAir: null, copyKept: true, soundTaken: true },
     liveAt: null,
-    // Whoever takes it live next, a pause that outlived a reload must keep the room's sound back.
+    // A pause that was made before a reload must still keep the room's sound back.
     pausedSince: begun.kept.pausedSince ?? null,
     isMuted: false,
     adjournmentSound: begun.kept.adjournmentSound === true,
@@ -90,7 +108,10 @@ export function newRelayedBroadcast(
   };
 }
 
-/** Were the page gone now. A chunk is a second, and the last few are always on their way. */
+/**
+ * How much sound would be lost if the page were closed now. A chunk is a second, and the last few
+ * don't count, as they are always on their way.
+ */
 export function notSentSeconds({ kept, link, lostBeforeSeconds }: RelayedBroadcast): number {
   const waiting = link.chunksWaiting();
   const isOfALoss = kept.stoppedAt !== undefined || waiting > A_STOPS_LAST_CHUNKS;
@@ -107,7 +128,7 @@ export function noteTheTick(broadcast: RelayedBroadcast, now: number): void {
   broadcast.lastTickAt = now;
 }
 
-/** Notes what has changed since it was last told, and gives all that there is to tell. */
+/** Gives the status to tell, and notes what has changed since the last one. */
 export function tellOf(
   broadcast: RelayedBroadcast,
   clocks: Clocks,
@@ -188,7 +209,7 @@ function warningsOf({ microphone, relay }: RelayedBroadcast): CaptureWarning[] {
   return warnings;
 }
 
-/** The calendar clock can be put back. */
+/** Never below 0, as the calendar clock can be set back. */
 function wholeSeconds(milliseconds: number): number {
   return Math.max(Math.floor(milliseconds / 1000), 0);
 }

@@ -6,7 +6,7 @@ import type { RelaySocketListener } from './relaySocket.ts';
 
 const RECORDER = 2;
 
-/** A relay that says only what the test has it say. */
+/** Opens a link to a relay that says only what the test has it say. */
 function openLink(how: 'open' | 'openAgain' = 'open') {
   const timers = createHandTimers();
   const sockets: (RelaySocketListener & { sent: unknown[]; isOpen: boolean })[] = [];
@@ -109,7 +109,7 @@ test('after a loss it goes on from the chunk that the relay wants, live and paus
   expect(last().sent).toEqual(['hello', 'goLive']);
 });
 
-test('whoever signed in again in mid-broadcast is known by that when it connects again', async () => {
+test('after a new sign-in during the broadcast, the link connects again with the new token', async () => {
   const { opened, welcome, last, timers, signedIn } = openLink();
   welcome();
   await opened;
@@ -123,7 +123,7 @@ test('whoever signed in again in mid-broadcast is known by that when it connects
 
 test.each([
   'vorbelsNotAnswering',
-  // Nobody is signed in for the moment.
+  // Nobody is signed in at this moment.
   'notThisCouncil',
 ])('a refusal ends the link, unless it is %s in mid-broadcast', async (why) => {
   const first = openLink();
@@ -143,7 +143,7 @@ test.each([
   expect(sockets).toHaveLength(3);
 });
 
-test('no welcome in time is no answer, however often it was tried', async () => {
+test('opening fails when no welcome comes in time, however often it was tried', async () => {
   const { opened, last, timers, sockets } = openLink();
   for (let seconds = 0; seconds < 15; seconds += 1) {
     last().closed();
@@ -188,7 +188,7 @@ test.each([
   expect(told.at(-1)).toMatchObject({ soundTaken });
 });
 
-test('a connection that died without a word is given up', () => {
+test('a connection on which nothing arrives for long is given up', () => {
   const { welcome, sendChunks, timers, sockets, told } = openLink();
   welcome();
   timers.pass(60_000);
@@ -220,7 +220,7 @@ test.each<[string, number | null, Answer]>([
   expect(relay.last().isOpen).toBe(false);
 });
 
-test('a stop that was lost with its connection is said again, and the meeting not put on air', async () => {
+test('a stop that was lost with its connection is sent again, and the meeting is not put back on air', async () => {
   const { link, welcome, last, say, timers } = openLink();
   welcome();
   link.goLive();

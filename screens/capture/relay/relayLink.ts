@@ -1,10 +1,11 @@
 /**
- * One recorder's way to the relay, which publishes a browser's broadcast and keeps a copy of it.
+ * Sends one page's sound to the relay, which publishes a browser's broadcast and keeps a copy of
+ * it.
  *
- * The sound comes in chunks. Each has a number and stays in the queue until the relay says that it has
- * it, so that a connection may be lost at any time and for as long as it likes: the next one begins
- * with the relay's welcome, which names the chunk to go on from. Then follows what the broadcast has
- * come to, as the relay may have forgotten it: live, and paused.
+ * The sound comes in numbered chunks. Each stays in a queue until the relay says that it has it, so
+ * a connection can be lost at any time and for any length. The next connection begins with the
+ * relay's welcome, which says from which chunk to go on. Then the relay is told again whether the
+ * meeting is live and paused, as it may have forgotten that.
  *
  *     connecting → welcomed → (lost) → connecting …   until it is over: refused, finished or closed
  */
@@ -19,28 +20,32 @@ import {
 import type { OpenRelaySocket, RelaySocket } from './relaySocket.ts';
 
 export type RelayLink = {
-  /** Fails with the relay's word for why it refuses, or RELAY_NO_ANSWER. */
+  /** Fails with the word with which the relay refuses, or with RELAY_NO_ANSWER. */
   open(): Promise<void>;
   /**
-   * For a broadcast that the relay has from another recorder. It goes on as after a loss: where nobody
-   * answers, this is done as well, and the link keeps trying.
+   * Opens the link for a broadcast that an earlier page began. If nobody answers, this settles all
+   * the same and the link goes on trying, as after a lost connection.
    */
   openAgain(): Promise<void>;
   isConnected(): boolean;
   send(sound: Uint8Array): void;
   goLive(): void;
   paused(isPaused: boolean): void;
-  /** As the relay last said, or may yet say. */
+  /**
+   * Whether the relay can pause a broadcast. Assumed until a relay that is connected to again has
+   * said.
+   */
   takesPause(): boolean;
   /**
-   * How many chunks the relay kept of this recorder, or null when it did not say. What was recorded since
-   * a loss is nowhere else: of a meeting on air it is waited for until the relay has it. `owed` waits for
-   * the relay in any case, as for a stop that an earlier page could not tell it.
+   * Sends what is left, and then the stop. Gives how many of this page's chunks the relay kept, or
+   * null when it did not say. After a loss, the sound is nowhere but here, so for a meeting on air
+   * this waits until the relay has it. With `owed`, it always waits for the relay, as when an
+   * earlier page could not tell it of the stop.
    */
   finish(owed?: boolean): Promise<number | null>;
   close(): void;
   chunksNumbered(): number;
-  /** Those of them that the relay has yet to say it has. */
+  /** The number of chunks that the relay has not yet said it has. */
   chunksWaiting(): number;
 };
 
@@ -54,7 +59,7 @@ export type RelayListener = {
 export type RelayLinkParts = {
   address: string;
   hello: RelayHello;
-  /** Null when there is no better one than the hello's. */
+  /** The token of the person now signed in. Null to go on with the one in `hello`. */
   currentToken(): Promise<string | null>;
   listener: RelayListener;
   openSocket: OpenRelaySocket;
@@ -64,24 +69,31 @@ export type RelayLinkParts = {
 export const RELAY_NO_ANSWER = 'noAnswer';
 
 const OPENED_WITHIN_MILLISECONDS = 15_000;
-/** The room is on air, and recorded only once this is done. */
+/** This is short, as the room is on air and is recorded only after it. */
 const OPENED_AGAIN_WITHIN_MILLISECONDS = 2000;
 const RECONNECTS_AFTER_SECONDS = [0, 1, 2, 5] as const;
 const THEN_RECONNECTS_EVERY_SECONDS = 10;
-/** Of chunks on their way, from the oldest that the relay has not said it has. */
+/**
+ * How many chunks may be on their way, counted from the oldest that the relay has not said it has.
+ */
 const WINDOW_CHUNKS = 256;
 /**
- * A connection can die without a word, and a browser may take many minutes to notice. Sound goes out
- * every second and is acknowledged, so silence for so long means that nothing arrives.
+ * Without news for this long, the connection is given up. It can be dead for many minutes before
+ * the browser notices. Sound goes out every second and the relay answers it, so silence means that
+ * nothing arrives.
  */
 const SILENT_FOR_AT_MOST_MILLISECONDS = 30_000;
-/** More than these are of a loss. */
+/**
+ * How many chunks can be waiting at an ordinary stop. More than that are left from a lost
+ * connection.
+ */
 export const A_STOPS_LAST_CHUNKS = 10;
 const LAST_CHUNKS_SENT_WITHIN_MILLISECONDS = 10_000;
 const STOP_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 /**
- * The relay asks vorbels about each connection. That it got no answer says nothing of the broadcast, and
- * neither does a session that has ended: the meeting goes on once somebody has signed in again.
+ * After these refusals the link connects again. The relay asks vorbels about each connection, and a
+ * vorbels that doesn't answer or a session that has ended doesn't end the meeting: it goes on once
+ * somebody has signed in again.
  */
 const REFUSALS_THAT_ONLY_CLOSE: readonly string[] = ['vorbelsNotAnswering', 'notThisCouncil'];
 
@@ -95,7 +107,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   let numbered = 0;
   let nextToSend = 0;
   let connection: Connection | null = null;
-  /** By this link's welcome, or another recorder's. */
+  /** True once the relay has welcomed this link, or that of an earlier page. */
   let isKnownToTheRelay = false;
   let attempts = 0;
   let cancelReconnecting: (() => void) | null = null;
@@ -111,8 +123,9 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   let stopIsAnswered: ((kept: number | null) => void) | null = null;
 
   function connect(): void {
-    // Who has signed in again since would be refused with the old one, and the meeting taken off air.
-    // It is there before any connection can be.
+    // The person may have signed in again since. With the old token, the relay would refuse the
+    // connection, and the meeting would go off air. The new token is read before the connection can
+    // be open.
     parts.currentToken().then(
       (now) => void (token = now ?? token),
       () => {},
@@ -181,7 +194,8 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
         isKnownToTheRelay = true;
         attempts = 0;
         takesPause = message.takesPause;
-        // It wants chunks that it once had, and takes none after them: only a new recorder begins anew.
+        // The relay asks for chunks that it once had, so it has forgotten this recorder and takes
+        // nothing more from it. Only the next page can go on.
         isForgotten = message.next < (queue[0]?.number ?? numbered);
         nextToSend = message.next;
         acknowledge(message.next);
@@ -233,14 +247,14 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     sendWhatTheWindowAllows();
   }
 
-  /** To be sent, or for the relay to be told. */
+  /** True while there is sound to send, or no connection on which to send the stop. */
   function isAnythingLeft(): boolean {
     return !isOver && !isForgotten && (queue.length > 0 || connection?.isWelcomed !== true);
   }
 
   async function sendWhatIsLeft(owed: boolean): Promise<void> {
     if (connection === null) {
-      // The next try may be a while away.
+      // The next attempt could be a while away, so one is made now.
       cancelReconnecting?.();
       attempts = 0;
       connect();
@@ -258,7 +272,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
   function sendWhatTheWindowAllows(): void {
     const [oldest] = queue;
     if (!oldest || !connection?.isWelcomed) return;
-    // The numbers in the queue follow each other.
+    // The queue has no gaps, so a chunk's place follows from its number.
     const from = Math.max(nextToSend - oldest.number, 0);
     for (const { number, frame } of queue.slice(from, WINDOW_CHUNKS)) {
       connection.socket.send(frame);
@@ -289,7 +303,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     open: () => open(OPENED_WITHIN_MILLISECONDS),
     openAgain() {
       isKnownToTheRelay = true;
-      // Until it says otherwise: a Pause must not wait for the network.
+      // Assumed until the relay says otherwise, as a Pause must not wait for the network.
       takesPause = true;
       return open(OPENED_AGAIN_WITHIN_MILLISECONDS);
     },

@@ -1,9 +1,12 @@
-/** What a page and the relay say to each other: texts of one JSON object each, and chunks of sound. */
+/**
+ * The messages between a page and the relay. Each is a text with one JSON object, or a chunk of
+ * sound.
+ */
 import type { LinkAsTold } from '../../../protocol/captureProtocol.ts';
 import { isOneOf, recordFromJson, textIn } from '../../../tools/records.ts';
 import { numberOrNull, recordsIn } from '../../vorbels/client/values.ts';
 
-/** Who broadcasts what. A page that was loaded again goes on with the next recorder. */
+/** Says who broadcasts what. A page that was loaded again has the next number as `recorder`. */
 export type RelayHello = {
   broadcast: string;
   council: string;
@@ -13,7 +16,7 @@ export type RelayHello = {
 };
 
 export type RelayStatus = {
-  /** The relay's own, to the streaming server. */
+  /** The relay's own link to the streaming server. */
   link: LinkAsTold | null;
   onAir: string | null;
   copyKept: boolean;
@@ -21,19 +24,19 @@ export type RelayStatus = {
 };
 
 export type MessageFromTheRelay =
-  /** `next` is the chunk that it wants, and has all those before. */
+  /** `next` is the chunk that the relay wants. It has all those before. */
   | { type: 'welcome'; next: number; takesPause: boolean }
   | { type: 'ack'; recorder: number; next: number }
   | ({ type: 'status' } & RelayStatus)
   | { type: 'link'; state: LinkAsTold }
   | { type: 'refused'; why: string }
-  /** How many chunks it kept of each recorder. */
+  /** How many chunks the relay kept from each recorder. */
   | { type: 'stopped'; kept: Map<number, number> };
 
 const LINK_STATES = ['connecting', 'connected', 'retrying'] as const;
 const CHUNK_HEADER_BYTES = 8;
 
-/** Null for what is no message, or one that this page doesn't know. */
+/** Null for anything that this page can't read as a message. */
 export function readRelayMessage(text: string): MessageFromTheRelay | null {
   const message = recordFromJson(text) ?? {};
   const { type, next, kept } = message;
@@ -65,7 +68,7 @@ export function readRelayMessage(text: string): MessageFromTheRelay | null {
   }
 }
 
-/** Its numbers big-endian, then the sound as it was recorded. */
+/** A chunk as it is sent: two big-endian numbers, and then the recorded sound. */
 export function relayChunkFrame(
   number: number,
   recorder: number,

@@ -1,4 +1,4 @@
-/** The WebSocket to the relay, as the link uses it. */
+/** The relay link's WebSocket. */
 import { LIVE_VORBELS_URL } from '../../../protocol/settings.ts';
 
 export type RelaySocket = {
@@ -8,7 +8,7 @@ export type RelaySocket = {
 
 export type RelaySocketListener = { opened(): void; said(text: string): void; closed(): void };
 
-/** Tells nothing before it has returned. */
+/** The listener must not be called before this has returned. */
 export type OpenRelaySocket = (address: string, listener: RelaySocketListener) => RelaySocket;
 
 export const openRelaySocket: OpenRelaySocket = (address, listener) => {
@@ -17,12 +17,15 @@ export const openRelaySocket: OpenRelaySocket = (address, listener) => {
   socket.addEventListener('message', ({ data }) => {
     if (typeof data === 'string') listener.said(data);
   });
-  // A failure closes it too.
+  // A failed connection is closed too, so this covers both.
   socket.addEventListener('close', () => listener.closed());
   return { send: (message) => socket.send(message), close: () => socket.close() };
 };
 
-/** Beside the build's own vorbels: only a browser, which has no other, speaks to it. */
+/**
+ * The relay is found beside the vorbels that the build names. Only browsers use it, and they can't
+ * be set to another vorbels.
+ */
 export function captureRelayAddress(): string {
   const vorbels = new URL(LIVE_VORBELS_URL, window.location.href);
   const scheme = vorbels.protocol === 'https:' ? 'wss:' : 'ws:';

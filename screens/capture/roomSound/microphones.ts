@@ -1,19 +1,19 @@
-/** The microphones that a browser offers, and which of them is really heard. */
+/** Lists a browser's microphones, and finds the one that is in use. */
 
 export type Microphone = { deviceId: string; name: string };
 
 export type ListedDevice = Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'groupId' | 'label'>;
 
-/** They stand for another device of the list. */
+/** Entries with these ids only stand for another device in the list. */
 const SKIPPED_IDS: readonly string[] = ['', 'default', 'communications'];
-/** What such a one is called goes on with the name of the device that it stands for. */
+/** The name of such an entry begins like this, and then names the device that it stands for. */
 const STANDS_FOR = /^(?:Default|Communications) - (?=.)/;
 
 export function offeredMicrophones(listed: readonly ListedDevice[]): Microphone[] {
   return realMicrophones(listed).map(({ deviceId, label }) => ({ deviceId, name: label }));
 }
 
-/** Null when the browser's own default can't be told from the others. */
+/** Null when the browser chose a microphone that can't be told from the others. */
 export function microphoneInUse(
   { deviceId = '', groupId = '' }: MediaTrackSettings,
   listed: readonly ListedDevice[],

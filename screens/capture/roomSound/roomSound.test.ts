@@ -35,7 +35,7 @@ test.each<[string, MediaTrackSettings, ListedDevice[], string | null]>([
   expect(microphoneInUse(settings, devices)).toBe(inUse);
 });
 
-test('what stands for another device is not offered', () => {
+test('an entry that only stands for another device is not offered', () => {
   const speaker = { ...listed('s', 'Speaker'), kind: 'audiooutput' } as const;
   expect(offeredMicrophones([DEFAULT, listed('', ''), speaker, WEBCAM])).toEqual([
     { deviceId: 'w', name: 'Webcam' },
@@ -51,7 +51,7 @@ test('silence is as low as the meter goes', () => {
 
 const node = () => ({ gain: { setValueAtTime() {} }, connect() {}, disconnect() {} });
 
-test('sound that the browser halts is tried every second until it runs, and silent meanwhile', async () => {
+test('when the browser halts the sound, it is started again every second until it runs, and the meter shows silence', async () => {
   const timers = createHandTimers();
   const tried: string[] = [];
   const context = {
@@ -88,7 +88,7 @@ test('sound that the browser halts is tried every second until it runs, and sile
   context.state = 'suspended';
   expect([sound.microphone(), sound.level().peak]).toEqual(['silent', -100]);
   expect(await pass(1000)).toEqual(['suspend', 'resume']);
-  // The next one is never answered.
+  // The next try is never answered.
   context.resume = () => new Promise(() => void tried.push('resume'));
   expect(await pass(1000)).toEqual(['suspend', 'resume']);
   expect(await pass(1000)).toEqual([]);

@@ -1,4 +1,6 @@
-/** The room's sound in a browser: taken from a microphone, metered, and recorded chunk by chunk. */
+/**
+ * Takes the room's sound from a browser's microphone, measures its level, and records it in chunks.
+ */
 import type { StopListening } from '../../../protocol/bridge.ts';
 import type { CaptureLevel } from '../../../protocol/captureProtocol.ts';
 import { type Timers, every, settledWithin } from '../../../tools/timers.ts';
@@ -6,13 +8,19 @@ import { type Microphone, microphoneInUse, offeredMicrophones } from './micropho
 import { type PassedOn, SILENCE, type SoundGraph, createSoundGraph } from './soundGraph.ts';
 
 export type RoomSound = {
-  /** Null for the browser's own choice. Fails with the browser's error, or one of those below. */
+  /**
+   * Opens a microphone; with null, the browser chooses. Fails with the browser's error, or with one
+   * of the two named below.
+   */
   open(microphone: string | null): Promise<void>;
-  /** For a meeting on air, which can't wait: the microphone is "ended" until `useInput` gives it one. */
+  /**
+   * Begins without a microphone, as a meeting on air can't wait for one. Its state is "ended" until
+   * `useInput` opens one.
+   */
   openWithoutAMicrophone(): void;
   startRecording(take: (sound: Uint8Array) => void): void;
   passOn(settings: PassedOn): void;
-  /** False when it can't be had. */
+  /** False when the adjournment sound can't be loaded. */
   adjournmentSoundReady(): Promise<boolean>;
   useInput(microphone: string | null): Promise<void>;
   inputs(): Promise<Microphone[]>;
@@ -20,7 +28,7 @@ export type RoomSound = {
   inputInUse(): Promise<string | null>;
   onInputsChange(listener: () => void): StopListening;
   level(): CaptureLevel;
-  /** Once every chunk has been handed on. */
+  /** Ends the recording, and settles once every chunk has been passed on. */
   finish(): Promise<void>;
 };
 
@@ -34,7 +42,7 @@ export type RoomSoundParts = {
   timers: Timers;
 };
 
-/** The names of two failures to open, beside the browser's own. */
+/** The names of two errors that can occur beside the browser's own. */
 export const SOUND_NOT_STARTED = 'SoundNotStarted';
 export const MICROPHONE_NOT_TAKEN = 'MicrophoneNotTaken';
 
@@ -42,7 +50,7 @@ const RECORDED_EVERY_MILLISECONDS = 1000;
 const STARTED_WITHIN_MILLISECONDS = 3000;
 const SUSPENDED_WITHIN_MILLISECONDS = 500;
 const LOOKED_AT_EVERY_MILLISECONDS = 1000;
-/** A chamber's mixer has done all this already. */
+/** The browser must not change the sound, as the chamber's mixer has already done so. */
 const AS_IT_COMES = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
 
 export function createRoomSound(parts: RoomSoundParts): RoomSound {
@@ -66,9 +74,9 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
   const isRunning = () => graph?.context.state === 'running';
 
   /**
-   * A browser can halt the sound, as when the computer sleeps or its sound service fails: the rest of the
-   * meeting would be silent. A try comes to nothing while the service is away, and a context that failed
-   * once only starts from a suspension that was asked for.
+   * Starts the sound again. A browser can halt it, for example when the computer sleeps or the
+   * sound service fails, and the rest of the meeting would be silent. Trying has no effect while
+   * the service is away. After a failed try, the sound starts only if it is suspended first.
    */
   async function startAgain(): Promise<void> {
     if (graph === null || isStartingAgain || isRunning()) return;
@@ -94,7 +102,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
     letGoOf(microphone);
     microphone = taken;
     graph.passOn(passedOn);
-    // A browser may let a page play nothing before it has a microphone.
+    // Some browsers run a page's sound only once it has a microphone.
     await startAgain();
   }
 
@@ -167,7 +175,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
       recorder.addEventListener('dataavailable', ({ data }) => {
         if (data.size === 0) return;
         const hand = async () => take(new Uint8Array(await data.arrayBuffer()));
-        // A later chunk can be read sooner, and would be of no use before this one.
+        // Chunks are passed on in order, although a later one may be read sooner.
         delivered = delivered.then(hand).catch(() => {});
       });
       recorder.start(RECORDED_EVERY_MILLISECONDS);
@@ -180,7 +188,8 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
       return isReady;
     },
     useInput(deviceId) {
-      // In turn, or the one that opens slowest would be heard in the end.
+      // Changes are made one after another. Otherwise the microphone that opens last would win, and
+      // not the one chosen last.
       const change = changed.then(() => changeTheMicrophone(deviceId));
       changed = change.catch(() => {});
       return change;
@@ -199,7 +208,7 @@ export function createRoomSound(parts: RoomSoundParts): RoomSound {
       devices.addEventListener('devicechange', listener);
       return () => devices.removeEventListener('devicechange', listener);
     },
-    // A halted meter would stand still at the last level.
+    // While the sound is halted, the meter would stay at its last level.
     level: () => (graph !== null && isRunning() ? graph.level() : SILENCE),
     finish: () => (finished ??= finish()),
   };
@@ -209,7 +218,7 @@ function trackOf(stream: MediaStream | null): MediaStreamTrack | undefined {
   return stream?.getTracks()[0];
 }
 
-/** The browser shows a microphone as in use until all of it is let go. */
+/** Stops every track, as the browser shows the microphone as in use until then. */
 function letGoOf(stream: MediaStream | null): void {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }

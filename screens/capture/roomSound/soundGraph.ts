@@ -9,16 +9,16 @@
  */
 import { type CaptureLevel, SILENCE_DECIBELS } from '../../../protocol/captureProtocol.ts';
 
-/** What listeners are to hear. */
+/** What listeners hear: the room if the gate is open, the adjournment sound, or silence. */
 export type PassedOn = { gateOpen: boolean; adjournmentSound: boolean };
 
 export type SoundGraph = {
   readonly context: AudioContext;
   readonly recorded: MediaStream;
-  /** In place of the one before. */
+  /** Takes this microphone in place of the one before. */
   hear(microphone: MediaStream): void;
   passOn(settings: PassedOn): void;
-  /** It is played from the next `passOn` that asks for it. */
+  /** Stores the adjournment sound, which plays from the next `passOn` that asks for it. */
   holdAdjournmentSound(sound: AudioBuffer): void;
   level(): CaptureLevel;
 };

@@ -1,6 +1,6 @@
 /**
- * What the tablet's native capture answers and tells, read field by field. What an older app leaves
- * out has a value all the same, and a word that this page doesn't know is none.
+ * Reads the answers and events of the tablet's native capture field by field. The app can be older
+ * or newer than this page: fields that are missing are filled in, and unknown words become null.
  */
 import {
   CAPTURE_PHASES,
@@ -27,7 +27,8 @@ export function readTabletStatus(given: unknown): DeviceCaptureStatus {
   const { inputs, warnings, test }: Record<string, unknown> = status;
   return {
     ...status,
-    // Whatever a newer app is doing with the room, the officer must be able to stop it.
+    // An unknown phase counts as live, as the officer must always be able to stop what a newer app
+    // is doing.
     phase: isOneOf(CAPTURE_PHASES, status.phase) ? status.phase : 'live',
     onAir: isOneOf(ON_AIR_JUDGEMENTS, status.onAir) ? status.onAir : null,
     council: status.council ?? null,
@@ -39,7 +40,7 @@ export function readTabletStatus(given: unknown): DeviceCaptureStatus {
     inputInUse: status.inputInUse ?? 0,
     liveForSeconds: status.liveForSeconds ?? 0,
     warnings: Array.isArray(warnings) ? warnings : [],
-    // A tablet never asks whether a meeting goes on.
+    // A tablet never asks whether the meeting is still going on.
     answerWanted: null,
     sendingToWowza: false,
     test: readTabletTest(test),
@@ -115,7 +116,7 @@ function finiteOrZero(given: unknown): number {
   return numberOrNull(given) ?? 0;
 }
 
-/** Null when there is none. */
+/** Null when there are no numbers. */
 function finiteNumbersIn(given: unknown): number[] | null {
   const numbers = Array.isArray(given) ? given.filter((one) => Number.isFinite(one)) : [];
   return numbers.length > 0 ? numbers : null;

@@ -4,7 +4,7 @@ import type { CapturePlugin } from '../../device/capturePlugin.ts';
 import { createTabletCapture } from './tabletCapture.ts';
 import { readTabletImport, readTabletLevel, readTabletRecording } from './tabletAnswers.ts';
 
-test('what an app says in words of its own is read for what it can be', async () => {
+test('unknown words and missing fields in an answer of the app are read as safe values', async () => {
   const status = vi.fn(async (): Promise<unknown> => ({}));
   const capture = createTabletCapture({ status } as unknown as CapturePlugin);
   const read = async (given: object) => {

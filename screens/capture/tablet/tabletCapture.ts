@@ -1,4 +1,4 @@
-/** The tablet app's native capture as this device's capture: a thin layer over its plugin. */
+/** The tablet app's native capture as this device's capture. Its calls go to the app's plugin. */
 import {
   CALLS,
   CAPTURE_CALLS,
@@ -20,10 +20,10 @@ import {
   readTabletStatus,
 } from './tabletAnswers.ts';
 
-/** A native side that hangs would keep a Stop waiting for ever, with the room on air. */
+/** Without a limit, an app that hangs would keep a Stop waiting for ever, with the room on air. */
 const ANSWERS_WITHIN_MILLISECONDS = 30_000;
 const ANSWERS_LATE_WITHIN_MILLISECONDS = 120_000;
-/** They may ask the officer for the microphone first, or try the network step by step. */
+/** These calls may ask the officer for the microphone first, or test the network step by step. */
 const MAY_ANSWER_LATE: readonly CapturePluginCall[] = [
   'prepare',
   'resume',
@@ -31,7 +31,7 @@ const MAY_ANSWER_LATE: readonly CapturePluginCall[] = [
   'networkTest',
 ];
 
-/** A tablet's question after a loss is answered with its connect. */
+/** On a tablet, the question after a loss is answered by `connect`. */
 const { carryOnAfterTheQuestion: _lacking, ...ITS_CAPTURE_CALLS } = CAPTURE_CALLS;
 const { finishWith } = CALLS;
 const TABLET_CALLS = { ...ITS_CAPTURE_CALLS, ...RECORDING_CALLS, finishWith };
@@ -82,13 +82,13 @@ export function createTabletCapture(
       return listOf('results', await ask('networkTest', asked)) as NetworkCheckResult[];
     },
     sendATest: (seconds) => done('sendATest', { seconds: wholeTestSeconds(seconds) }),
-    // The officer takes as long as it takes to choose a file.
+    // This has no time limit, as the officer may take long to choose a file.
     importRecording: async (council) => readTabletImport(await plugin.importRecording({ council })),
     logToSupport: async () => readTabletLogToSupport(await ask('logToSupport')),
   };
 }
 
-/** The plugin takes all that a call asks as the fields of one record. */
+/** Puts all of a call's arguments into one record, as the plugin takes them. */
 function inOneRecord(call: CallName, given: unknown[]): Record<string, unknown> | undefined {
   const asks: readonly string[] = CALLS[call];
   if (asks.length === 0) return undefined;
@@ -103,7 +103,10 @@ export async function tabletScreenReaderOn(plugin: CapturePlugin): Promise<unkno
   return isARecord(answer) ? answer['on'] : null;
 }
 
-/** An answer without it is a failure: an empty list would say that the tablet holds nothing. */
+/**
+ * An answer without the list is a failure. An empty list would say that the tablet has no
+ * recordings.
+ */
 function listOf(name: string, answer: unknown): unknown[] {
   const list = isARecord(answer) ? answer[name] : null;
   if (!Array.isArray(list)) throw new Error(`The tablet's capture gave no ${name}`);
