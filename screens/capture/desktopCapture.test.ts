@@ -8,15 +8,11 @@ import {
   readDesktopRecording,
 } from './desktopCapture.ts';
 
-test('a refusal fails with its sentence, and a test broadcast is asked for in whole seconds', async () => {
+test('a refusal fails with its sentence', async () => {
   const connect = vi.fn(async () => ({ ok: false as const, message: 'Not now.' }));
-  const sendATest = vi.fn(async () => ({ ok: true as const }));
-  const capture = createDesktopCapture({ connect, sendATest } as unknown as DesktopCapture);
+  const capture = createDesktopCapture({ connect } as unknown as DesktopCapture);
   const to = { publishAddress: 'rtmps://one/two', publishUser: null, publishPassword: null };
   await expect(capture.connect(to)).rejects.toThrow('Not now.');
-  await capture.sendATest(12.6);
-  await capture.sendATest(Number.NaN);
-  expect(sendATest.mock.calls).toEqual([[13], [30]]);
 });
 
 test('what an older process leaves out has a value all the same', () => {

@@ -7,7 +7,7 @@ import {
   NOT_CAPTURING,
 } from '../../protocol/captureProtocol.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
-import { type DeviceCapture, wholeTestSeconds } from './deviceCapture.ts';
+import { type DeviceCapture, TEST_SECONDS } from './deviceCapture.ts';
 
 export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
   return {
@@ -50,7 +50,7 @@ export function createDesktopCapture(capture: DesktopCapture): DeviceCapture {
       return results ?? [];
     },
     tellTheBattery: (percent) => capture.tellTheBattery(percent),
-    sendATest: (seconds) => done(capture.sendATest(wholeTestSeconds(seconds))),
+    sendATest: () => done(capture.sendATest(TEST_SECONDS)),
     async importRecording(council) {
       const { recording, refused } = await answered(capture.importRecording(council));
       return { recording, refused };

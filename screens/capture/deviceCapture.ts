@@ -34,6 +34,7 @@ type OfTheirOwn =
   | 'stop'
   | 'status'
   | 'checkTheNetwork'
+  | 'sendATest'
   | 'recordings'
   | 'importRecording'
   | 'logToSupport';
@@ -56,6 +57,7 @@ export type DeviceCapture = DeviceCaptureFacts &
     onWaking?(listener: () => void): Promise<StopListening>;
 
     checkTheNetwork(what: NetworkCheckRequest): Promise<NetworkCheckResult[]>;
+    sendATest(): Promise<void>;
     recordings(): Promise<Recording[]>;
     importRecording(council: string): Promise<Imported>;
     logToSupport(): Promise<LogToSupport>;
@@ -125,12 +127,8 @@ export const CAPTURE_BIT_RATES = [65_536, 131_072, 196_608] as const;
 export type CaptureFormat = { channels: 1 | 2; bitRate: (typeof CAPTURE_BIT_RATES)[number] };
 export const DEFAULT_CAPTURE_FORMAT: CaptureFormat = { channels: 1, bitRate: 65_536 };
 
-const TEST_SECONDS = 30;
-
-/** How long a test broadcast sends, whatever was asked for. */
-export function wholeTestSeconds(asked: number): number {
-  return Number.isFinite(asked) ? Math.round(asked) : TEST_SECONDS;
-}
+/** How long a test broadcast sends. */
+export const TEST_SECONDS = 30;
 
 /** True when a broadcast has just ended, and what was said about its end too. */
 export function captureJustWentIdle(

@@ -22,7 +22,7 @@ function startATest(check: () => Promise<TrialCheck> = () => Promise.resolve(ALL
   const asked: string[] = [];
   const capture = {
     sendsATest: true,
-    sendATest: (seconds: number) => Promise.resolve(void asked.push(`send ${seconds}`)),
+    sendATest: () => Promise.resolve(void asked.push('send')),
     endTheTest: () => Promise.resolve(void asked.push('end')),
   } as unknown as DeviceCapture;
   const broadcast = createTrialBroadcast({
@@ -64,7 +64,7 @@ test('a test is sent, checked once after 20 s, and told with each step', async (
   expect(broadcast.state()).toEqual({ stage: 'sending' });
   await capturesTest({ sendingForSeconds: 20 });
   await capturesTest({ sendingForSeconds: 21 });
-  expect(asked).toEqual(['send 30', 'check']);
+  expect(asked).toEqual(['send', 'check']);
   expect(trialBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'tick',
     stepsTicked: { length: 3 },
@@ -118,7 +118,7 @@ test('another meeting begins afresh, and a page that is left ends the test', asy
   broadcast.send();
   await capturesTest({});
   broadcast.pageLeft();
-  expect(asked).toEqual(['send 30', 'end']);
+  expect(asked).toEqual(['send', 'end']);
   await capturesTest(null, 8);
   expect(broadcast.state()).toEqual({ stage: 'idle' });
 });

@@ -40,7 +40,6 @@ export type TrialBroadcastController = Readable<TrialBroadcastShown> & {
   pageLeft(): void;
 };
 
-const TEST_SECONDS = 30;
 const CHECKED_AFTER_SECONDS = 20;
 const SEEN_SENDING_WITHIN_MILLISECONDS = 15_000;
 
@@ -109,7 +108,7 @@ export function createTrialBroadcast(parts: TrialBroadcastParts): TrialBroadcast
       testBefore = JSON.stringify(now?.capture.test);
       isSeenSending = false;
       shown.set({ stage: 'sending' });
-      capture.sendATest(TEST_SECONDS).catch(giveUp);
+      capture.sendATest().catch(giveUp);
       cancelTheWait?.();
       cancelTheWait = timers.after(SEEN_SENDING_WITHIN_MILLISECONDS, () => {
         if (!isSeenSending) giveUp();

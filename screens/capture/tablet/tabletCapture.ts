@@ -11,7 +11,7 @@ import type { NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
 import { isARecord } from '../../../tools/records.ts';
 import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
 import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
-import { type DeviceCapture, wholeTestSeconds } from '../deviceCapture.ts';
+import { type DeviceCapture, TEST_SECONDS } from '../deviceCapture.ts';
 import {
   readTabletImport,
   readTabletLevel,
@@ -81,7 +81,7 @@ export function createTabletCapture(
       const asked = inOneRecord('checkTheNetwork', [what]);
       return listOf('results', await ask('networkTest', asked)) as NetworkCheckResult[];
     },
-    sendATest: (seconds) => done('sendATest', { seconds: wholeTestSeconds(seconds) }),
+    sendATest: () => done('sendATest', { seconds: TEST_SECONDS }),
     // This has no time limit, as the officer may take long to choose a file.
     importRecording: async (council) => readTabletImport(await plugin.importRecording({ council })),
     logToSupport: async () => readTabletLogToSupport(await ask('logToSupport')),
