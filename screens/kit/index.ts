@@ -1,27 +1,28 @@
 /**
- * The kit: what every screen is built from, and how one is made.
+ * The kit: the pieces that every screen is built from, and the rules for building one.
  *
- * - **A controller** holds what the screen knows and does: a plain factory, `createX(parts)`, with
- *   `state()`, `subscribe()`, its actions and `end()`. Clocks, timers and calls are its parts, so that
- *   its rules are tested without a page. A component holds one with `useController` and reads it with
- *   `useStore`.
- * - **A component** is a function from that state to elements, in a file of its own name. It writes no
+ * - **A controller** holds what the screen knows and does. It is made by a plain function,
+ *   `createX(parts)`, and has `state()`, `subscribe()`, its actions and `end()`. Clocks, timers and
+ *   calls are among its parts, so that its rules are tested without a page. A component keeps one with
+ *   `useController` and reads it with `useStore`.
+ * - **A component** is a function from that state to elements, in a file of its own name. It has no
  *   buttons, colours or sizes of its own: it uses the pieces below, and the classes of its area's style
- *   sheet. Sentences stand in a module beside it. Effects are for the page's own things (the focus, a
- *   size, media), and survive being run twice.
- * - **What is not saved** is told to `useUnsavedWork`, and the foot's Back is a `BackAskingFirst`: then
- *   neither the rail, the browser nor an update takes it away without a question.
+ *   sheet. Its sentences are in a module beside it. Effects are only for the page's own things (the
+ *   focus, a size, media), and must work even when they run twice.
+ * - **Unsaved work** is reported with `useUnsavedWork`, and the screen's Back button is a
+ *   `BackAskingFirst`. People are then asked before a menu, the browser or an update takes it away.
  * - **A style sheet** is imported by the component that needs it, in the layer of its area
- *   (`look/look.css` names them). Everything that scrolls ends in `MoreBelow`.
- * - **Nothing moves because something is said**: its room is kept, or it stands in the screen's foot.
- * - **A question** stands in the place of what led to it: an `AskFirstButton`, or a `Question` with buttons
- *   of the screen's own.
- * - **A failure** is shown beside what it is about: `FormMessage` with `messageOf(failure)`, or
- *   `CouldNotRead` in the place of what should be there. While something is read, `Status` says so.
- * - **A name or a title that people type** goes into a sentence, a label or a line as `isolated(name)`.
- * - **A picture** of it is described in testing/pictures/ for each state, taken at four sizes by
- *   `npm run pictures`, and held beside its neighbours before it is called done. The tests then try
- *   each state for axe, for the console and in the smallest window. "kit" shows the pieces below.
+ *   (`look/look.css` lists the layers). Everything that scrolls has `MoreBelow` as its last child.
+ * - **A message moves nothing**: its room is kept, or it stands at the screen's foot.
+ * - **A question** takes the place of the button that led to it. Use an `AskFirstButton`, or a `Question`
+ *   with the screen's own buttons.
+ * - **A failure** is shown beside what it is about, with `FormMessage` and `messageOf(failure)`, or with
+ *   `CouldNotRead` in the place of what could not be read. While something is read, `Status` says so.
+ * - **A name or title that people typed** is shown as `isolated(name)`.
+ * - **A picture** of each of the screen's states is described in testing/pictures/. `npm run pictures`
+ *   takes it at four sizes, and it is compared with its neighbours before the screen is finished. The
+ *   tests then check each state with axe, in the console and in the smallest window. The pictures called
+ *   "kit" show the pieces below.
  */
 export { AskFirstButton } from './buttons/AskFirstButton.tsx';
 export { BackAskingFirst } from './buttons/BackAskingFirst.tsx';

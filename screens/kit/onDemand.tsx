@@ -5,20 +5,24 @@ import { Screen } from './frame/Screen.tsx';
 import { CouldNotRead } from './telling/CouldNotRead.tsx';
 
 export type ScreenOnDemand<Props> = ComponentType<Props> & {
-  /** Before it is opened, once the browser has nothing else to do. */
+  /** Loads the screen early, once the browser has nothing else to do. */
   loadWhenIdle(): () => void;
 };
 
 const WITHOUT_WORD_OF_IDLENESS_MILLISECONDS = 3000;
 
 /**
- * A screen whose part of the application is loaded when it is first opened, and has its title and its
- * way back until then. It can fail, where the screens come from a server; whatever else runs then goes on.
+ * A screen whose code is loaded when it is first opened. Until then, it shows its title and a way
+ * back. Loading can fail if the screens come from a server, which does no harm to anything else
+ * that runs.
  */
 export function onDemand<Props extends { onBack?: () => void }>(
   title: string,
   load: () => Promise<ComponentType<Props>>,
-  /** Where there is no frame around it yet, nor is it known which it will be. */
+  /**
+   * For a screen that brings its own frame. Nothing is shown while it loads, and this frame if that
+   * fails.
+   */
   Frame?: ComponentType<{ children: ReactNode }>,
 ): ScreenOnDemand<Props> {
   let loaded: ComponentType<Props> | null = null;
@@ -27,7 +31,7 @@ export function onDemand<Props extends { onBack?: () => void }>(
     loaded ??= await load();
     return loaded;
   }
-  /** If it fails, it is tried again when the screen is opened. */
+  /** A failure here does no harm, as opening the screen loads it again. */
   const loadAhead = () => void loadIt().catch(() => {});
 
   function OnDemand(props: Props): ReactElement | null {

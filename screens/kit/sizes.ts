@@ -1,9 +1,9 @@
-/** How large files and texts are. */
+/** The sizes of files and texts. */
 
 const BYTES_IN_THE_NEXT_UNIT = 1024;
 const UNITS = ['KB', 'MB', 'GB', 'TB'] as const;
 
-/** Such as "12.3 MB", and "—" when it is not known. */
+/** Such as "12.3 MB", or "—" when the size is not known. */
 export function bytesInWords(bytes: number | null): string {
   if (bytes === null) return '—';
   if (bytes < BYTES_IN_THE_NEXT_UNIT) return `${bytes} B`;
@@ -16,7 +16,7 @@ export function bytesInWords(bytes: number | null): string {
   return `${size.toFixed(1)} ${UNITS[unit]}`;
 }
 
-/** As a reader counts them: an emoji is one. */
+/** Counts characters as people do: an emoji is one. */
 export function characterCount(text: string): number {
   return Array.from(text).length;
 }

@@ -15,7 +15,7 @@ import { TeamsSignedIn } from './signIn/TeamsSignedIn.tsx';
 import { TeamsFrame, TeamsMessage } from './TeamsFrame.tsx';
 import { ADD_THE_TAB_WORDS, TEAMS_TAB_WORDS } from './teamsWords.ts';
 
-/** Ondraval inside Microsoft Teams: in a meeting's tab, and in a tab of its own. */
+/** Ondraval inside Microsoft Teams: in the tab of a meeting, or in a tab of its own. */
 export default function TeamsApp({ client = microsoftTeams }: { client?: TeamsClient }) {
   const [connection] = useState(() =>
     createTeamsConnection(() => connectToTeams(client), realTimers),
@@ -46,7 +46,7 @@ function ScreenOnTheSurface({ host, hasFailed, client }: ScreenOnTheSurfaceProps
   return <TeamsSignedIn host={host} isWholeAppWanted={isWholeAppWanted(window.location.search)} />;
 }
 
-/** Somebody adds Ondraval to a meeting, and presses Teams' own Save. */
+/** Shown while somebody adds Ondraval to a meeting, until they press Save in Teams. */
 function AddTheTab({ client }: { client: TeamsClient }): ReactElement {
   const { reading } = useReading(() =>
     registerTheTab(client, teamsContentAddress(window.location)),

@@ -6,16 +6,16 @@ import './teams.css';
 
 export type TeamsFrameProps = {
   title: string;
-  /** Once it is known. */
+  /** The council's name, once it is known. */
   council?: string;
-  /** There is one short thing to do. */
+  /** True for a screen with one short thing to do. */
   alone?: boolean;
   children: ReactNode;
 };
 
 const HEADINGS = { part: 'h2', within: 'h2' } as const;
 
-/** One screen of the tab, under one line with the council's name. */
+/** One screen of the tab, below a line with the council's name. */
 export function TeamsFrame({ title, council, alone, children }: TeamsFrameProps): ReactElement {
   return (
     <AppShell isATeamsTab councilTitle={council ?? null} notices={<UpdateReadyNotice />}>
@@ -32,7 +32,7 @@ export type TeamsMessageProps = {
   action?: { name: string; press: () => void };
 };
 
-/** There is only something to say, and at most one thing to do about it. */
+/** A screen with only a message, and at most one thing to do about it. */
 export function TeamsMessage(props: TeamsMessageProps): ReactElement {
   return (
     <TeamsFrame alone title="Ondraval">

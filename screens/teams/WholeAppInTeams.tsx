@@ -11,11 +11,11 @@ import { TEAMS_SIGN_IN_WORDS, TEAMS_TAB_WORDS as WORDS } from './teamsWords.ts';
 export type WholeAppInTeamsProps = {
   token: string;
   opensMeeting: OpensMeeting | null;
-  /** Through Teams. */
+  /** Signs the person in through Teams again. */
   onSignIn: () => void;
 };
 
-/** The same application as everywhere else, signed in by Teams. */
+/** The same application as everywhere else, in which the person is signed in through Teams. */
 export function WholeAppInTeams(props: WholeAppInTeamsProps): ReactElement {
   const { token, opensMeeting, onSignIn } = props;
   const { reading } = useReading(() => signTheAppIn(token), token);
@@ -51,6 +51,7 @@ export function WholeAppInTeams(props: WholeAppInTeamsProps): ReactElement {
 async function signTheAppIn(token: string): Promise<void> {
   await keepStoredSessionToken(token);
   const session = pageSession();
-  // It looks for its token once, and the person has signed out since.
+  // The application's session looks for its token only once, and the person may have signed out
+  // since.
   if (session.state().status === 'signedOut') await session.actions.checkAgain();
 }

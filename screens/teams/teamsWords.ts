@@ -1,4 +1,4 @@
-/** What the tab in Microsoft Teams says. */
+/** The sentences of the tab in Microsoft Teams. */
 import type { OnAirJudgement } from '../../protocol/captureProtocol.ts';
 import { MESSAGE_PAUSED_IN_TEAMS } from '../broadcast/words/anotherSystem.ts';
 
@@ -39,16 +39,16 @@ export const TEAMS_SIGN_IN_WORDS = {
 } as const;
 
 export const TEAMS_READY_WORDS = {
-  /** In place of a meeting's name. */
+  /** Shown instead of a meeting's name. */
   heading: 'Ready to broadcast',
   lead: 'Ready to broadcast. In Teams, choose Apps, then Customise…, and paste the address and key below into Customised streaming.',
-  /** As Teams calls them. */
+  /** The names that Teams uses for them. */
   publishDetails: { server: 'Stream URL', streamName: 'Stream key' },
   broadcastIt: 'Broadcast it',
 } as const;
 
 export const TEAMS_ON_AIR_WORDS = {
-  /** In place of a meeting's name. */
+  /** Shown instead of a meeting's name. */
   heading: 'On air',
   listenersCannotHear:
     'Ondraval started the meeting but could not open the stream to listeners. The sound is being recorded. Try Stop and Start again.',

@@ -9,7 +9,10 @@
  */
 import { type CaptureLevel, SILENCE_DECIBELS } from '../../../protocol/captureProtocol.ts';
 
-/** What listeners hear: the room if the gate is open, the adjournment sound, or silence. */
+/**
+ * What listeners hear: nothing while the gate is closed, and otherwise the room or the adjournment
+ * sound.
+ */
 export type PassedOn = { gateOpen: boolean; adjournmentSound: boolean };
 
 export type SoundGraph = {

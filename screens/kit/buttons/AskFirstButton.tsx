@@ -7,18 +7,21 @@ export type AskFirstButtonProps = Pick<
   ButtonProps,
   'aria-label' | 'variant' | 'size' | 'isDisabled' | 'isPending'
 > & {
-  /** The button's text. */
+  /** The text of the button that leads to the question. */
   ask: string;
   question: string;
   yes: string;
   no: string;
   onYes: () => void;
   onNo?: () => void;
-  /** Asked elsewhere: the question stands there without a press. */
+  /** True when the question is shown without a press, as something else has asked it. */
   alreadyAsked?: boolean;
 };
 
-/** A button that gives way to a question. A yes leaves the question open: the caller's work closes it. */
+/**
+ * A button that is replaced by a question when it is pressed. After a yes, the question stays until
+ * the caller's work removes it.
+ */
 export function AskFirstButton(props: AskFirstButtonProps): ReactElement {
   const { ask, question, yes, no, onYes, onNo, alreadyAsked, isPending = false, ...button } = props;
   const asking = useAsking(alreadyAsked);

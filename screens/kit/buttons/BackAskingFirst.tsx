@@ -6,11 +6,14 @@ import { Button } from './Button.tsx';
 export type BackAskingFirstProps = {
   isDisabled?: boolean;
   onBack: () => void;
-  /** What the button says. */
+  /** The button's text. */
   ask?: 'Back' | 'Cancel';
 };
 
-/** For the foot of a screen on which something can be changed. */
+/**
+ * The Back button for the foot of a screen with something to change. It asks first when there is
+ * unsaved work.
+ */
 export function BackAskingFirst(props: BackAskingFirstProps): ReactElement {
   const { isDisabled = false, onBack, ask = 'Back' } = props;
   if (!useWorkUnsaved()) return <Button onPress={onBack}>{ask}</Button>;

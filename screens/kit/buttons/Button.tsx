@@ -7,13 +7,16 @@ import './buttons.css';
 
 export type ButtonProps = Omit<PlainButtonProps, 'className' | 'style'> &
   RefAttributes<HTMLButtonElement> & {
-    /** Primary for the one thing to do next, danger for what can't be undone, quiet for a text. */
+    /**
+     * "primary" is for what people do next, "danger" for what can't be undone, and "quiet" looks
+     * like text.
+     */
     variant?: 'primary' | 'danger' | 'quiet';
-    /** Larger, for what is pressed during a meeting. */
+    /** "live" is larger, for buttons that are pressed during a meeting. */
     size?: 'live';
   };
 
-/** While `isPending` it keeps its colours and the focus; its words then say what is happening. */
+/** A pending button keeps its colours and the focus. Its text should then say what is happening. */
 export function Button({ variant, size, ...button }: ButtonProps): ReactElement {
   return <PlainButton {...button} className="button" data-variant={variant} data-size={size} />;
 }

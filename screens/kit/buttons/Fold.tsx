@@ -4,14 +4,17 @@ import './fold.css';
 
 export type FoldProps = {
   line: ReactNode;
-  /** The line's spoken name, where it is longer than the line. */
+  /** What a screen reader says for the line, if that is more than its text. */
   label?: string;
   children: ReactNode;
-  /** It has no line then, and is open. What goes on in it does so when the room is gone. */
+  /**
+   * True when there is room to show everything. It is then open and has no line to press. Whatever
+   * people do in it stays when the room is gone.
+   */
   hasRoom?: boolean;
 };
 
-/** A line that opens and closes what stands below it. It starts closed. */
+/** A line that opens and closes what stands below it. It is closed at first. */
 export function Fold({ line, label, children, hasRoom = false }: FoldProps): ReactElement {
   const [isOpen, setOpen] = useState(hasRoom);
   const content = useId();

@@ -1,6 +1,9 @@
 import type { ReactElement, ReactNode } from 'react';
 
-/** Opened outside the application, which the page there learns nothing of. */
+/**
+ * A link that opens outside the application. That page can't tell where its visitor came from, or
+ * reach back into this one.
+ */
 export function OutsideLink({
   address,
   children,
@@ -9,7 +12,7 @@ export function OutsideLink({
 }: {
   address: string;
   children: ReactNode;
-  /** Its spoken name, where that is longer. */
+  /** What a screen reader says for the link, if that is more than its text. */
   label?: string;
   asButton?: 'primary' | 'secondary';
 }): ReactElement {

@@ -11,13 +11,16 @@ import './buttons.css';
 
 export type QuestionProps = {
   asks: string;
-  /** The buttons that answer it. */
+  /** The buttons with the answers. */
   children: ReactNode;
-  /** Told when it appears, and when it goes, be it with its screen. */
+  /** Called when the question appears and when it goes, also if the whole screen goes. */
   onOpenChange?: (isOpen: boolean) => void;
 };
 
-/** Stands in the place of what led to it. It takes the focus, and for a moment no presses. */
+/**
+ * A question that takes the place of the button that led to it. It gets the focus, and for a moment
+ * takes no presses.
+ */
 export function Question({ asks, children, onOpenChange }: QuestionProps): ReactElement {
   const question = useRef<HTMLParagraphElement>(null);
   const isSettling = useSettlingAtFirst();

@@ -6,17 +6,20 @@ import './dialog.css';
 export type ModalDialogProps = {
   title: string;
   children: ReactNode;
-  /** On Escape. Without it, only the buttons inside answer. */
+  /** Called on Escape. Without it, people can only leave by the buttons inside. */
   onClose?: () => void;
-  /** On a press beside it too. */
+  /** True when a press beside the dialog closes it too. */
   closesOutside?: boolean;
-  /** The ids of what is read with the title. */
+  /** The ids of elements that a screen reader reads after the title. */
   describedBy?: string;
-  /** The id of what belongs to its name: more reliably read than a description. */
+  /**
+   * The id of an element that becomes part of the dialog's name, as screen readers read that more
+   * reliably than a description.
+   */
   namedWith?: string;
 };
 
-/** Over everything else, and holding the focus, for as long as it is drawn. */
+/** A dialog over everything else, which keeps the focus for as long as it is drawn. */
 export function ModalDialog(props: ModalDialogProps): ReactElement {
   const { title, children, onClose, closesOutside = false, describedBy, namedWith } = props;
   const heading = useId();

@@ -6,17 +6,17 @@ import './fields.css';
 import './choices.css';
 
 export type ChoicesProps = {
-  /** Or the id of what stands before them and names them. */
+  /** A label, or the id of an element before the choices that names them. */
   label: string | { id: string };
   choices: readonly Choice[];
   selected: string | null;
   onChange: (id: string) => void;
   isDisabled?: boolean;
-  /** One strip in place of a column, for short words. */
+  /** True for short words, which then stand in one row and not in a column. */
   across?: boolean;
 };
 
-/** One of several, all in sight. */
+/** Several choices of which one is selected, all of them in sight. */
 export function Choices(props: ChoicesProps): ReactElement {
   const { label, choices, selected, onChange, isDisabled = false, across = false } = props;
   return (

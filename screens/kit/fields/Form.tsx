@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import { Form as PlainForm } from 'react-aria-components/Form';
 
-/** Sends its fields once they are all as they must be. */
+/** A form that can be sent only once all its fields are filled in correctly. */
 export function Form({
   onSend,
   children,

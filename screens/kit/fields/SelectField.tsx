@@ -12,7 +12,7 @@ export type Choice = { id: string; text: string };
 export type SelectFieldProps = {
   label: string;
   choices: readonly Choice[];
-  /** Null while nothing is chosen. */
+  /** The selected choice's id, or null. */
   selected: string | null;
   onChange: (id: string) => void;
   onOpenChange?: (isOpen: boolean) => void;

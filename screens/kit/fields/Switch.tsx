@@ -10,7 +10,10 @@ export type SwitchProps = {
   onChange: (isSelected: boolean) => void;
   isDisabled?: boolean;
   isReadOnly?: boolean;
-  /** What the press led to: its line is always kept, so that nothing moves when it speaks. */
+  /**
+   * How the last change went. The line for it is always there, so that nothing moves when it gets
+   * words.
+   */
   status?: ReactNode;
   hasFailed?: boolean;
 };

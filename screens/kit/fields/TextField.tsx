@@ -22,14 +22,14 @@ export type TextFieldProps = Omit<PlainTextFieldProps, 'className' | 'style' | '
   RefAttributes<HTMLDivElement> & {
     label: ReactNode;
     description?: ReactNode;
-    /** No capitals, corrections or spelling: for codes, addresses and names of things. */
+    /** Turns off capitals, corrections and spelling, for codes, addresses and names of things. */
     plainText?: boolean;
     monospace?: boolean;
-    /** Shown below the field, which it marks as wrong. */
+    /** A message below the field, which also marks the field as wrong. */
     errorMessage?: string | null;
-    /** Makes it a field of several lines. */
+    /** Gives the field several lines. */
     rows?: number;
-    /** Stands at the field's end, and fills it in. */
+    /** A button at the end of the field, which fills it in. */
     button?: ReactNode;
   };
 
@@ -68,14 +68,15 @@ export function TextField(props: TextFieldProps): ReactElement {
 }
 
 /**
- * A field's error comes when the form is sent, and goes as soon as what is typed is right. Either would
- * else happen when the field is left: under the press of the button below, which so would miss it.
+ * Shows a field's error only when the form is sent, and removes it as soon as the text is right.
+ * Normally this happens when people leave the field by pressing a button: the message then moves
+ * the button, and the press misses it.
  */
 function useErrorsOnceSent(): Ref<HTMLInputElement & HTMLTextAreaElement> {
   const entry = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   useEffect(() => {
     const field = entry.current;
-    // Before the field's own listener, which would mark it.
+    // This listener runs before the field's own, which would mark the field.
     const whenLeft = (event: Event) => {
       if (event.isTrusted && !isMarked(field)) event.stopImmediatePropagation();
     };

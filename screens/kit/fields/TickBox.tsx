@@ -3,7 +3,7 @@ import './choices.css';
 
 export type TickBoxProps = {
   children: ReactNode;
-  /** Its spoken name, where it is longer than the text. */
+  /** What a screen reader says for the box, if that is more than its text. */
   label?: string;
   isSelected: boolean;
   onChange: (isSelected: boolean) => void;
@@ -25,7 +25,7 @@ export function TickBox({
         checked={isSelected}
         disabled={isDisabled}
         onChange={(event) => onChange(event.currentTarget.checked)}
-        // It would send the form that the box stands in.
+        // Enter in the box would otherwise send the form.
         onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       />
       {children}

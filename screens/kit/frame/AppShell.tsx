@@ -4,20 +4,22 @@ import logo from './logo.svg';
 import './frame.css';
 
 export type AppShellProps = {
-  /** Only when someone is signed in. */
+  /** The council's name, when somebody is signed in. */
   councilTitle?: string | null;
-  /** The signed-in pages' PageRail. */
+  /** The PageRail with the signed-in person's pages. */
   pages?: ReactNode;
-  /** What is said above the screen, whichever it is. */
+  /** Messages above the screen, whichever one is open. */
   notices?: ReactNode;
-  /** The screen has just changed. */
+  /** True for a moment after the screen has changed. */
   isSettling?: boolean;
-  /** Teams has its own pages beside this one: the rail is one line. */
+  /**
+   * True in Teams, which shows pages of its own beside this one. The rail is then only one line.
+   */
   isATeamsTab?: boolean;
   children: ReactNode;
 };
 
-/** The frame around every screen: the rail, and beside it one screen. */
+/** The frame around every screen: the rail with the pages, and one screen beside it. */
 export function AppShell(props: AppShellProps): ReactElement {
   const { councilTitle, pages, notices, isSettling = false, isATeamsTab, children } = props;
   return (

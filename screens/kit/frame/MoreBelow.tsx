@@ -1,6 +1,9 @@
 import type { ReactElement } from 'react';
 
-/** The last child of anything that scrolls: says that more lies below, until it is reached. */
+/**
+ * The last child of everything that scrolls. It shows that there is more below, until people have
+ * scrolled there.
+ */
 export function MoreBelow(): ReactElement {
   return <div className="more-below" aria-hidden="true" />;
 }

@@ -2,18 +2,21 @@ import { type ReactElement, type ReactNode, useEffect, useRef, useState } from '
 import { flushSync } from 'react-dom';
 import { scrollerOf } from './scrollerOf.ts';
 
-/** Of the window's height, so that nobody who scrolls sees it come. */
+/**
+ * How far outside the window a part is already drawn, so that nobody sees it appear while
+ * scrolling.
+ */
 const COMES_BEFORE = '50%';
 
 export type OnceInViewProps = {
   children: () => ReactNode;
-  /** What it is thought to take: its room until it is drawn. */
+  /** The height that the part is expected to have. This room is kept until the part is drawn. */
   height: string;
-  /** At the top of the page: it is drawn at once. */
+  /** True for the part at the top of the page, which is drawn at once. */
   isFirst: boolean;
 };
 
-/** For a part of a long list: it costs nothing until it is scrolled to, or printed. */
+/** A part of a long list that is drawn only once it is scrolled to, or printed. */
 export function OnceInView({ children, height, isFirst }: OnceInViewProps): ReactElement {
   const place = useRef<HTMLDivElement>(null);
   const [isReached, setReached] = useState(false);
@@ -26,7 +29,7 @@ export function OnceInView({ children, height, isFirst }: OnceInViewProps): Reac
       { root: scroller === document.scrollingElement ? null : scroller, rootMargin: COMES_BEFORE },
     );
     observer.observe(place.current);
-    // What isn't there when the event is over is missing on the paper.
+    // Everything must be drawn before the event ends, or it will be missing on the paper.
     const drawForPrint = () => flushSync(() => setReached(true));
     window.addEventListener('beforeprint', drawForPrint);
     return () => {

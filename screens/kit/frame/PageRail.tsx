@@ -10,13 +10,14 @@ export type PageRailProps = {
   open: string;
   isSettling: boolean;
   onOpen: (page: string) => void;
-  /** The open page's own entry was pressed: it starts afresh. */
+  /** Called when the open page's own entry was pressed. The page then begins afresh. */
   onOpenAgain: (page: string) => void;
 };
 
 export function PageRail(props: PageRailProps): ReactElement {
   const rail = useRef<HTMLElement>(null);
-  // On a phone the rail is a strip that scrolls sideways.
+  // On a phone the rail is a strip that scrolls sideways, and the open page's entry must be in
+  // sight.
   useEffect(() => {
     const current = rail.current?.querySelector('[aria-current]');
     current?.scrollIntoView({ block: 'nearest', inline: 'center' });
@@ -40,7 +41,7 @@ function Entries({ pages, open, onOpen, onOpenAgain }: PageRailProps): ReactElem
             className="page-rail__entry"
             {...(name === open && { 'aria-current': 'page' as const })}
             onPress={() => (name === open ? onOpenAgain(name) : onOpen(name))}
-            // Only for keys: what a finger is on must not move.
+            // Scrolls only for the keyboard, as nothing may move under a finger.
             onKeyUp={({ currentTarget }) => currentTarget.scrollIntoView(NEAREST)}
           >
             {PAGE_ICONS[name] && (

@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import './frame.css';
 
-/** The room that these would take, while it isn't known whether they come. */
+/** Keeps the room of something that may still appear. */
 export function Reserved({ children }: { children: ReactNode }): ReactElement {
   return (
     <div className="reserved" aria-hidden="true" inert>

@@ -16,16 +16,19 @@ export type ScreenProps = {
   title: string;
   children: ReactNode;
   footer?: ReactNode;
-  /** A narrow card in the middle: there is one short thing to do, and nowhere else to go. */
+  /**
+   * True for a screen with one short thing to do and nowhere else to go. It is a narrow card in the
+   * middle.
+   */
   alone?: boolean;
 };
 
 const SetTheLook = createContext<(look: string | null) => void>(() => {});
 
 /**
- * Gives the screen around what is shown a look of its own, in words that style sheets find in its
- * `data-look`. They could look for what is in a screen themselves, but only again at each change within:
- * in a long transcript, that took most of the time of a key.
+ * Gives the screen a look, a word that style sheets find in its `data-look`. Style sheets could
+ * also test what the screen contains. But the browser would then test again at each change inside,
+ * and in a long transcript that took most of the time of each key.
  */
 export function useScreenLook(look: string): void {
   const setTheLook = useContext(SetTheLook);
@@ -35,7 +38,7 @@ export function useScreenLook(look: string): void {
   }, [look, setTheLook]);
 }
 
-/** One screen in the frame. With each new title the focus goes to its heading. */
+/** One screen in the frame. When the title changes, the focus goes to the heading. */
 export function Screen(props: ScreenProps): ReactElement {
   const { title, children, footer, alone = false } = props;
   const heading = useRef<HTMLHeadingElement>(null);
@@ -45,7 +48,7 @@ export function Screen(props: ScreenProps): ReactElement {
   const isSettling = useSettlingAtFirst();
   useEffect(() => {
     document.title = `${title} · Ondraval`;
-    // What was scrolled was the screen before: on a phone that is the page itself.
+    // The old screen may have been scrolled, and on a phone that scrolls the page itself.
     body.current?.scrollTo(0, 0);
     window.scrollTo(0, 0);
     heading.current?.focus({ preventScroll: true });

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 
-/** One line icon for each page of the rail that has one, drawn in a square of 24. */
+/** The icons of the pages in the rail, drawn with lines in a square of 24. Some pages have none. */
 export const PAGE_ICONS: Readonly<Partial<Record<string, ReactElement>>> = {
   home: (
     <>

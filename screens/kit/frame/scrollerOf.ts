@@ -1,4 +1,4 @@
-/** What scrolls the element: on a phone that is the page itself. */
+/** Finds the element that scrolls the given one. On a phone that is the page itself. */
 export function scrollerOf(element: Element): Element | null {
   let parent = element.parentElement;
   while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) {

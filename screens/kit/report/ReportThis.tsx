@@ -14,10 +14,10 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 export type ReportThisProps = {
   /** The text of the button that opens the form. */
   ask: string;
-  /** A sentence that says what is reported; null for a person, whose name is asked for. */
+  /** A sentence that says what is reported. Null for a person, whose name is then asked for. */
   shown: string | null;
   report: (name: string) => Reported;
-  /** Told of every failure. */
+  /** Called with every failure, as the session may be over. */
   onSessionProblem: (failure: unknown) => void;
 };
 
@@ -128,7 +128,7 @@ export function ReportThis(props: ReportThisProps): ReactElement {
   );
 }
 
-/** The name is null where none is asked for. */
+/** Says what is missing, or null. `name` is null when no name is asked for. */
 function whatIsMissing(name: string | null, note: string): string | null {
   if (note === '') return 'Say what is wrong, then send the report.';
   return name === '' ? 'Say who you are reporting, then send the report.' : null;

@@ -11,7 +11,7 @@ function newRunner() {
   return { afterEach, over, runner };
 }
 
-test('one change at a time, and each that is made is counted before what follows it', async () => {
+test('changes run one at a time, and each is counted before its `afterEach` begins', async () => {
   const { runner, over } = newRunner();
   const seen: unknown[] = [];
   runner.run(
@@ -41,7 +41,7 @@ test('a change that fails says so beside its own button, until another is asked 
   expect(runner.state().outcome).toBeNull();
 });
 
-test('nobody is told what came of a change once the screen is gone', async () => {
+test('the outcome of a change is dropped once the screen is gone', async () => {
   const { afterEach, runner } = newRunner();
   const change = vi.fn(() => Promise.resolve());
   const then = vi.fn();

@@ -1,6 +1,7 @@
 /**
- * Makes a screen's changes, one at a time, and keeps what came of the last one: a change asked for while
- * another is under way is dropped. The outcome names its change, so that it is said beside its button.
+ * Makes a screen's changes one at a time, and keeps the outcome of the last one. A change that is
+ * asked for while another is under way is dropped. An outcome names its change, so that the screen
+ * can show it beside the right button.
  */
 import type { Outcome } from '../telling/OutcomeSaid.tsx';
 import { createStore, type Readable } from './store.ts';
@@ -8,26 +9,32 @@ import { createStore, type Readable } from './store.ts';
 export type ChangesRun<Change = string> = {
   /** The change under way. */
   working: Change | null;
-  /** Null too where a change that is made has nothing to say. It is of no change where none was asked for. */
+  /**
+   * The outcome of the last change. Null also when a change was made and there is nothing to say.
+   * Its `change` is null when the sentence is about something else.
+   */
   outcome: (Outcome & { change: Change | null }) | null;
-  /** How many changes have been made. */
+  /** The number of changes that have been made. */
   done: number;
 };
 
 export type ChangeRunner<Change = string> = Readable<ChangesRun<Change>> & {
-  /** The work gives the sentence that says what was done, where there is one. */
+  /** Runs a change. `work` can give a sentence that says what was done. */
   run(change: Change, work: () => Promise<string | void>, afterDone?: () => void): void;
-  /** Says what came of something else. */
+  /** Shows a sentence about something that isn't a change. */
   say(outcome: Outcome): void;
-  /** Takes an old outcome away from beside a new attempt. */
+  /** Removes the old outcome when a new attempt begins. */
   forget(): void;
-  /** The screen is gone: a change in flight still ends, and nobody is told how. */
+  /** Called when the screen is gone. A change under way still ends, but its outcome is dropped. */
   end(): void;
 };
 
 export type ChangeRunnerParts<Change = string> = {
   inWords(failure: unknown, change: Change): string;
-  /** Given null after a change that was made. The change is under way until this is over. */
+  /**
+   * Called after each change, with null if it was made. The change counts as under way until this
+   * has ended.
+   */
   afterEach?(failure: unknown, change: Change): void | Promise<void>;
 };
 

@@ -7,7 +7,7 @@ type Fields = Record<string, string>;
 const LOST = new VorbelsError(null, 'Ondraval cannot be reached.');
 const SEEN = { title: 'Planning', venue: 'Town hall' };
 
-/** What the server holds while one person saves. */
+/** A server whose data others may have changed before this person saves. */
 function startServer(holds: Fields) {
   const server = { holds, answers: () => Promise.resolve() };
   const send = vi.fn((whole: ReadonlyMap<string, string>) => {
@@ -28,7 +28,7 @@ function startServer(holds: Fields) {
 
 test.each<[string, Fields, Fields, Fields, string[], number]>([
   [
-    'what was left alone goes as it is now',
+    'what this person left alone is sent as it is now',
     { ...SEEN, title: 'Planning committee' },
     { ...SEEN, venue: 'Guildhall' },
     { title: 'Planning committee', venue: 'Guildhall' },
@@ -52,7 +52,7 @@ test.each<[string, Fields, Fields, Fields, string[], number]>([
     0,
   ],
   [
-    'what one added and the other took away',
+    'one person adds what the other removes',
     { ...SEEN, chair: 'Amara' },
     { title: 'Planning' },
     { title: 'Planning', chair: 'Amara' },
@@ -60,7 +60,7 @@ test.each<[string, Fields, Fields, Fields, string[], number]>([
     1,
   ],
   [
-    'what one took away and the other changed',
+    'one person removes what the other changes',
     { title: 'Planning' },
     { ...SEEN, venue: 'Guildhall' },
     { ...SEEN, venue: 'Guildhall' },

@@ -1,18 +1,18 @@
 /**
- * How a change is saved to what several people change, over a line that loses answers.
+ * Saves changes to things that several people change, over a connection that can lose answers.
  *
- * Before it is sent, what it changes is read. What this person left alone then goes as it is now, and not
- * as it was when the page was read; and where somebody else has changed the same, nothing is sent until
- * this person has been shown that. Where the answer is lost, it is read again: what was done has not
- * failed, and isn't done twice. What a screen reads besides goes through `createLatestAnswer`, so that
- * an answer which was overtaken changes nothing.
+ * Before a change is sent, the newest state is read. What this person left alone is then sent as it
+ * is now, and not as it was when the page was read. If somebody else has changed the same part,
+ * nothing is sent until this person has been shown that. If the answer is lost, the state is read
+ * again: a change that was made has not failed, and isn't made twice. Other reads of a screen go
+ * through `createLatestAnswer`, so that an overtaken answer changes nothing.
  */
 import { isAnswerLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 
 export type SharedChange<Key, Value> = {
-  /** What this person was shown, part by part. */
+  /** What this person was shown, by its parts. */
   seen: ReadonlyMap<Key, Value>;
-  /** What they have made of it. */
+  /** What this person wants it to be. */
   wanted: ReadonlyMap<Key, Value>;
   read(): Promise<ReadonlyMap<Key, Value>>;
   send(whole: ReadonlyMap<Key, Value>): Promise<unknown>;
@@ -20,11 +20,11 @@ export type SharedChange<Key, Value> = {
 };
 
 export type SavedByMany<Key, Value> = {
-  /** As it is there now. */
+  /** The state as it is now. */
   now: ReadonlyMap<Key, Value>;
-  /** The same with all that this person has changed. */
+  /** The same state with all of this person's changes. */
   whole: ReadonlyMap<Key, Value>;
-  /** Where there are any, nothing was sent. */
+  /** The parts that both have changed. If there are any, nothing was sent. */
   changedByBoth: readonly Key[];
 };
 
@@ -53,15 +53,16 @@ export async function saveAmongMany<Key, Value>(
     if (value === undefined) whole.delete(key);
     else whole.set(key, value);
   }
-  // None is missing where somebody else did the same, or an earlier press whose answer was lost.
+  // Nothing is missing when somebody else made the same change, or an earlier press did whose
+  // answer was lost.
   if (missing.length === 0 || changedByBoth.length > 0) return { now, whole, changedByBoth };
   await orWasItDone(send(whole), async () => missingIn(await read()).length === 0);
   return { now: whole, whole, changedByBoth };
 }
 
 /**
- * Gives what the server answers to a change. Where its answer was lost, `wasDone` looks: what was done
- * all the same has not failed, and there is no answer.
+ * Gives the server's answer to a change. If the answer was lost, `wasDone` looks whether the change
+ * was made. If so, this gives null and doesn't fail.
  */
 export async function orWasItDone<Answer>(
   change: Promise<Answer>,
@@ -75,7 +76,10 @@ export async function orWasItDone<Answer>(
   }
 }
 
-/** For what would be done twice, and must not: whoever asked for it first, and lost the answer. */
+/**
+ * Makes a change that must not be made twice, as when a first press was carried out but its answer
+ * lost.
+ */
 export async function doOnce(
   change: () => Promise<unknown>,
   wasDone: () => Promise<boolean>,
@@ -85,7 +89,7 @@ export async function doOnce(
 
 const CONFLICT = 409;
 
-/** Both changed the same, so nothing was sent. */
+/** Two people changed the same, so nothing was sent. */
 export class ChangedByBoth extends VorbelsError {
   override readonly name = 'ChangedByBoth';
 
@@ -94,7 +98,7 @@ export class ChangedByBoth extends VorbelsError {
   }
 }
 
-/** For what was typed, which may be saved again once the sentences that say how it is now are read. */
+/** The message for typed text, which may be saved again once people have read how it is now. */
 export function changedByBothText(...howItIsNow: readonly string[]): string {
   return [
     'Someone else has changed this too, so nothing is saved yet.',

@@ -1,11 +1,13 @@
-/** For a store that reads now and again: an answer whose question has been overtaken is dropped. */
+/**
+ * For things that are read again and again: drops an answer when a newer question has been asked.
+ */
 export type LatestAnswer = {
   to<Answer>(
     question: Promise<Answer>,
     take: (answer: Answer) => void,
     takeTheFailure: (failure: unknown) => void,
   ): void;
-  /** Nobody waits for the answer any more. */
+  /** Drops the answer that is still to come. */
   forget(): void;
 };
 

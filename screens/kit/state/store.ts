@@ -1,7 +1,10 @@
-/** A state that can be read whole, and a signal that it changed: what every controller gives a screen. */
+/**
+ * A state that can be read whole, with a signal when it changes. Every controller gives one to its
+ * screen.
+ */
 
 export type Readable<State> = {
-  /** The same value until something changes. */
+  /** Gives the same object until something changes. */
   state(): State;
   subscribe(listener: () => void): () => void;
 };
@@ -14,7 +17,7 @@ export function createStore<State>(initial: State): Store<State> {
   return {
     state: () => state,
     subscribe(listener) {
-      // One listener given twice is two subscriptions.
+      // A wrapper for each caller, so that a listener that is given twice counts twice.
       const own = () => listener();
       listeners.add(own);
       return () => void listeners.delete(own);

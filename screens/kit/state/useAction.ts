@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
 /**
- * Runs one thing at a time that a press began: the button that pressed it shows that it is pending,
- * and nothing is touched any more once the screen has gone. `run` drops a press meanwhile.
+ * Runs one action at a time that a press began, so that its button can be shown as pending. `run`
+ * drops presses meanwhile. Once the screen has gone, nothing is changed any more.
  */
 export function useAction(): {
-  /** The name given to `run`, while it runs. */
+  /** The name of the action that runs, or null. */
   running: string | null;
   run(action: () => Promise<void>, name?: string): void;
 } {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** For a button that gives way to a `Question`. */
+/** Keeps whether a button has been replaced by its `Question`. */
 export function useAsking(alreadyAsked = false) {
   const [wasPressed, setWasPressed] = useState(false);
   const isAsking = wasPressed || alreadyAsked;
@@ -12,7 +12,10 @@ export function useAsking(alreadyAsked = false) {
   };
 }
 
-/** To be put on the button that opened something in its place: the focus comes back when that is over. */
+/**
+ * Gives a `ref` for a button that is replaced by something else. The focus comes back to the button
+ * afterwards.
+ */
 export function useFocusBack(isOpen: boolean) {
   const button = useRef<HTMLButtonElement>(null);
   const wasOpen = useRef(false);

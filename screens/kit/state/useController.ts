@@ -2,9 +2,9 @@ import { useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 
 import type { Readable } from './store.ts';
 
 /**
- * A controller that lives as long as the component, or until `madeFor` changes: then it is ended and
- * another made. It is made in an effect, so that an effect run twice leaves none behind; the first
- * drawing has none yet, and nobody sees that one.
+ * Keeps a controller for as long as the component lives, or until `madeFor` changes: then it is
+ * ended and another one made. It is made in an effect, so that React, which can run effects twice,
+ * leaves none behind. The first drawing therefore has no controller yet, and is never seen.
  */
 export function useController<Controller extends { end(): void }>(
   make: () => Controller,
@@ -23,7 +23,7 @@ export function useController<Controller extends { end(): void }>(
   return controller;
 }
 
-/** Draws the component again with each change of a controller's or a store's state. */
+/** Draws the component again whenever the state changes. */
 export function useStore<State>({ subscribe, state }: Readable<State>): State {
   return useSyncExternalStore(subscribe, state);
 }

@@ -5,7 +5,7 @@ const SAID_FOR_MILLISECONDS = 3000;
 const COPIED_TEXT = 'Copied.';
 const COULD_NOT_COPY_TEXT = 'This device would not copy it. Select it and copy it by hand.';
 
-/** What became of the last copy, by its name, for as long as it takes to read it. */
+/** Copies texts, and says how the last copy went for as long as people need to read that. */
 export function useCopying(): {
   copied: { what: string; says: string } | null;
   copy(what: string, text: string): void;
@@ -19,7 +19,7 @@ export function useCopying(): {
     copied,
     copy(what, text) {
       const say = (says: string) => setCopied({ what, says });
-      // A page that isn't served safely has no clipboard at all.
+      // A page that doesn't come over HTTPS has no clipboard, so even reading `clipboard` can fail.
       const copying = async () => navigator.clipboard.writeText(text);
       copying().then(
         () => say(COPIED_TEXT),

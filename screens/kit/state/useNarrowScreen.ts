@@ -1,19 +1,22 @@
 import { useSyncExternalStore } from 'react';
 
-/** 799 pixels, unless the browser's text is set larger. */
+/** This is 799 pixels, unless the browser's text is set larger. */
 const NARROW = '(max-width: 49.9375em)';
 const WIDE_FROM_PIXELS = 800;
 
 let query: MediaQueryList | null = null;
 
-/** A phone's width: one column, and panels become tabs. */
+/** True at a phone's width, where there is one column and panels become tabs. */
 export function useNarrowScreen(): boolean {
   return useSyncExternalStore(whenItChanges, isNarrow);
 }
 
 const listeners = new Set<() => void>();
 
-/** All are told by one event: a page drawn half in one form and half in the other would lose a question. */
+/**
+ * Tells all components in one event. If half the page were drawn wide and half narrow, an open
+ * question could be lost.
+ */
 function tellThemAll(): void {
   for (const listener of listeners) listener();
 }

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 
-/** What a screen reads when it opens. What was read once stays while it is read again. */
+/** Something that a screen reads when it opens. Once read, it stays while it is read again. */
 export type Reading<Value> = { isReading: boolean } & (
   | { read: 'loading' }
-  /** The failure is that of reading it again. */
+  /** `failure` is set when it could not be read again. */
   | { read: 'loaded'; value: Value; failure: unknown }
   | { read: 'failed'; failure: unknown }
 );
@@ -11,8 +11,8 @@ export type Reading<Value> = { isReading: boolean } & (
 const LOADING = { isReading: true, read: 'loading' } as const;
 
 /**
- * Reads at once, again whenever `readFor` changes, and whenever `readAgain` is called. An answer that
- * comes after its question has been overtaken is dropped.
+ * Reads at once, when `readFor` changes, and when `readAgain` is called. An answer is dropped when
+ * a newer read has begun.
  */
 export function useReading<Value>(
   read: () => Promise<Value>,
@@ -20,7 +20,9 @@ export function useReading<Value>(
 ): {
   reading: Reading<Value>;
   readAgain: () => void;
-  /** For what was just changed at the server: it stands until the next answer. */
+  /**
+   * Changes the value here after it was changed at the server. It stays so until the next answer.
+   */
   change: (changed: (value: Value) => Value) => void;
 } {
   const [reading, setReading] = useState<Reading<Value>>(LOADING);

@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 const SETTLES_WITHIN_MILLISECONDS = 400;
 
 /**
- * Yes for a moment after the value changed. An area marked as settling takes no presses, so that one
- * meant for what was shown before can't land on what has just replaced it.
+ * True for a moment after the value has changed. An area that is marked as settling takes no
+ * presses, so that a press meant for what was there before can't hit what has replaced it.
  */
 export function useSettling(value: unknown): boolean {
   const [settled, setSettled] = useState<unknown>(() => value);
@@ -15,14 +15,14 @@ export function useSettling(value: unknown): boolean {
   return !Object.is(settled, value);
 }
 
-/** Yes for a moment after the component was first drawn. */
+/** True for a moment after the component was first drawn. */
 export function useSettlingAtFirst(): boolean {
   const [isDrawn, setDrawn] = useState(false);
   useEffect(() => setDrawn(true), []);
   return useSettling(isDrawn) || !isDrawn;
 }
 
-/** To be put on the area: `<div className={settlingClass(isSettling, 'buttons')}>`. */
+/** The class for such an area: `<div className={settlingClass(isSettling, 'buttons')}>`. */
 export function settlingClass(isSettling: boolean, className = ''): string {
   return isSettling ? `${className} settling`.trim() : className;
 }

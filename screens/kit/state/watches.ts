@@ -1,23 +1,24 @@
 /**
- * Things to be done, or waited for, while something is so. Each watch is looked at after every
- * change: it begins when its key appears, begins anew when the key changes, and ends with it.
+ * Things to do, or to wait for, while something is true. After every change, each watch's key is
+ * compared with the one before. The watch begins when there is a key, begins again when the key
+ * changes, and ends when there is none.
  */
 
 export type Watch = {
   /** Null while there is nothing to do. */
   key(): string | null;
-  /** Gives how to end what it began, when that takes anything. */
+  /** Begins, and may give a function that ends what it began. */
   begin(): (() => void) | void;
 };
 
-/** The key of a watch that depends on nothing else. */
+/** A key for a watch that only depends on something being true. */
 export function whileSo(isSo: boolean): string | null {
   return isSo ? 'so' : null;
 }
 
 export type Watches = { look(): void; end(): void };
 
-/** Watches that keep setting each other off would hang the page. */
+/** A limit, as watches that keep setting each other off would hang the page. */
 const ROUNDS_AT_MOST = 100;
 
 export function createWatches(watches: readonly Watch[]): Watches {

@@ -4,14 +4,14 @@ import '../fields/choices.css';
 import './tabs.css';
 
 export type TabsProps = {
-  /** What they are tabs of. */
+  /** What the tabs belong to, for screen readers. */
   label: string;
   tabs: readonly { id: string; title: ReactNode; content: ReactNode }[];
   selected: string;
   onChange: (id: string) => void;
-  /** For tabs within tabs. */
+  /** True for tabs inside other tabs, which look different. */
   asStrip?: boolean;
-  /** What isn't chosen is only hidden, and goes on. */
+  /** True to keep the content of tabs that aren't selected. It is hidden, and goes on running. */
   keepsAll?: boolean;
 };
 
@@ -26,7 +26,8 @@ export function Tabs({
   const list = useRef<HTMLDivElement>(null);
   const place = tabs.findIndex(({ id }) => id === selected);
   useEffect(() => {
-    // The press that chose it first puts every scrolled area back as it was.
+    // This waits for the next frame, as the press that selected the tab first puts every scrolled
+    // area back.
     const frame = requestAnimationFrame(() => bringIntoView(list.current, place));
     return () => cancelAnimationFrame(frame);
   }, [place]);
@@ -56,7 +57,7 @@ export function Tabs({
   );
 }
 
-/** On a phone the tabs are a strip that scrolls sideways; the page itself must stay where it is. */
+/** Scrolls only the tabs, which are a strip on a phone. The page itself must stay where it is. */
 function bringIntoView(list: HTMLElement | null, place: number): void {
   const chosen = list?.querySelectorAll('[role="tab"]')[place];
   if (!list || !chosen) return;

@@ -3,7 +3,7 @@ import { Button } from '../buttons/Button.tsx';
 import { FormMessage } from './FormMessage.tsx';
 import { intoView } from './intoView.ts';
 
-/** In the place of what could not be read. */
+/** Shown in the place of something that could not be read. */
 export function CouldNotRead({
   message,
   onTryAgain,

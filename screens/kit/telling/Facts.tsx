@@ -1,6 +1,6 @@
 import { Fragment, type ReactElement, type ReactNode } from 'react';
 
-/** Names and what they are, in two columns. A fact that is null is left out. */
+/** Facts in two columns, each with its name. A fact that is null is left out. */
 export function Facts({
   facts,
   id,

@@ -2,13 +2,13 @@ import type { ReactElement } from 'react';
 
 export type Figure = { name: string; value: string; line?: string | undefined };
 
-/** Large numbers, each with what it is of above it, and a small line below. */
+/** Large numbers, each with its name above and a small line below. */
 export function Figures({
   figures,
   acrossFour = false,
 }: {
   figures: readonly Figure[];
-  /** In place of three beside each other. */
+  /** True for four in a row and not three. */
   acrossFour?: boolean;
 }): ReactElement {
   return (

@@ -2,7 +2,7 @@ import { type ReactElement, useEffect, useRef } from 'react';
 import { intoView } from './intoView.ts';
 import './telling.css';
 
-/** Why what was asked was not done. Nothing while there is nothing to say. */
+/** Says why something that was asked for was not done. Shows nothing while the message is null. */
 export function FormMessage({ message }: { message: string | null }): ReactElement | null {
   const said = useRef<HTMLParagraphElement>(null);
   useEffect(() => intoView(said.current), [message]);

@@ -3,15 +3,18 @@ import './telling.css';
 
 export type NoticeProps = {
   children: ReactNode;
-  /** News without one. */
+  /** A notice without this is plain news. */
   gravity?: 'warning' | 'failure';
-  /** Said at once, said when there is time, or only there to be read. */
+  /**
+   * An "alert" is read out at once and a "status" when there is time. Without a role, the notice
+   * isn't read out by itself.
+   */
   role?: 'alert' | 'status';
-  /** For what it describes. */
+  /** An id for elements that this notice describes. */
   id?: string;
 };
 
-/** Stands beside what it is about. */
+/** A message that stands beside what it is about. */
 export function Notice({ children, gravity, role, id }: NoticeProps): ReactElement {
   return (
     <div className="notice" data-gravity={gravity} role={role} id={id}>

@@ -4,13 +4,13 @@ import { Notice } from './Notice.tsx';
 
 export type Outcome = { text: string; isRefusal: boolean };
 
-/** What became of a change. The focus goes there, as the button that was pressed may be gone. */
+/** Says how a change went. It takes the focus, as the button that was pressed may be gone. */
 export function OutcomeSaid({
   outcome,
   asALine = false,
 }: {
   outcome: Outcome;
-  /** Small, for a place that is kept for it. */
+  /** True for one small line, where room is kept for it. */
   asALine?: boolean;
 }): ReactElement {
   const said = useRef<HTMLDivElement>(null);

@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import './telling.css';
 
-/** One line of progress. It keeps its height while it is empty. */
+/** One line that says what is going on. It keeps its height while it is empty. */
 export function Status({ children }: { children?: ReactNode }): ReactElement {
   return (
     <p className="status" role="status">

@@ -1,6 +1,6 @@
 /**
- * For the `ref` of what is said: brings it into view, unless somebody is at work on something else, which
- * must not move under the hand.
+ * Used as the `ref` of a message: scrolls to it, unless somebody is working on something else,
+ * which must not move.
  */
 export function intoView(said: Element | null): void {
   const focused = document.activeElement;

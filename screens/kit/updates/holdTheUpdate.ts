@@ -1,7 +1,4 @@
-/**
- * A reload takes the page as it stands: whatever would be lost by one holds the update, and the offer
- * to reload waits until nothing does.
- */
+/** Keeps the offer to reload for an update back while a reload would lose something. */
 import { useEffect, useState } from 'react';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { isTabletApp } from '../../device/tablet.ts';
@@ -14,7 +11,7 @@ const update = createStore<PageUpdate>({ isReady: false, holds: 0 });
 export const pageUpdate: Readable<PageUpdate> = update;
 const unsaved = createStore(0);
 
-/** Gives the release, which counts once. */
+/** Holds the update until the function that this gives is called. */
 function holdTheUpdate(): () => void {
   change({ holds: update.state().holds + 1 });
   let isHeld = true;
@@ -25,7 +22,7 @@ function holdTheUpdate(): () => void {
   };
 }
 
-/** A newer build was seen. Only a reload ends that. */
+/** Called when a newer build was seen. It stays known until the page is reloaded. */
 export function theUpdateIsReady(): void {
   change({ isReady: true });
 }
@@ -34,7 +31,10 @@ export function useHoldTheUpdate(isHeld: boolean): void {
   useEffect(() => (isHeld ? holdTheUpdate() : undefined), [isHeld]);
 }
 
-/** For what is lost with the open page too: whoever leaves it by another way than its Back is asked first. */
+/**
+ * Reports unsaved work, which would be lost not only with a reload but with the open page. People
+ * who leave the page in any way are asked first.
+ */
 export function useUnsavedWork(isUnsaved: boolean): void {
   useHoldTheUpdate(isUnsaved);
   useEffect(() => {
@@ -56,7 +56,10 @@ export function useWorkUnsaved(): boolean {
   return useStore(unsaved) > 0;
 }
 
-/** For what would take the place of what is typed: the new value waits until that is saved. */
+/**
+ * Keeps the old value while there is unsaved work, as the new one would replace what is on the
+ * page.
+ */
 export function useKeptWhile(isUnsaved: boolean, value: boolean): boolean {
   const [kept, setKept] = useState(value);
   if (kept !== value && !isUnsaved) setKept(value);

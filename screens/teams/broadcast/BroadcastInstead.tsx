@@ -4,7 +4,7 @@ import { Button, Question } from '../../kit/index.ts';
 import { broadcastInsteadQuestion, TEAMS_READY_WORDS } from '../teamsWords.ts';
 import { stepButton, type TeamsPageProps } from './teamsPage.ts';
 
-/** vorbels has a meeting ready already. */
+/** Asks what to do when another meeting is already prepared at vorbels. */
 export function BroadcastInstead({
   state: { askingAbout, busy },
   actions,

@@ -18,7 +18,7 @@ import { TeamsTodaysMeetings } from './TeamsTodaysMeetings.tsx';
 export type TeamsBroadcastPagesProps = {
   account: Account;
   token: string;
-  /** The session before this one was lost to a press, which came to nothing. */
+  /** True when the last session ended during a press, which was then not carried out. */
   hasLostAPress: boolean;
   onSessionLost: (asked?: boolean) => void;
   openInTheAppTab: (subPageId: string) => Promise<void>;

@@ -32,7 +32,8 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   const agenda = useLiveAgenda({
     meetingId,
     broadcastStart: startedAtVorbelsMs,
-    // Only a press asks for it.
+    // The session is checked only after a press, and so the officer is told that the press was
+    // lost.
     onCheckSession: () => onSessionLost(true),
   });
   const listeners = useListeners(startedAtVorbelsMs);
@@ -115,7 +116,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   );
 }
 
-/** Teams forgets the address and key when its streaming stops. */
+/** The address and key stay at hand, as Teams forgets them when its streaming stops. */
 function TeamsStreamingDetails({ details }: { details: PublishDetails }): ReactElement {
   const [isOpen, setOpen] = useState(false);
   return (

@@ -3,7 +3,10 @@ import type { PublishDetails as Details } from '../../broadcast/anotherSystem/pu
 import { PublishDetails } from '../../broadcast/gettingReady/PublishDetails.tsx';
 import { TEAMS_READY_WORDS } from '../teamsWords.ts';
 
-/** Whoever has them can broadcast for the council: they are hidden from a shared screen. */
+/**
+ * The address and key for Teams. They are hidden at first, as the screen may be shared and whoever
+ * has them can broadcast for the council.
+ */
 export function TeamsPublishDetails({
   details,
   ...props

@@ -25,7 +25,10 @@ import '../../broadcast/gettingReady/goLive.css';
 
 export type TeamsReadyPageProps = TeamsPageProps & { choices: TeamsChoices };
 
-/** A meeting is prepared: the officer gives Teams the address, looks over the settings, and goes live. */
+/**
+ * The page for a prepared meeting: the officer gives Teams the address, checks the settings, and
+ * goes live.
+ */
 export function TeamsReadyPage(props: TeamsReadyPageProps): ReactElement {
   const { council, state, actions, choices, onSessionLost } = props;
   const { meetingId, busy, publishDetails, noLongerPrepared, video } = state;

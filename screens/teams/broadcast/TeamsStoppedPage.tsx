@@ -7,7 +7,7 @@ import { TEAMS_STOPPED_WORDS as WORDS } from '../teamsWords.ts';
 
 export type TeamsStoppedPageProps = {
   council: string;
-  /** 0 when it is not known. */
+  /** The meeting's id, or 0 when it is not known. */
   meetingId: number;
   openInTheAppTab: (subPageId: string) => Promise<void>;
   onDone: () => void;

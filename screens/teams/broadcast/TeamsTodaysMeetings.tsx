@@ -14,7 +14,7 @@ export function TeamsTodaysMeetings(props: TeamsPageProps): ReactElement {
   const area = useRef<HTMLDivElement>(null);
   function lookAgain(): void {
     actions.lookAgain();
-    // The button goes while they are read.
+    // The button that was pressed disappears while the meetings are read, so the focus moves here.
     area.current?.focus();
   }
   return (

@@ -46,7 +46,7 @@ function keptInThePage() {
   };
 }
 
-/** Vorbels doesn't answer while it has no row. */
+/** A vorbels that gives no answer while `row` is null. */
 type PlayedVorbels = TeamsBroadcastCalls & {
   row: ControlRow | null;
   stream: StreamHealth | null;
@@ -140,7 +140,7 @@ test('a meeting is prepared, streamed by Teams without its picture, and stopped'
   expect(said).toEqual(['prepare', 'start {"teams":true,"video":false}', 'stop']);
 });
 
-test('while one is prepared it is asked first, and nothing begins beside a meeting on air', async () => {
+test('the officer is asked before another meeting replaces a prepared one, and none begins while one is on air', async () => {
   const { actions, state, vorbels, said, pass } = await openTheTab();
   vorbels.row = { ...PREPARED, meetingId: 8 };
   actions.broadcast(PLANNING);
@@ -162,7 +162,7 @@ test('while one is prepared it is asked first, and nothing begins beside a meeti
   expect([another.state().phase, another.said]).toEqual(['prepared', ['prepare']]);
 });
 
-test('a tab opened again finds its meeting, with what was chosen for it', async () => {
+test('a tab that is opened again finds its meeting and the choices for it', async () => {
   const first = await openTheTab(PREPARED);
   first.actions.setVideo(false);
   const again = await openTheTab(PREPARED, first.storage);
@@ -221,7 +221,7 @@ test('the page of a stopped meeting gives way once another broadcast is on air',
   const { actions, state, vorbels, pass } = await openTheTab(LIVE);
   actions.stop();
   await pass();
-  // vorbels shows it for a moment longer.
+  // vorbels shows the stopped meeting as live for a moment longer.
   vorbels.row = LIVE;
   await pass(10_000);
   expect(state().phase).toBe('stopped');
@@ -282,7 +282,7 @@ test('a press that comes while the tab looks does not keep it from finding the b
   expect(state().phase).toBe('live');
 });
 
-test('a press that waited while the session was lost is told of, and not carried out', async () => {
+test('a press that was waiting when the session ended is not carried out, and the officer is told', async () => {
   const { actions, said, end, pass } = await openTheTab(PREPARED);
   actions.start();
   end();
@@ -351,7 +351,7 @@ test("a pause claims no silence of a meeting that a colleague's device broadcast
   expect(state()).toMatchObject({ onAir: 'onAir', paused: false, problem: null });
 });
 
-test('a sound that did not obey is still known after another sign-in', async () => {
+test('after another sign-in, the tab still knows that Teams was not silenced', async () => {
   const { actions, vorbels, pass, storage } = await openTheTab(LIVE);
   vorbels.relay = 'notReached';
   actions.pause();
@@ -374,7 +374,7 @@ test('a sound that did not obey is still known after another sign-in', async () 
   expect(third.state()).toMatchObject({ onAir: 'paused', problem: null });
 });
 
-test('a resume that began anew says so', async () => {
+test('a resume that began a new broadcast says so', async () => {
   const { actions, state, pass } = await openTheTab(LIVE);
   actions.pause();
   await pass();

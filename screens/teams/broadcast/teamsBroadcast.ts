@@ -1,7 +1,7 @@
 /**
- * A meeting that Teams itself streams to vorbels. The tab has no part in its sound: it gives the
- * officer the address and key for Teams, tells vorbels of the meeting, and says what vorbels hears.
- * All of it is found again at vorbels whenever the tab opens.
+ * A meeting whose sound Teams itself streams to vorbels. The tab gives the officer the address and
+ * key for Teams, tells vorbels when the meeting begins, pauses and ends, and says what vorbels
+ * hears. It stores nothing of that: each time it opens, it asks vorbels.
  */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { READ_EVERY_MILLISECONDS } from '../../broadcast/anotherSystem/readAgainAndAgain.ts';
@@ -51,9 +51,12 @@ export type TeamsBroadcastParts = {
   council: string;
   vorbels: TeamsBroadcastCalls;
   choices: TeamsChoices;
-  /** A new one is asked for, and this broadcast then begins anew. `asked`: by a press that came to nothing. */
+  /**
+   * Called when the session is over. A new one is then asked for, and this controller is made
+   * again. `asked` is true when a press was lost with it.
+   */
   sessionLost(asked: boolean): void;
-  /** To be told from the start, as of a press that was lost with the session before. */
+  /** A message to show from the start, such as that a press was lost with the last session. */
   problem: string | null;
   timers: Timers;
   now(): number;
@@ -81,15 +84,15 @@ export type TeamsBroadcastCalls = Pick<
 
 export type TeamsBroadcastState = Omit<StreamedMeetingState, 'phase'> & {
   phase: StreamedMeetingState['phase'] | 'stopped';
-  /** Just now. */
+  /** The meeting that was just stopped. */
   stoppedMeeting: StoppedMeeting | null;
-  /** Today's. */
+  /** Today's meetings. */
   meetings: MeetingsRead;
-  /** It is paused at vorbels, but listeners may still hear Teams. */
+  /** True when the meeting is paused at vorbels, but listeners may still hear Teams. */
   notSilenced: boolean;
-  /** Told on air, after a resume that began a new broadcast. */
+  /** Shown on air after a resume that began a new broadcast. */
   resumeNotice: string | null;
-  /** Null while it is not known. */
+  /** Null while vorbels has not said. */
   transcriptionOffered: boolean | null;
   transcription: MeetingSwitch;
   publicBroadcast: MeetingSwitch;
@@ -109,7 +112,7 @@ export type TeamsBroadcast = Readable<TeamsBroadcastState> & {
   end(): void;
 };
 
-/** Beside the meeting. */
+/** What is known apart from the meeting itself. */
 type Known = Pick<
   TeamsBroadcastState,
   'stoppedMeeting' | 'resumeNotice' | 'transcriptionOffered'
@@ -147,7 +150,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     watches: [
       watchForANewDay(todaysMeetings, timers),
       {
-        // After a change whose answer was lost.
+        // After a change whose answer was lost, the switch is read until it is known.
         key: () =>
           whileSo(
             meeting.known.inHand.phase === 'prepared' && known.switches.transcription.answerLost,
@@ -155,12 +158,13 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         begin: () => every(timers, READ_EVERY_MILLISECONDS, readTheTranscription),
       },
       {
-        // However a pause began or ended, and wherever.
+        // A warning about Teams' sound ends when a pause begins or ends, wherever that was done.
         key: () => (meeting.known.inHand.phase === 'live' ? String(meeting.known.paused) : null),
         begin: () => soundIs(meeting.known.paused ? { notBack: false } : { notSilenced: false }),
       },
       {
-        // The page of the last one asks for the streaming in Teams to be turned off.
+        // The page of a stopped meeting asks the officer to turn off the streaming in Teams. It
+        // must go when the next broadcast begins.
         key: () => whileSo(known.stoppedMeeting !== null),
         begin: () => every(timers, READ_EVERY_MILLISECONDS, () => void makeWayForTheNext()),
       },
@@ -229,7 +233,10 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     return row;
   }
 
-  /** vorbels may go on showing the stopped broadcast for a moment. */
+  /**
+   * Closes that page once another broadcast is on air. vorbels can go on showing the stopped one
+   * for a moment.
+   */
   async function makeWayForTheNext(): Promise<void> {
     const { stoppedMeeting } = known;
     const row = await readTheRow().catch(() => null);
@@ -256,14 +263,14 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       const { meetingId } = meeting.known.inHand;
       const asked = vorbels.pauseMeeting(meetingId);
       const { said, relay } = await asked.catch((failure: unknown) => {
-        // vorbels may show it paused all the same, and nobody knows what listeners hear.
+        // vorbels may have paused the meeting all the same, and nobody knows what listeners hear.
         if (isNotAnswering(failure)) soundIs({ notSilenced: true });
         throw failure;
       });
       if (said === 'notRunning') throw new OfficerRefusal(MESSAGE_NOTHING_TO_PAUSE);
       meeting.known.paused = true;
       known.resumeNotice = null;
-      // Where the sound comes from a colleague's device, vorbels silences nothing.
+      // When the sound comes from a colleague's device, vorbels can't silence it.
       const notFromTeams = relay === 'none';
       soundIs({ notSilenced: notFromTeams || relay === 'notReached', notFromTeams });
     });

@@ -1,7 +1,7 @@
 /**
- * What the officer chose for the meeting that is got ready, and whether Teams' sound obeyed since, so
- * that it is still known when the tab opens again, or after another sign-in. There is one such meeting at most. Teams can refuse its web view any storage: then it holds
- * for as long as the page.
+ * Stores what the officer chose for the meeting, and whether Teams' sound followed the last pause
+ * or resume. It is then still known when the tab is opened again or after another sign-in. There is
+ * at most one such meeting. If Teams allows no storage, this lasts only as long as the page.
  */
 import { isARecord, isOneOf, recordFromJson, textIn } from '../../../tools/records.ts';
 import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/youTube.ts';
@@ -9,11 +9,14 @@ import { YOUTUBE_PRIVACIES, type YouTubePrivacy } from '../../vorbels/meetings/y
 export type MeetingChoices = {
   video?: boolean;
   youTubePrivacy?: YouTubePrivacy;
-  /** It was to be paused, but listeners may still hear Teams. */
+  /** True when the meeting was paused, but listeners may still hear Teams. */
   notSilenced?: boolean;
-  /** A colleague's device broadcasts it, so that a pause from here silences nothing. */
+  /**
+   * True when a colleague's device broadcasts the meeting, so that a pause from here doesn't
+   * silence it.
+   */
   notFromTeams?: boolean;
-  /** It was resumed, but the sound from Teams was not turned back on. */
+  /** True when the meeting was resumed, but the sound from Teams did not come back. */
   notBack?: boolean;
 };
 
@@ -46,7 +49,7 @@ export function createTeamsChoices(
       if (text === null) storage().removeItem(KEPT_AS);
       else storage().setItem(KEPT_AS, text);
     } catch {
-      // The copy in memory stands in.
+      // The copy in memory is used instead.
     }
   }
 

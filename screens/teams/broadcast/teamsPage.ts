@@ -1,4 +1,4 @@
-/** What the pages of a broadcast in Teams share. */
+/** The props and helpers that the pages of a broadcast in Teams share. */
 import type { Account } from '../../vorbels/account/sessionDetails.ts';
 import type { StreamedMeetingStep } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { TeamsBroadcastActions, TeamsBroadcastState } from './teamsBroadcast.ts';
@@ -7,11 +7,14 @@ export type TeamsPageProps = {
   council: Account;
   state: TeamsBroadcastState;
   actions: TeamsBroadcastActions;
-  /** `asked`: by a press that came to nothing. */
+  /** `asked` is true when a press was lost with the session. */
   onSessionLost: (asked?: boolean) => void;
 };
 
-/** For a button that begins a step: pending while that one runs, and off while another does. */
+/**
+ * The state of a button that begins a step: pending during that step, and disabled during any
+ * other.
+ */
 export function stepButton(busy: StreamedMeetingStep | null, step: StreamedMeetingStep) {
   return { isPending: busy === step, isDisabled: busy !== null && busy !== step };
 }

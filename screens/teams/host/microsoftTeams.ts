@@ -1,4 +1,4 @@
-/** Microsoft's own library for tabs. */
+/** Talks to Teams through Microsoft's own library for tabs. */
 import { app, authentication, pages } from '@microsoft/teams-js';
 import type { TeamsClient } from './teamsClient.ts';
 

@@ -1,6 +1,6 @@
 /**
- * How the tab is found: the address that Teams opens, and the pages within the application's own tab.
- * The application's registration with Teams names both.
+ * The address that Teams opens, and the names of the pages in the application's own tab. Both are
+ * also in the application's registration with Teams.
  */
 import {
   type MeetingTab,
@@ -9,7 +9,7 @@ import {
 } from '../../vorbels/meetings/meetingTabs.ts';
 import { TEAMS_VIEW } from '../../device/view.ts';
 
-/** The application's own tab. */
+/** The name of the application's own tab. */
 export const TEAMS_PAGE_ID = 'ondraval';
 
 const A_MEETINGS_TAB = /^meeting-([1-9][0-9]{0,9})-([a-z]+)$/;
@@ -18,7 +18,10 @@ export function teamsContentAddress({ origin, pathname }: Pick<URL, 'origin' | '
   return `${origin}${pathname}?view=${TEAMS_VIEW}`;
 }
 
-/** Of a page's query. Else it is a meeting's tab, which only broadcasts. */
+/**
+ * True when the page's address asks for the whole application. Otherwise it is the tab of a
+ * meeting, which only broadcasts.
+ */
 export function isWholeAppWanted(query: string): boolean {
   return new URLSearchParams(query).get('tab') === 'app';
 }
@@ -27,7 +30,7 @@ export function meetingSubPageId({ meetingId, tab }: OpensMeeting): string {
   return `meeting-${meetingId}-${tab}`;
 }
 
-/** Null for any other page. */
+/** The meeting that a page is for, or null. */
 export function meetingOfSubPage(subPageId: string | null): OpensMeeting | null {
   const [, meetingId, tab = ''] = A_MEETINGS_TAB.exec(subPageId ?? '') ?? [];
   if (!Object.hasOwn(MEETING_TABS_IN_WORDS, tab)) return null;

@@ -1,7 +1,7 @@
-/** The few things that the tab asks of Microsoft Teams. */
+/** What the tab needs from Microsoft Teams. */
 
 export type TeamsClient = {
-  /** Before anything else. It fails for a page that is not inside Teams. */
+  /** Must be called before anything else. Fails for a page that is not inside Teams. */
   initialise(): Promise<void>;
   readContext(): Promise<{
     frameContext: string | null;
@@ -9,15 +9,17 @@ export type TeamsClient = {
     theme: string | null;
   }>;
   onThemeChange(listener: (theme: string) => void): void;
-  /** Of the person signed in to Teams, for this application. */
+  /** A token for this application, of the person who is signed in to Teams. */
   getToken(): Promise<string>;
   canNavigateWithinTheApp(): boolean;
   navigateWithinTheApp(pageId: string, subPageId: string): Promise<void>;
 
-  /** While the tab is being added: the press of Save waits for one of the answers. */
+  /**
+   * Called when somebody presses Save while adding the tab. Teams waits for one of the two answers.
+   */
   onSave(save: (answer: { saved(): void; notSaved(because: string): void }) => void): void;
   configureTheTab(tab: TabConfiguration): Promise<void>;
-  /** Lets the person press Save. */
+  /** Enables Save. */
   tabCanBeSaved(): void;
 };
 

@@ -1,4 +1,4 @@
-/** Microsoft Teams around the page: where it shows it, in which colours, and who is signed in there. */
+/** What surrounds the page in Teams: where it is shown, in which colours, and who is signed in. */
 import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { TEAMS_PAGE_ID } from './tabAddresses.ts';
@@ -11,7 +11,7 @@ export type TeamsHost = {
   surface: TeamsSurface;
   theme: TeamsTheme;
   onThemeChange(listener: (theme: TeamsTheme) => void): void;
-  /** What the page was opened for, within the application's own tab. */
+  /** Which page was asked for within the application's own tab. */
   subPageId: string | null;
   openInTheAppTab(subPageId: string): Promise<void>;
   /** Fails when Teams refuses. */
@@ -55,18 +55,18 @@ function readTheme(theme: string | null): TeamsTheme {
 }
 
 export type TeamsConnectionState = {
-  /** Null while connecting. */
+  /** Null while the connection is made. */
   host: TeamsHost | null;
   theme: TeamsTheme;
   hasFailed: boolean;
 };
 
 export type TeamsConnection = Readable<TeamsConnectionState> & {
-  /** Once in the tab's life: more calls do nothing. */
+  /** Connects to Teams. Only the first call counts. */
   begin(): void;
 };
 
-/** It may never, and say nothing of it. */
+/** How long Teams may take to answer, as it can fail to without saying so. */
 export const TEAMS_ANSWERS_WITHIN_MILLISECONDS = 30_000;
 
 export function createTeamsConnection(

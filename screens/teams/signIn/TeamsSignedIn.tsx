@@ -20,7 +20,7 @@ import { createTeamsSignIn, type TeamsSignInActions } from './teamsSignIn.ts';
 
 export type TeamsSignedInProps = { host: TeamsHost; isWholeAppWanted: boolean };
 
-/** Whatever the person who is signed in to Teams may see of Ondraval. */
+/** Signs the person in through Teams, and shows what they may see of Ondraval. */
 export function TeamsSignedIn({ host, isWholeAppWanted }: TeamsSignedInProps): ReactElement {
   const [signIn] = useState(() =>
     createTeamsSignIn({

@@ -1,6 +1,9 @@
 import { recordFromJson, textIn } from '../../../tools/records.ts';
 
-/** Whose sign-in a token of Microsoft's is. It is only shown: nobody has looked at the signature. */
+/**
+ * The account's name in a token of Microsoft's. It is only for showing, as nobody has checked the
+ * token's signature.
+ */
 export function teamsAccountName(token: string): string | null {
   const [, payload = ''] = token.split('.');
   const facts = recordFromJson(textOfBase64Url(payload) ?? '');

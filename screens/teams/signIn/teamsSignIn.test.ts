@@ -16,7 +16,8 @@ function tokenSaying(payload: string): string {
 }
 
 test.each([
-  // Its letters need the two that base64url writes differently, and one byte is left over.
+  // This text uses both characters that base64url writes differently, and its last group isn't
+  // full.
   [tokenSaying('{"preferred_username":" zoë?>@ferncombe.gov.uk "}'), 'zoë?>@ferncombe.gov.uk'],
   [tokenSaying('{"preferred_username":" "}'), null],
   [tokenSaying('{"name":"Zoë"}'), null],
@@ -27,7 +28,7 @@ test.each([
   expect(teamsAccountName(token)).toBe(account);
 });
 
-/** Each answer is given once; a failure is thrown. */
+/** Gives the answers one after another. One that is an error is thrown. */
 async function startSignIn(...answers: unknown[]) {
   const asked: unknown[][] = [];
   const timers = createHandTimers();
@@ -110,7 +111,7 @@ test('a council is chosen, from a list that stays when vorbels does not answer, 
   expect(councils).toEqual([null, ...Array(5).fill('wharfe'), null, 'wharfe', null]);
 });
 
-test('a lost session is replaced without a word, unless it is lost at once', async () => {
+test('a lost session is replaced without a message, unless it is lost at once', async () => {
   const answers = ['no token', SESSION, SESSION];
   const { signIn, asked, settle, pass } = await startSignIn(...answers);
   expect(signIn.state()).toMatchObject({
@@ -128,11 +129,11 @@ test('a lost session is replaced without a word, unless it is lost at once', asy
   expect(signIn.state()).toMatchObject({ status: 'problem' });
 });
 
-test('a press that came to nothing with its session is told of once there is another', async () => {
+test('the officer is told of a press that was lost with its session once there is a new one', async () => {
   const newer = { ...SESSION, token: 'newer' };
   const { signIn, settle, pass } = await startSignIn(SESSION, newer, SESSION);
   pass(60_000);
-  // The press is answered after something else that lost it.
+  // The press is answered after another request has already lost the session.
   signIn.actions.sessionLost('session');
   signIn.actions.sessionLost('session', true);
   expect(await settle()).toMatchObject({ token: 'newer', hasLostAPress: true });

@@ -1,6 +1,6 @@
 /**
- * Signs in to Ondraval with the Microsoft account that is signed in to Teams. Nothing of it is stored:
- * each opening of the tab signs in anew.
+ * Signs the person in to Ondraval with the Microsoft account that they use in Teams. Nothing is
+ * stored, so each opening of the tab signs in again.
  */
 import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
@@ -20,9 +20,12 @@ import { teamsAccountName } from './teamsAccountName.ts';
 
 export type TeamsSignInState =
   | { status: 'signingIn' }
-  /** vorbels does not know the Microsoft account yet. Its name is null where the token has none. */
+  /**
+   * vorbels does not know the Microsoft account yet. `account` is its name, or null if the token
+   * has none.
+   */
   | { status: 'linkNeeded'; problem: string | null; busy: boolean; account: string | null }
-  /** `master`: Ondraval's own support, which may open any council. */
+  /** `master` is true for Ondraval's own support, who may open any council. */
   | {
       status: 'choosingCouncil';
       councils: readonly CouncilToChoose[];
@@ -30,7 +33,10 @@ export type TeamsSignInState =
       busy: boolean;
     }
   | { status: 'problem'; message: string }
-  /** `hasLostAPress`: by the end of the session before, and the person is to know. */
+  /**
+   * `hasLostAPress` is true when a press was lost with the last session, which the person must be
+   * told.
+   */
   | { status: 'signedIn'; token: string; details: SessionDetails; hasLostAPress: boolean };
 
 export type TeamsSignInActions = {
@@ -38,8 +44,8 @@ export type TeamsSignInActions = {
   link(invitation: string): void;
   tryAgain(): void;
   /**
-   * vorbels no longer takes the session of this token: a new one is asked for, without a word unless a
-   * press came to nothing.
+   * Called when vorbels no longer takes this token's session. A new one is asked for, and the
+   * person hears of it only if a press was lost.
    */
   sessionLost(token: string, hasLostAPress?: boolean): void;
   termsAccepted(terms: TermsRecord): void;
@@ -47,7 +53,7 @@ export type TeamsSignInActions = {
 
 export type TeamsSignIn = Readable<TeamsSignInState> & {
   actions: TeamsSignInActions;
-  /** Once in the tab's life: more calls do nothing. */
+  /** Signs in for the first time. Only the first call counts. */
   begin(): void;
 };
 
@@ -61,14 +67,20 @@ export type TeamsSignInParts = {
 const MESSAGE_TEAMS_GAVE_NO_SIGN_IN =
   'Microsoft Teams would not give Ondraval a sign-in. Try again, and contact your IT team if it says this again.';
 
-/** A session that is lost sooner would be lost again and again: the person is asked then. */
+/**
+ * If a session is lost sooner than this, the next one would probably be too, so the person is
+ * asked.
+ */
 const A_SESSION_LASTS_AT_LEAST_MILLISECONDS = 10_000;
 
 export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
   const { requests, timers, monotonicNow } = parts;
   const store = createStore<TeamsSignInState>({ status: 'signingIn' });
   let teamsToken: string | null = null;
-  /** Of several: a session that ends on air is replaced at the same one, without another choice. */
+  /**
+   * The chosen council, if there are several. When a session ends on air, the new one is for the
+   * same council without another question.
+   */
   let chosenCouncil: string | null = null;
   let signedInAt = 0;
   let hasBegun = false;
@@ -103,7 +115,7 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
     store.set({ status: 'signingIn' });
     signInsBegun += 1;
     const thisOne = signInsBegun;
-    // It may come after all, as when Teams had something to ask first.
+    // The answer can still come later, for example if Teams had to ask the person something first.
     const cancel = timers.after(TEAMS_ANSWERS_WITHIN_MILLISECONDS, noSignIn);
     let microsoftToken: string;
     try {
@@ -122,7 +134,7 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
       if (!isOfStatus(failure, 403)) toProblem(messageOf(failure));
       else if (chosenCouncil === null) askForTheCode(microsoftToken, null);
       else {
-        // No longer linked at that one, but perhaps at others.
+        // The account is no longer linked to this council, but perhaps to others.
         chosenCouncil = null;
         await signIn();
       }
@@ -181,13 +193,13 @@ export function createTeamsSignIn(parts: TeamsSignInParts): TeamsSignIn {
       chooseCouncil: (uid) => void chooseCouncil(uid),
       link: (invitation) => void link(invitation),
       tryAgain() {
-        // Signed out by the person, who may want another council.
+        // The person has signed out, and may want another council.
         if (store.state().status === 'signedIn') chosenCouncil = null;
         void signIn();
       },
       sessionLost(token, asked = false) {
         const state = store.state();
-        // Several requests lose it at once, and one of them is answered.
+        // Several requests can lose the same session, and only the first asks for a new one.
         if (state.status === 'signedIn' && state.token !== token) return;
         hasLostAPress ||= asked;
         if (state.status !== 'signedIn') return;
