@@ -107,3 +107,22 @@ test(
     expect(ferncombe.action).toBe('offline');
   },
 );
+
+test('the browser asks before a page is left whose stop vorbels has yet to hear of', async () => {
+  const screens = await startScreens();
+  onTestFinished(screens.close);
+  const { relay, store, vorbels } = screens.council;
+  const page = await screens.open({ signedInAs: 1 });
+  await goOnAir(page, screens.council);
+  const slowly = { delivery: { head: { afterMilliseconds: 4000 } } };
+  vorbels.script('GET /info/ctrl/:council', slowly);
+  await press(page, 'Stop the broadcast');
+  await press(page, 'Stop now');
+  await until('the stop at the relay', () => relay.broadcasts[0]?.isOver === true, COMES_WITHIN);
+  const asked = page.waitForEvent('dialog');
+  const leaving = page.reload({ timeout: 1000 }).catch(() => {});
+  await (await asked).dismiss();
+  await leaving;
+  const ferncombe = councilIn(store, COUNCIL);
+  await until('the stop at vorbels', () => ferncombe.action === 'offline', COMES_WITHIN);
+});

@@ -10,6 +10,7 @@ import { CouncilScreen } from '../../council/CouncilScreen.tsx';
 import type { AboutScreenProps } from '../../council/about/AboutScreen.tsx';
 import type { OpensMeeting } from '../../vorbels/meetings/meetingTabs.ts';
 import { deskSectionsFor } from '../../desk/deskSections.ts';
+import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { onActive } from '../../device/onActive.ts';
 import { realTimers } from '../../../tools/timers.ts';
 import {
@@ -110,6 +111,10 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
   const [timesReopened, setTimesReopened] = useState(0);
   const thisDevice = useStore(broadcast.thisDevice);
+  // A browser has nothing that would tell vorbels of the stop later.
+  const isStopOwed =
+    thisDevice.busy === 'stopping' && captureForThisDevice()?.relayHoldsTheCredential === true;
+  useEffect(() => (isStopOwed ? askBeforeThePageIsLeft() : undefined), [isStopOwed]);
   const isBroadcasting =
     useStore(broadcast.anotherSystem).phase === 'live' || thisDevice.capture.phase !== 'idle';
   useBringTheBroadcastForward(props, open, isBroadcasting, () => {
