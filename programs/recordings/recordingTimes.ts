@@ -3,34 +3,48 @@
  * written.
  */
 import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { codeOf } from '../shared/errors.ts';
-import { withoutUnconfirmedEnd } from './noteOperations.ts';
+import { unconfirmedPartsAtTheEnd } from './noteOperations.ts';
 import type { NotesOfARecording } from './recordingNotes.ts';
 import { stampedAtClock } from './recordingsFolder.ts';
 
-/** The last sound known to be the meeting's: when its broadcast stopped. 0 when there is none. */
-export function lastSoundAt(folder: string, notes: NotesOfARecording): Promise<number> {
-  return lastRecordedAt(folder, withoutUnconfirmedEnd(notes));
+/** For each part in the notes, in order, when its file was last written. Null for a missing one. */
+export type PartsWritten = readonly (number | null)[];
+
+/** Fails for a part that cannot be looked at, unless `look` gives something in its place. */
+export function whenThePartsWereWritten(
+  folder: string,
+  { parts }: NotesOfARecording,
+  look = writtenAt,
+): Promise<PartsWritten> {
+  return Promise.all(parts.map(({ file }) => look(join(folder, file))));
+}
+
+export async function writtenAt(path: string): Promise<number | null> {
+  try {
+    const found = await stat(path);
+    return found.isFile() ? found.mtimeMs : null;
+  } catch (error) {
+    if (codeOf(error) === 'ENOENT' || codeOf(error) === 'ENOTDIR') return null;
+    throw error;
+  }
+}
+
+/**
+ * The last sound known to be the meeting's: when its broadcast stopped. 0 when there is none. Once
+ * the recording is over, the notes have to be those with the Stop.
+ */
+export function lastSoundAt(notes: NotesOfARecording, written: PartsWritten): number {
+  return lastRecordedAt(written.slice(0, notes.parts.length - unconfirmedPartsAtTheEnd(notes)));
 }
 
 /** The last sound at all, confirmed or not. 0 when there is none. */
-export async function lastRecordedAt(folder: string, notes: NotesOfARecording): Promise<number> {
-  const times = await Promise.all(notes.parts.map(({ file }) => writtenAt(join(folder, file))));
-  return Math.floor(Math.max(0, ...times));
+export function lastRecordedAt(written: PartsWritten): number {
+  return Math.floor(Math.max(0, ...written.map((atClock) => atClock ?? 0)));
 }
 
-/** Has a time for a recording without sound too: the Stop press, or else what its name says. */
-export async function recordedAt(folder: string, notes: NotesOfARecording): Promise<number> {
-  const latest = Math.max(await lastRecordedAt(folder, notes), notes.stopPressedAtClock);
-  return latest === 0 ? stampedAtClock(basename(folder)) : latest;
-}
-
-async function writtenAt(path: string): Promise<number> {
-  try {
-    return (await stat(path)).mtimeMs;
-  } catch (error) {
-    if (codeOf(error) === 'ENOENT' || codeOf(error) === 'ENOTDIR') return 0;
-    throw error;
-  }
+/** Has a time for a recording without sound too: the Stop press, or else what its id says. */
+export function recordedAt(id: string, notes: NotesOfARecording, written: PartsWritten): number {
+  return Math.max(lastRecordedAt(written), notes.stopPressedAtClock) || stampedAtClock(id);
 }

@@ -6,14 +6,13 @@ import { temporaryFolder } from '../../testing/temporaryFolder.ts';
 import { addPart, noteThatStopWasPressed } from './noteOperations.ts';
 import { realNotesClocks } from './notesClocks.ts';
 import { isOver } from './recordingIsOver.ts';
-import { lastRecordedAt, lastSoundAt, recordedAt } from './recordingTimes.ts';
 import {
-  everyRecordingIn,
-  hasALaterOneOfTheSameMeeting,
-  isAnId,
-  recordingId,
-  stampedAtClock,
-} from './recordingsFolder.ts';
+  lastRecordedAt,
+  lastSoundAt,
+  recordedAt,
+  whenThePartsWereWritten,
+} from './recordingTimes.ts';
+import { everyRecordingIn, isAnId, recordingId, stampedAtClock } from './recordingsFolder.ts';
 import { markTheStop } from './markers.ts';
 
 const ID = 'abc-1234-20261014T090507Z';
@@ -61,21 +60,6 @@ test('only folders named as ids are recordings, oldest first', async () => {
   );
 });
 
-test.each([
-  ['a-1-20260101T000000Z', true],
-  ['a-1-20260101T000001Z', false],
-  ['a-2-20260101T000000Z', false],
-  ['a-0-20260101T000000Z', false],
-  ['not an id', false],
-])('the meeting of %s was recorded again later: %s', async (id, is) => {
-  const recordings = temporaryFolder();
-  const others = ['a-1-20260101T000001Z', 'b-1-20260101T000002Z', 'a-0-20260101T000003Z'];
-  for (const name of new Set([...others, 'a-2-20260101T000000Z', id])) {
-    mkdirSync(join(recordings, name));
-  }
-  expect(await hasALaterOneOfTheSameMeeting(recordings, join(recordings, id))).toBe(is);
-});
-
 test('the last sound leaves out what nobody has vouched for', async () => {
   const folder = join(temporaryFolder(), ID);
   mkdirSync(folder);
@@ -85,12 +69,14 @@ test('the last sound leaves out what nobody has vouched for', async () => {
     writeFileSync(file, '');
     utimesSync(file, seconds, seconds);
   }
-  expect(await lastSoundAt(folder, notes)).toBe(5000);
-  expect(await lastRecordedAt(folder, notes)).toBe(6789);
-  expect(await recordedAt(folder, notes)).toBe(6789);
-  expect(await recordedAt(folder, notesWithParts([]))).toBe(stampedAtClock(ID));
+  const written = await whenThePartsWereWritten(folder, notes);
+  expect(written).toEqual([5000, 4000, expect.closeTo(6789.9), null]);
+  expect(lastSoundAt(notes, written)).toBe(5000);
+  expect(lastRecordedAt(written)).toBe(6789);
+  expect(recordedAt(ID, notes, written)).toBe(6789);
+  expect(recordedAt(ID, notesWithParts([]), [])).toBe(stampedAtClock(ID));
   noteThatStopWasPressed(notes, 9000, true);
-  expect(await recordedAt(folder, notes)).toBe(9000);
+  expect(recordedAt(ID, notes, written)).toBe(9000);
 });
 
 test('a recording is over by its notes, a Stop marker or a reason of the finishing', async () => {

@@ -3,7 +3,7 @@
  * second in which it went live, as in "abc-1234-20261014T090507Z".
  */
 import { mkdir, readdir } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { codeOf } from '../shared/errors.ts';
 import { NO_MEETING } from './recordingNotes.ts';
 
@@ -80,43 +80,6 @@ export async function everyRecordingIn(recordings: string): Promise<string[]> {
     if (codeOf(error) === 'ENOENT') return [];
     throw error;
   }
-}
-
-export type WhatARecordingIsOf = { council: string; meetingId: number; imported: boolean };
-
-/**
- * Whether the same meeting was recorded again later on this computer. Recordings without a meeting
- * share the number 0, so they and imported ones never count as one meeting's.
- */
-export async function hasALaterOneOfTheSameMeeting(
-  recordings: string,
-  folder: string,
-  whatItIsOf: (
-    folder: string,
-  ) => WhatARecordingIsOf | null | Promise<WhatARecordingIsOf | null> = ofItsName,
-): Promise<boolean> {
-  const id = basename(folder);
-  if (!isAnId(id)) return false;
-  const own = await whatItIsOf(folder);
-  if (own === null || !isOfAMeeting(own)) return false;
-  for (const another of await everyRecordingIn(recordings)) {
-    if (stampOf(basename(another)) <= stampOf(id)) continue;
-    const other = await whatItIsOf(another);
-    if (other === null || !isOfAMeeting(other)) continue;
-    if (other.council === own.council && other.meetingId === own.meetingId) return true;
-  }
-  return false;
-}
-
-function isOfAMeeting({ meetingId, imported }: WhatARecordingIsOf): boolean {
-  return meetingId !== NO_MEETING && !imported;
-}
-
-function ofItsName(folder: string): WhatARecordingIsOf | null {
-  const id = basename(folder);
-  if (!isAnId(id)) return null;
-  const [council = '', meetingId] = id.split('-');
-  return { council, meetingId: Number(meetingId), imported: false };
 }
 
 function stampOf(id: string): string {

@@ -2,21 +2,19 @@
  * Joins the recordings that the screens have finished, so that the officer need not wait for a run.
  * They are joined one after another, and never while a run joins or checks one.
  */
-import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { messageOf } from '../../shared/errors.ts';
 import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { saysTheDiskIsTooFull } from '../job/joinStep.ts';
 import { TooLittleDiskSpace, NotWhole } from '../joining/joinFailures.ts';
 import {
-  isJoined,
-  joinFailedForGood,
   joinUnlessJoined,
   saysTheCheckRefused,
   saysWhatWasJoined,
   type JoinParts,
   type JoinTold,
 } from '../joining/joinedRecording.ts';
+import { asItStands, type RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import type {
   JoinsWantingDiskSpace,
   RememberedSinceTheAppStarted,
@@ -27,8 +25,9 @@ export type BackgroundJoins = {
    * Settles once the join is queued. A recording that is joined already, or not to be tried, gets
    * none.
    */
-  readonly join: (id: string, folder: string, notes: NotesOfARecording) => Promise<void>;
-  readonly isNotToBeTried: (id: string, folder: string) => Promise<boolean>;
+  readonly join: (recording: RecordingInHand) => Promise<void>;
+  /** True while the application runs for a join that failed, and for an hour when the disk is full. */
+  readonly isNotToBeTriedNow: (id: string) => boolean;
   /** True for a join that is queued or under way, here or in a run. */
   readonly isBeingJoined: (id: string) => boolean;
   /** Tells the main process of a run's own join. */
@@ -53,15 +52,11 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
   const inTurn = createTurns();
   let last = Promise.resolve();
 
-  async function isNotToBeTried(id: string, folder: string): Promise<boolean> {
-    return (
-      remembered.joinFailedSinceTheAppStarted(id) ||
-      wantingDiskSpace.waiting(id, clock()) ||
-      (await joinFailedForGood(folder))
-    );
+  function isNotToBeTriedNow(id: string): boolean {
+    return remembered.joinFailedSinceTheAppStarted(id) || wantingDiskSpace.waiting(id, clock());
   }
 
-  async function joinOne(id: string, folder: string, notes: NotesOfARecording): Promise<void> {
+  async function joinOne({ id, folder, notes }: RecordingInHand): Promise<void> {
     tell({ kind: 'joinBegun', recording: id });
     let failed = false;
     try {
@@ -89,13 +84,15 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
   }
 
   return {
-    async join(id, folder, notes) {
-      if ((await isJoined(folder)) || (await isNotToBeTried(id, folder))) return;
+    async join(recording) {
+      const { id } = recording;
+      const { joinedBytes, joinFailedForGood } = await asItStands(recording);
+      if (joinedBytes !== null || joinFailedForGood || isNotToBeTriedNow(id)) return;
       if (beingJoined.has(id)) return;
       beingJoined.add(id);
-      last = inTurn(() => joinOne(id, folder, notes));
+      last = inTurn(() => joinOne(recording));
     },
-    isNotToBeTried,
+    isNotToBeTriedNow,
     isBeingJoined: (id) => beingJoined.has(id),
     toldOf: (id) => ({
       began() {

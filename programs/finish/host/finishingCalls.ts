@@ -3,11 +3,7 @@
  * own work is done: a join is queued and a run asked for, and neither is waited for.
  */
 import { basename } from 'node:path';
-import {
-  MADE_BY_A_BROADCAST,
-  readNotes,
-  type NotesOfARecording,
-} from '../../recordings/recordingNotes.ts';
+import { MADE_BY_A_BROADCAST } from '../../recordings/recordingNotes.ts';
 import {
   everyRecordingIn,
   isAnId,
@@ -19,7 +15,7 @@ import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 import type { RecordingCallName } from '../../../protocol/calls.ts';
 import type { FinishingAnswer } from '../../../protocol/finishMessages.ts';
 import type { Recording, RunAskedBecause, WhoDecided } from '../../../protocol/finishProtocol.ts';
-import { decideItIsOver, isOver } from '../joining/recordingOver.ts';
+import { decideItIsOver } from '../notes/recordingOver.ts';
 import {
   itIsReleased,
   itIsSetAside,
@@ -32,6 +28,11 @@ import {
   vorbelsHasTheStop,
 } from '../notes/sendingSteps.ts';
 import type { RecordingImporter } from '../recordings/imports.ts';
+import {
+  asItStands,
+  findRecording,
+  type RecordingInHand,
+} from '../recordings/recordingAsItStands.ts';
 import type {
   RecordingsBeingSent,
   RememberedSinceTheAppStarted,
@@ -100,22 +101,11 @@ const CUT_AS_ANOTHER_COUNCIL_IS_CHOSEN =
 
 const NO_TIME = 'no time was given';
 
-type FoundRecording = {
-  readonly id: string;
-  readonly folder: string;
-  readonly notes: NotesOfARecording;
-};
-
 export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls {
   const { runFolder, clock, log, recordingsChanged, askForARun } = parts;
   const { hold, joins, remembered, sendingNow, imports, logs } = parts;
 
-  async function find(recording: unknown): Promise<FoundRecording | null> {
-    if (!isAnId(recording)) return null;
-    const folder = recordingFolder(runFolder, recording);
-    const notes = await readNotes(folder);
-    return notes && { id: recording, folder, notes };
-  }
+  const find = (id: string) => findRecording(recordingFolder(runFolder, id));
 
   /**
    * Makes the call for a change that a person makes to a recording. `make` gives a refusal, or null
@@ -123,7 +113,7 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
    */
   function aChange(
     make: (
-      recording: FoundRecording,
+      recording: RecordingInHand,
       by: WhoDecided,
       atClock: number,
       asked: Asked,
@@ -150,8 +140,8 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
 
   async function listed(folder: string, lastPressedAtClock: number): Promise<Recording | null> {
     const id = basename(folder);
-    const notes = await readNotes(folder);
-    if (notes === null) {
+    const found = await findRecording(folder);
+    if (found === null) {
       // Only this line tells support of such a recording.
       if (!imports.ids.has(id) && remembered.noteSaid(`notes not read: ${id}`)) {
         log(`${id} is neither listed nor sent, as its notes are missing or cannot be read`);
@@ -159,9 +149,9 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
       return null;
     }
     try {
-      return await recordingForScreens(folder, notes, {
+      return await recordingForScreens(found, {
         joining: joins.isBeingJoined(id),
-        joinFailed: await joins.isNotToBeTried(id, folder),
+        joinFailed: joins.isNotToBeTriedNow(id),
         goingAs: sendingNow.goingAs(id),
         broadcasting: hold.isBroadcasting(),
         bytesWritten: sendingNow.bytesWrittenOf(id),
@@ -214,14 +204,14 @@ export function createFinishingCalls(parts: FinishingCallsParts): FinishingCalls
       const { id, folder, notes } = found;
       let ask = askForARun;
       try {
-        if (!(await isOver(folder, notes))) {
+        if (!(await asItStands(found)).isOver) {
           if (notes.made === MADE_BY_A_BROADCAST) ask = parts.askForAStop;
           const why = typeof because === 'string' ? because : null;
           await decideItIsOver(folder, why, clock());
           log(`finishing ${id}: the broadcast is over (${why})`);
           recordingsChanged();
         }
-        await joins.join(id, folder, notes);
+        await joins.join(found);
       } catch (error) {
         return refused(MESSAGE_NOT_FINISHED + messageOf(error));
       }

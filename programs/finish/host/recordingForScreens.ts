@@ -1,34 +1,23 @@
 /** One recording on this computer as the screens are told of it. */
-import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
-import { withoutUnconfirmedEnd } from '../../recordings/noteOperations.ts';
+import { MADE_BY_AN_IMPORT, type NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import {
-  MADE_BY_AN_IMPORT,
-  type NotedPart,
-  type NotesOfARecording,
-} from '../../recordings/recordingNotes.ts';
+  lastRecordedAt,
+  lastSoundAt,
+  whenThePartsWereWritten,
+  writtenAt,
+} from '../../recordings/recordingTimes.ts';
 import { HELD_WORDS, type Recording } from '../../../protocol/finishProtocol.ts';
 import { isOneOf } from '../../../tools/records.ts';
 import { SAMPLES_IN_A_FRAME } from '../../shared/sound/soundFormat.ts';
-import { isJoined } from '../joining/joinedRecording.ts';
-import { isOver } from '../joining/recordingOver.ts';
-import {
-  sendingAsTheScreensAreTold,
-  SENT_LINE_KEPT_FOR_MILLISECONDS,
-} from '../notes/sendingAsTold.ts';
-import {
-  isDue,
-  isReleased,
-  isSent,
-  isSetAside,
-  readSendingNotes,
-  type SendingNotes,
-} from '../notes/sendingNotes.ts';
-import { councilOf, meetingOf, titleOf } from '../recordings/whatItIsOf.ts';
+import { isDue, isReleased, isSent, isSetAside, type SendingNotes } from '../notes/sendingNotes.ts';
+import { whatItIsOf } from '../notes/whatItIsOf.ts';
+import { asItStands, type RecordingInHand } from '../recordings/recordingAsItStands.ts';
+import { sendingAsTheScreensAreTold, SENT_LINE_KEPT_FOR_MILLISECONDS } from './sendingAsTold.ts';
 
 /** What no file of the recording can say. */
 export type FactsOfTheMoment = {
   readonly joining: boolean;
+  /** It failed, or wants disk space, and is not to be tried again for now. */
   readonly joinFailed: boolean;
   /** The person as whom it is being sent, or NOBODY. */
   readonly goingAs: number;
@@ -41,33 +30,40 @@ export type FactsOfTheMoment = {
   readonly lastPressedAtClock: number;
 };
 
-/** Fails for a folder that can't be read, as nobody knows then whether its meeting is over. */
+/**
+ * Reads the folder after the facts were taken: a send or a join that ends in between is then shown
+ * as still going or as done, never as not begun. Fails for a folder that can't be looked in.
+ */
 export async function recordingForScreens(
-  folder: string,
-  notes: NotesOfARecording,
+  found: RecordingInHand,
   facts: FactsOfTheMoment,
 ): Promise<Recording> {
-  const kept = await readSendingNotes(folder);
-  const { sending, waitingFor, sentBytes, totalBytes } = await sendingAsTheScreensAreTold(
-    folder,
-    notes,
+  const recording = await asItStands(found);
+  const { id, folder, notes, isOver: over, sending: kept } = recording;
+  const { council, meetingId, meetingTitle } = whatItIsOf(notes, kept);
+  const { sending, waitingFor, sentBytes, totalBytes } = sendingAsTheScreensAreTold(
+    recording,
     facts,
   );
-  const over = await isOver(folder, notes);
-  const joined = await isJoined(folder);
+  // A part that can't be looked at is left out, unlike in the rules that decide by these times: the
+  // rest is still to be shown.
+  const written = await whenThePartsWereWritten(folder, notes, (path) =>
+    writtenAt(path).catch(() => null),
+  );
+  const joined = recording.joinedBytes !== null;
   const isHeld = sending === 'held';
   const { sentAtClock, joinedSilentFrames } = kept;
   return {
-    id: basename(folder),
-    council: await councilOf(folder, notes),
-    meetingId: await meetingOf(folder, notes),
-    meetingTitle: await titleOf(folder, notes),
+    id,
+    council,
+    meetingId,
+    meetingTitle,
     over,
     joined,
     joining: facts.joining,
-    joinFailed: facts.joinFailed,
-    lastSoundAt: await lastWrittenAt(folder, withoutUnconfirmedEnd(notes).parts),
-    lastRecordedAt: await lastWrittenAt(folder, notes.parts),
+    joinFailed: facts.joinFailed || recording.joinFailedForGood,
+    lastSoundAt: lastSoundAt(notes, written),
+    lastRecordedAt: lastRecordedAt(written),
     sending,
     waitingFor,
     sentBytes: sending === 'going' ? Math.max(sentBytes, facts.bytesWritten) : sentBytes,
@@ -119,16 +115,4 @@ function lengthSecondsOf(
 
 function secondsOf(frames: number, { sampleRate }: NotesOfARecording): number {
   return sampleRate === 0 ? 0 : Math.floor((frames * SAMPLES_IN_A_FRAME) / sampleRate);
-}
-
-/**
- * When the last of the parts was written, or 0 when none has a file. A part that can't be looked at
- * is left out, unlike in the rules that decide by these times: the rest is still to be shown.
- */
-async function lastWrittenAt(folder: string, parts: readonly NotedPart[]): Promise<number> {
-  const times = parts.map(async ({ file }) => {
-    const found = await stat(join(folder, file)).catch(() => null);
-    return Math.floor(found?.mtimeMs ?? 0);
-  });
-  return Math.max(0, ...(await Promise.all(times)));
 }

@@ -1,27 +1,22 @@
 /** Decides once what becomes of a joined recording: not needed, to be sent, or held for a person. */
 import {
-  MADE_BY_AN_IMPORT,
-  NO_MEETING,
-  readNotes,
-  type NotesOfARecording,
-} from '../../recordings/recordingNotes.ts';
+  unconfirmedPartsAtTheEnd,
+  unconfirmedPartsAtTheEndSentToWowza,
+} from '../../recordings/noteOperations.ts';
 import { isMarkedThatSoundIsMissing } from '../../recordings/markers.ts';
-import {
-  everyRecordingIn,
-  hasALaterOneOfTheSameMeeting,
-  recordingsFolder,
-} from '../../recordings/recordingsFolder.ts';
+import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import {
   lastSoundAt,
-  partsGone,
-  partsStopLeftOut,
-  partsStopLeftOutSentToWowza,
-  WHY_ABANDONED,
-  whyItIsOver,
-} from '../joining/recordingOver.ts';
+  whenThePartsWereWritten,
+  type PartsWritten,
+} from '../../recordings/recordingTimes.ts';
+import { whatIsJoined } from '../joining/joinPlan.ts';
+import { WHY_ABANDONED } from '../notes/recordingOver.ts';
 import { isReleased, readSendingNotes } from '../notes/sendingNotes.ts';
 import { itIsDue, itIsHeld, itIsHeldAgain, itIsNotNeeded } from '../notes/sendingSteps.ts';
-import { councilOf, meetingOf, whatItIsOf } from '../recordings/whatItIsOf.ts';
+import { whatItIsOf } from '../notes/whatItIsOf.ts';
+import { asItStands, type RecordingInHand } from '../recordings/recordingAsItStands.ts';
+import { wasRecordedAgain } from '../recordings/recordedAgain.ts';
 import {
   decide,
   recordingMayBeAskedFor,
@@ -34,7 +29,7 @@ import {
   type ComputersHeldWord,
 } from '../rules/dueWords.ts';
 import { someoneAt, tokenToAskWith } from './signedIn.ts';
-import { say, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
+import { say, type RecordingLeft, type RunContext } from './runContext.ts';
 
 export async function decideWhatBecomesOfIt(
   run: RunContext,
@@ -48,8 +43,7 @@ export async function decideWhatBecomesOfIt(
     !run.vorbelsDidNotAnswer &&
     recordingMayBeAskedFor(facts.vorbelsHadTheStopAtClock, clock());
   if (isToBeAsked) {
-    const council = await councilOf(folder, notes);
-    const meetingId = await meetingOf(folder, notes);
+    const { council, meetingId } = whatItIsOf(notes, await readSendingNotes(folder));
     const token = tokenToAskWith(run);
     const shown = await run.vorbels.recordingOf(council, meetingId, clock(), token);
     if (shown.withheld) {
@@ -84,55 +78,35 @@ export async function decideWhatBecomesOfIt(
 /** What is known of the recording, read afresh each time, without what vorbels shows. */
 export async function factsOf(
   { parts }: RunContext,
-  { folder, notes }: RecordingInHand,
+  recording: RecordingInHand,
 ): Promise<RecordingFacts> {
-  const { vorbelsHadTheStopAtClock } = await readSendingNotes(folder);
+  const { folder, notes, why, sending } = await asItStands(recording);
+  const written = await whenThePartsWereWritten(folder, notes);
   return {
-    abandoned: (await whyItIsOver(folder)) === WHY_ABANDONED,
+    abandoned: why === WHY_ABANDONED,
     parts: notes.parts.length,
-    partsLeftOut: await partsStopLeftOut(folder, notes),
-    partsLeftOutSentToWowza: await partsStopLeftOutSentToWowza(folder, notes),
-    partsGone: await partsGone(folder, notes),
+    partsLeftOut: unconfirmedPartsAtTheEnd(notes),
+    partsLeftOutSentToWowza: unconfirmedPartsAtTheEndSentToWowza(notes),
+    partsGone: partsGone(notes, written),
     isMarkedThatSoundIsMissing: await isMarkedThatSoundIsMissing(folder),
     evidence: notes.evidence,
     sampleRate: notes.sampleRate,
     startedAtMs: notes.startedAtMs,
-    firstPartBeganAtClock: firstPartBeganAtClock(notes),
-    lastSoundAtClock: await lastSoundAt(folder, notes),
-    laterRecordingOnThisDevice: await laterOneOnThisDevice(parts.runFolder, folder),
+    firstPartBeganAtClock: notes.parts[0]?.beganAtClock ?? 0,
+    lastSoundAtClock: lastSoundAt(notes, written),
+    laterRecordingOnThisDevice: await wasRecordedAgain(parts.runFolder, recording),
     stopPressedAtClock: notes.stopPressedAtClock,
-    vorbelsHadTheStopAtClock,
+    vorbelsHadTheStopAtClock: sending.vorbelsHadTheStopAtClock,
     recording: null,
     nowClock: parts.clock(),
     made: notes.made,
   };
 }
 
-/** Whether a later recording of the same meeting is here, by the times in the folders' names. */
-function laterOneOnThisDevice(runFolder: string, folder: string): Promise<boolean> {
-  return hasALaterOneOfTheSameMeeting(recordingsFolder(runFolder), folder, (another) =>
-    whatItIsOf(another, readNotes),
-  );
-}
-
-/** Whether another recording of the same meeting was begun here after the time given. */
-export async function laterOneOnThisDeviceSince(
-  { parts }: RunContext,
-  folder: string,
-  sinceClock: number,
-): Promise<boolean> {
-  const own = await whatItIsOf(folder, readNotes);
-  if (own === null || own.meetingId === NO_MEETING) return false;
-  for (const another of await everyRecordingIn(recordingsFolder(parts.runFolder))) {
-    const notes = another === folder ? null : await readNotes(another);
-    if (notes === null || notes.made === MADE_BY_AN_IMPORT) continue;
-    if (firstPartBeganAtClock(notes) <= sinceClock) continue;
-    const isOfTheSame =
-      (await councilOf(another, notes)) === own.council &&
-      (await meetingOf(another, notes)) === own.meetingId;
-    if (isOfTheSame) return true;
-  }
-  return false;
+/** Parts that Wowza got live, and whose files are gone: silence is joined in their place. */
+function partsGone(notes: NotesOfARecording, written: PartsWritten): number {
+  const { parts } = whatIsJoined(notes);
+  return parts.filter((part, index) => part.sentToWowza && written[index] === null).length;
 }
 
 /**
@@ -159,8 +133,4 @@ export async function held(
   }
   sendingChanged(false);
   return 'doneWith';
-}
-
-function firstPartBeganAtClock({ parts }: NotesOfARecording): number {
-  return parts[0]?.beganAtClock ?? 0;
 }

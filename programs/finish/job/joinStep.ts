@@ -14,9 +14,9 @@ import {
   saysTheCheckRefused,
   saysWhatWasJoined,
 } from '../joining/joinedRecording.ts';
-import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { theJoinedFileIs } from '../notes/sendingSteps.ts';
-import { say, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
+import { asItStands, type RecordingInHand } from '../recordings/recordingAsItStands.ts';
+import { say, type RecordingLeft, type RunContext } from './runContext.ts';
 
 export async function joinCheckAndKeepTheSha256(
   run: RunContext,
@@ -25,8 +25,8 @@ export async function joinCheckAndKeepTheSha256(
   const { id, folder, notes } = recording;
   const { parts } = run;
   const file = join(folder, JOINED_FILE_NAME);
-  const kept = await readSendingNotes(folder);
-  if (kept.sha256 !== null && (await isAFileOf(kept.bytes, file))) return null;
+  const { sending, joinedBytes } = await asItStands(recording);
+  if (sending.sha256 !== null && joinedBytes === sending.bytes) return null;
   const isLeftAlone =
     parts.remembered.joinFailedSinceTheAppStarted(id) ||
     parts.wantingDiskSpace.waiting(id, parts.clock());
@@ -118,11 +118,6 @@ function notTriedAgainUntilTheAppIsStarted(
   parts.log(why);
   parts.sendingChanged(false);
   return 'doneWith';
-}
-
-async function isAFileOf(bytes: number, path: string): Promise<boolean> {
-  const found = await stat(path).catch(() => null);
-  return found !== null && found.isFile() && found.size === bytes;
 }
 
 async function sha256Of(path: string): Promise<string> {

@@ -11,6 +11,8 @@ import {
 import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsFolder.ts';
 import { isLiveFor, type ControlRow } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes, type SendingNotes } from '../notes/sendingNotes.ts';
+import { wasRecordedAgainSince } from '../recordings/recordedAgain.ts';
+import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import {
   ranForMilliseconds,
   showsALaterBroadcast,
@@ -23,15 +25,8 @@ import {
 import type { RecordingToSend } from '../sending/recordingSender.ts';
 import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import { tokenToAskWith } from './signedIn.ts';
-import { factsOf, held, laterOneOnThisDeviceSince } from './decisionStep.ts';
-import {
-  say,
-  sayOnce,
-  waits,
-  type RecordingInHand,
-  type RecordingLeft,
-  type RunContext,
-} from './runContext.ts';
+import { factsOf, held } from './decisionStep.ts';
+import { say, sayOnce, waits, type RecordingLeft, type RunContext } from './runContext.ts';
 import { rowOf } from './stopStep.ts';
 
 const TOO_SOON_TO_HOLD_OR_SEND =
@@ -76,7 +71,7 @@ export async function lookBeforeASend(
   const laterOneIsHere =
     laterBroadcastAnsweredAt === undefined
       ? facts.laterRecordingOnThisDevice
-      : await laterOneOnThisDeviceSince(run, folder, laterBroadcastAnsweredAt);
+      : await wasRecordedAgainSince(run.parts.runFolder, recording, laterBroadcastAnsweredAt);
   if (laterOneIsHere) return held(run, recording, 'laterBroadcast');
 
   const isABroadcasts = notes.made === MADE_BY_A_BROADCAST;

@@ -2,23 +2,10 @@
  * One recording through its steps: its stop at vorbels, the joined file, the decision and the send.
  * Each step notes its result at once, and the next run takes the recording up from what is noted.
  */
-import { basename } from 'node:path';
-import {
-  MADE_BY_A_BROADCAST,
-  NO_MEETING,
-  readNotes,
-  type NotesOfARecording,
-} from '../../recordings/recordingNotes.ts';
-import { lastRecordedAt } from '../../recordings/recordingTimes.ts';
+import { MADE_BY_A_BROADCAST, NO_MEETING } from '../../recordings/recordingNotes.ts';
+import { whenThePartsWereWritten } from '../../recordings/recordingTimes.ts';
 import { isAbandoned } from '../../recordings/recordingIsOver.ts';
-import { joinFailedForGood } from '../joining/joinedRecording.ts';
-import {
-  decideItIsOver,
-  isOver,
-  theOfficerEndedIt,
-  WHY_ABANDONED,
-  whyItIsOver,
-} from '../joining/recordingOver.ts';
+import { decideItIsOver, theOfficerEndedIt, WHY_ABANDONED } from '../notes/recordingOver.ts';
 import {
   isAtItsEnd,
   isDecided,
@@ -27,17 +14,21 @@ import {
   isNotNeeded,
   isSetAside,
   readSendingNotes,
-  type SendingNotes,
 } from '../notes/sendingNotes.ts';
 import { vorbelsHasTheStop } from '../notes/sendingSteps.ts';
-import { meetingOf } from '../recordings/whatItIsOf.ts';
+import { whatItIsOf } from '../notes/whatItIsOf.ts';
+import {
+  asItStands,
+  findRecording,
+  type RecordingAsItStands,
+  type RecordingInHand,
+} from '../recordings/recordingAsItStands.ts';
 import { decideWhatBecomesOfIt } from './decisionStep.ts';
 import { joinCheckAndKeepTheSha256 } from './joinStep.ts';
 import {
   letGoIfTheCaptureHolds,
   say,
   sayOnce,
-  type RecordingInHand,
   type RecordingLeft,
   type RunContext,
 } from './runContext.ts';
@@ -48,28 +39,25 @@ import { makeSureVorbelsHasTheStop } from './stopStep.ts';
  * Reads a recording. Null when there is nothing to do for it, in this run or any other, before
  * something changes.
  */
-async function toBeFinished(
-  run: RunContext,
-  folder: string,
-): Promise<{ recording: RecordingInHand; sending: SendingNotes } | null> {
-  const id = basename(folder);
-  const notes = await readNotes(folder);
+async function toBeFinished(run: RunContext, folder: string): Promise<RecordingAsItStands | null> {
+  const found = await findRecording(folder);
+  if (found === null) return null;
+  const { id, notes } = found;
   // The notes' council and meeting go into requests, so they have to be those in the folder's name.
-  if (!notes || !id.startsWith(`${notes.council}-${notes.meetingId}-`)) return null;
-  const recording: RecordingInHand = { id, folder, notes };
+  if (!id.startsWith(`${notes.council}-${notes.meetingId}-`)) return null;
   if (notes.fromBeforeTheFinishingJob) {
     sayOnce(
       run,
-      recording,
+      found,
       'made before the finishing job',
       'made before the app had a finishing job: it is left as it is, for a person to decide what ' +
         'becomes of it',
     );
     return null;
   }
-  const sending = await readSendingNotes(folder);
-  const isDone = isAtItsEnd(sending) || isNotNeeded(sending) || isHeld(sending);
-  return isDone ? null : { recording, sending };
+  const recording = await asItStands(found);
+  const { sending } = recording;
+  return isAtItsEnd(sending) || isNotNeeded(sending) || isHeld(sending) ? null : recording;
 }
 
 /**
@@ -80,14 +68,12 @@ export async function endItsBroadcast(
   run: RunContext,
   folder: string,
 ): Promise<RecordingLeft | null> {
-  const found = await toBeFinished(run, folder);
-  if (found === null) return 'doneWith';
-  const { recording, sending } = found;
-  const { notes } = recording;
-  if (!(await isOver(folder, notes))) return takeItAsOverOnceAbandoned(run, recording);
+  const recording = await toBeFinished(run, folder);
+  if (recording === null) return 'doneWith';
+  const { notes, isOver, why, sending } = recording;
+  if (!isOver) return takeItAsOverOnceAbandoned(run, recording);
   if (notes.made !== MADE_BY_A_BROADCAST || sending.vorbelsHadTheStopAtClock > 0) return null;
-  const mayStopIt =
-    (await theOfficerEndedIt(folder, notes)) || (await whyItIsOver(folder)) === WHY_ABANDONED;
+  const mayStopIt = theOfficerEndedIt(notes, why) || why === WHY_ABANDONED;
   const left = await makeSureVorbelsHasTheStop(run, recording, mayStopIt);
   if (left === null) await vorbelsHasTheStop(folder, run.parts.clock());
   return left;
@@ -102,18 +88,19 @@ export async function finishUpToTheSend(
   folder: string,
   stop: RecordingLeft | undefined,
 ): Promise<RecordingLeft | 'toBeSent'> {
-  const found = await toBeFinished(run, folder);
-  if (found === null) return 'doneWith';
-  const { recording, sending } = found;
-  const { notes } = recording;
-  if (!(await isOver(folder, notes))) return stop ?? 'doneWith';
-  if (isSetAside(sending) || (await joinFailedForGood(folder))) return stop ?? 'doneWith';
+  const recording = await toBeFinished(run, folder);
+  if (recording === null) return 'doneWith';
+  const { notes, isOver, joinFailedForGood } = recording;
+  if (!isOver || isSetAside(recording.sending) || joinFailedForGood) return stop ?? 'doneWith';
   // The join does not wait for the stop.
   const joined = await joinCheckAndKeepTheSha256(run, recording);
   const waitsForEither = stop ?? joined;
   if (waitsForEither !== null) return waitsForEither;
 
-  if (notes.made !== MADE_BY_A_BROADCAST && (await meetingOf(folder, notes)) === NO_MEETING) {
+  // The join can have taken minutes, in which a person may have chosen the meeting.
+  const joinedSending = await readSendingNotes(folder);
+  const { meetingId } = whatItIsOf(notes, joinedSending);
+  if (notes.made !== MADE_BY_A_BROADCAST && meetingId === NO_MEETING) {
     sayOnce(
       run,
       recording,
@@ -122,7 +109,7 @@ export async function finishUpToTheSend(
     );
     return 'doneWith';
   }
-  if (!isDecided(await readSendingNotes(folder))) {
+  if (!isDecided(joinedSending)) {
     const left = await decideWhatBecomesOfIt(run, recording);
     if (left !== null) return left;
   }
@@ -134,8 +121,8 @@ export async function finishUpToTheSend(
 
 /** The last step. A meeting chosen since the one before it has undone the decision. */
 export async function sendIt(run: RunContext, folder: string): Promise<RecordingLeft> {
-  const found = await toBeFinished(run, folder);
-  return found !== null && isDue(found.sending) ? send(run, found.recording) : 'doneWith';
+  const recording = await toBeFinished(run, folder);
+  return recording !== null && isDue(recording.sending) ? send(run, recording) : 'doneWith';
 }
 
 /** Treats a recording as over once nobody has come back to it for long. Null when it is over. */
@@ -145,7 +132,8 @@ async function takeItAsOverOnceAbandoned(
 ): Promise<RecordingLeft | null> {
   const { broadcasting, clock, sendingChanged } = run.parts;
   const { id, folder, notes } = recording;
-  if (!isAbandoned(await lastRecordedAtOf(folder, notes), clock())) return 'doneWith';
+  const written = await whenThePartsWereWritten(folder, notes);
+  if (!isAbandoned(notes, written, clock())) return 'doneWith';
   if (notes.made === MADE_BY_A_BROADCAST) {
     const left = await makeSureVorbelsHasTheStop(run, recording, true);
     if (left !== null) return left;
@@ -163,8 +151,4 @@ async function takeItAsOverOnceAbandoned(
   );
   sendingChanged(false);
   return null;
-}
-
-async function lastRecordedAtOf(folder: string, notes: NotesOfARecording): Promise<number> {
-  return (await lastRecordedAt(folder, notes)) || notes.lastRanAtClock;
 }

@@ -4,29 +4,30 @@
  */
 import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { unconfirmedPartsAtTheEnd } from '../../recordings/noteOperations.ts';
 import {
   MADE_BY_A_BROADCAST,
   NO_MEETING,
   NOTES_FILE_NAME,
-  readNotes,
-  type NotesOfARecording,
 } from '../../recordings/recordingNotes.ts';
 import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsFolder.ts';
-import { recordedAt } from '../../recordings/recordingTimes.ts';
+import {
+  lastSoundAt,
+  recordedAt,
+  whenThePartsWereWritten,
+} from '../../recordings/recordingTimes.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { BEING_WRITTEN } from '../../shared/files/writeWhole.ts';
-import { JOINED_FILE_NAME, joinFailedForGood } from '../joining/joinedRecording.ts';
-import { isOver, lastSoundAt, partsStopLeftOut } from '../joining/recordingOver.ts';
-import {
-  isHeld,
-  isNotNeeded,
-  isSent,
-  isSetAside,
-  readSendingNotes,
-} from '../notes/sendingNotes.ts';
+import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
+import { isHeld, isNotNeeded, isSent, isSetAside } from '../notes/sendingNotes.ts';
+import { whatItIsOf } from '../notes/whatItIsOf.ts';
 import { BEING_IMPORTED_FILE_NAME } from '../recordings/imports.ts';
 import { BEING_REMOVED, finishTheRemovalsLeft, removeRecording } from '../recordings/removal.ts';
-import { meetingOf } from '../recordings/whatItIsOf.ts';
+import {
+  asItStands,
+  findRecording,
+  type RecordingAsItStands,
+} from '../recordings/recordingAsItStands.ts';
 import { mayBeRemoved, type RemovalFacts } from '../rules/removalRule.ts';
 import { say, sayOnce, theCaptureHolds, type RunContext } from './runContext.ts';
 
@@ -43,11 +44,11 @@ const NOT_A_FOLDER_OF_FILES = 'it is not a folder of plain files directly in the
 
 export async function removeIfItsTimeHasCome(run: RunContext, folder: string): Promise<void> {
   const { runFolder, sendingChanged } = run.parts;
-  const id = basename(folder);
-  const notes = await readNotes(folder);
-  if (notes === null) return;
+  const found = await findRecording(folder);
+  if (found === null) return;
+  const { id } = found;
   try {
-    if (!mayBeRemoved(await removalFactsOf(run, folder, notes))) return;
+    if (!mayBeRemoved(await removalFactsOf(run, await asItStands(found)))) return;
   } catch (error) {
     say(run, { id }, `whether it may be removed could not be read: ${messageOf(error)}`);
     return;
@@ -84,24 +85,23 @@ export async function removeIfItsTimeHasCome(run: RunContext, folder: string): P
 
 async function removalFactsOf(
   { parts }: RunContext,
-  folder: string,
-  notes: NotesOfARecording,
+  { id, folder, notes, isOver, sending, joinFailedForGood }: RecordingAsItStands,
 ): Promise<RemovalFacts> {
-  const sending = await readSendingNotes(folder);
+  const written = await whenThePartsWereWritten(folder, notes);
   return {
-    over: await isOver(folder, notes),
-    joinFailedForGood: await joinFailedForGood(folder),
+    over: isOver,
+    joinFailedForGood,
     sent: isSent(sending),
     notNeeded: isNotNeeded(sending),
     held: isHeld(sending),
     setAside: isSetAside(sending),
-    partsLeftOut: await partsStopLeftOut(folder, notes),
+    partsLeftOut: unconfirmedPartsAtTheEnd(notes),
     fromBeforeTheFinishingJob: notes.fromBeforeTheFinishingJob,
     noMeeting:
-      notes.made !== MADE_BY_A_BROADCAST && (await meetingOf(folder, notes)) === NO_MEETING,
-    lastSoundAtClock: await lastSoundAt(folder, notes),
+      notes.made !== MADE_BY_A_BROADCAST && whatItIsOf(notes, sending).meetingId === NO_MEETING,
+    lastSoundAtClock: lastSoundAt(notes, written),
     sentAtClock: sending.sentAtClock,
-    recordedAtClock: await recordedAt(folder, notes),
+    recordedAtClock: recordedAt(id, notes, written),
     nowClock: parts.clock(),
   };
 }

@@ -3,11 +3,11 @@
  * ends with the run. What has to be kept is in the recordings' folders, or remembered until the
  * application ends.
  */
-import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import type { WaitingFor, FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import { vorbelsOf } from '../../shared/servers/finishingAddresses.ts';
 import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { itWaitsFor } from '../notes/sendingSteps.ts';
+import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import type { TusWire } from '../sending/uploadWire.ts';
 import type { SignedInPerson } from '../vorbels/finishingAnswers.ts';
 import type { FinishingVorbelsClient } from '../vorbels/finishingVorbels.ts';
@@ -37,13 +37,6 @@ export type RunContext = {
   readonly givenUp: Map<string, RecordingLeft>;
   /** What vorbels last said of who is signed in, and of which session token. */
   signIn: { readonly token: string; readonly who: SignedInPerson } | null;
-};
-
-/** The recording that the run is at, with its notes as they were when the run came to it. */
-export type RecordingInHand = {
-  readonly id: string;
-  readonly folder: string;
-  readonly notes: NotesOfARecording;
 };
 
 /** How a run leaves a recording. Null in its place means that the next step follows. */

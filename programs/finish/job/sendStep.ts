@@ -9,7 +9,8 @@ import {
   readSendingNotes,
 } from '../notes/sendingNotes.ts';
 import { itBeginsToGo } from '../notes/sendingSteps.ts';
-import { isOfByTheChoices } from '../recordings/whatItIsOf.ts';
+import { whatItIsOf } from '../notes/whatItIsOf.ts';
+import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import {
   createRecordingSender,
   type RecordingToSend,
@@ -17,7 +18,7 @@ import {
 } from '../sending/recordingSender.ts';
 import { lookBeforeASend } from './lookBeforeASend.ts';
 import { someoneAt } from './signedIn.ts';
-import { waits, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
+import { waits, type RecordingLeft, type RunContext } from './runContext.ts';
 
 /** The earliest start that ve-zevoda takes. */
 const EARLIEST_BEGAN_AT_CLOCK = Date.UTC(2020, 0);
@@ -120,7 +121,7 @@ async function personSignedInNow({ parts, vorbels }: RunContext): Promise<number
 
 async function whatItIsOfNow({ folder, notes }: RecordingInHand): Promise<RecordingToSend> {
   const kept = await readSendingNotes(folder);
-  const { council, meetingId } = isOfByTheChoices(notes, kept);
+  const { council, meetingId } = whatItIsOf(notes, kept);
   const { meetingChosen, councilChosen } = kept;
   const chosen = { meetingChosenId: meetingChosen?.meetingId ?? NO_MEETING, councilChosen };
   return { council, meetingId, began: beganOf(notes), chosen };

@@ -1,11 +1,12 @@
 /** Who is signed in on this computer, asked of vorbels once for each session token in a run. */
+import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import {
   isAt,
   signedInEnded,
   signedInNotSaid,
   type SignedInPerson,
 } from '../vorbels/finishingAnswers.ts';
-import { waits, type RecordingInHand, type RecordingLeft, type RunContext } from './runContext.ts';
+import { waits, type RecordingLeft, type RunContext } from './runContext.ts';
 
 /** A person at the recording's council. What follows is asked with this very token. */
 export type SomeoneAtTheCouncil = { readonly token: string; readonly person: number };

@@ -4,13 +4,13 @@
  * this very broadcast.
  */
 import { meetingNamed, type ControlRow } from '../../../protocol/controlRow.ts';
+import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import { showsOf } from '../vorbels/finishingAnswers.ts';
 import { someoneAt, type SomeoneAtTheCouncil } from './signedIn.ts';
 import {
   letGoIfTheCaptureHolds,
   say,
   waits,
-  type RecordingInHand,
   type RecordingLeft,
   type RunContext,
 } from './runContext.ts';

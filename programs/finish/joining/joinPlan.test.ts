@@ -29,6 +29,7 @@ function planned(silenceBefore: number, ...parts: [beganAt: number, frames: numb
       parts: parts.map(([milliseconds], index) =>
         part(index + 1, { beganBy: { process: 'a', milliseconds } }),
       ),
+      partsLeftOut: 0,
     },
     parts.map(([, frames]) => frames),
   );

@@ -3,8 +3,12 @@
  * so that everything plays at the time it happened: agenda marks and the transcript count from the
  * meeting's start. Silence is laid only before sound, so no joined file ends in it.
  */
+import {
+  unconfirmedPartsAtTheEnd,
+  withoutUnconfirmedEnd,
+} from '../../recordings/noteOperations.ts';
 import { areOfOneBoot } from '../../recordings/notesClocks.ts';
-import type { NotedPart } from '../../recordings/recordingNotes.ts';
+import type { NotedPart, NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { SAMPLES_IN_A_FRAME } from '../../shared/sound/soundFormat.ts';
 
 export type WhatIsJoined = {
@@ -12,6 +16,8 @@ export type WhatIsJoined = {
   /** How long the meeting had been under way when the recording began. */
   readonly silenceBeforeMilliseconds: number;
   readonly parts: readonly NotedPart[];
+  /** The parts recorded after the capture was lost, for which neither Stop nor anyone vouched. */
+  readonly partsLeftOut: number;
 };
 
 /** One piece of the joined file. It has at least one frame. */
@@ -39,6 +45,13 @@ const LONGEST_SILENCE_BEFORE_MILLISECONDS = 60_000;
 const CLOCKS_AGREE_WITHIN_MILLISECONDS = 2000;
 
 const SAMPLE_MILLISECONDS_IN_A_FRAME = SAMPLES_IN_A_FRAME * 1000;
+
+/** Takes the notes with the Stop. */
+export function whatIsJoined(notes: NotesOfARecording): WhatIsJoined {
+  const { sampleRate, silenceBeforeMilliseconds, parts } = withoutUnconfirmedEnd(notes);
+  const partsLeftOut = unconfirmedPartsAtTheEnd(notes);
+  return { sampleRate, silenceBeforeMilliseconds, parts, partsLeftOut };
+}
 
 /** The nearest whole number of frames. */
 export function framesIn(milliseconds: number, sampleRate: number): number {

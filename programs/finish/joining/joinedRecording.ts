@@ -5,10 +5,11 @@
  */
 import { open, rename, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { notesWithTheStop } from '../../recordings/recordingIsOver.ts';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { codeOf, messageOf } from '../../shared/errors.ts';
 import { createTurns } from '../../shared/turns.ts';
-import { changeTheFinishingFile, readFinishingFile } from '../notes/finishingFile.ts';
+import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import {
   CannotMakeTheSilentFrame,
   FfmpegCouldNotStart,
@@ -19,7 +20,7 @@ import {
   PartGone,
   RefusedAndNotSetAside,
 } from './joinFailures.ts';
-import { millisecondsOf } from './joinPlan.ts';
+import { millisecondsOf, whatIsJoined } from './joinPlan.ts';
 import { playsAsPlanned } from './mp4Check.ts';
 import {
   BEING_JOINED_FILE_NAME,
@@ -29,7 +30,6 @@ import {
   type JoinOptions,
   type PlannedJoin,
 } from './recordingJoiner.ts';
-import { whatIsJoined } from './recordingOver.ts';
 import { silentFrameFor } from './silentFrame.ts';
 
 export const JOINED_FILE_NAME = 'recording.mp4';
@@ -74,14 +74,6 @@ const inTurn = createTurns();
 
 let saidThatFoldersAreNotSynced = false;
 
-export function isJoined(folder: string): Promise<boolean> {
-  return isAFile(join(folder, JOINED_FILE_NAME));
-}
-
-export async function joinFailedForGood(folder: string): Promise<boolean> {
-  return (await readFinishingFile(folder))?.['joinFailedForGood'] === true;
-}
-
 /** Null for a recording that is joined already. A failure is noted, and passed on. */
 export function joinUnlessJoined(
   folder: string,
@@ -90,7 +82,7 @@ export function joinUnlessJoined(
   told?: JoinTold,
 ): Promise<WhatWasJoined | null> {
   return inTurn(async () => {
-    if (await isJoined(folder)) return null;
+    if (await isAFile(join(folder, JOINED_FILE_NAME))) return null;
     told?.began();
     let failed = false;
     try {
@@ -165,9 +157,9 @@ function whatBecomesOfIt(refusal: NotWhole): string {
 async function planFor(folder: string, notes: NotesOfARecording, parts: JoinParts) {
   const { runFolder, ffmpegPath, log } = parts;
   if (ffmpegPath === null) throw new FfmpegCouldNotStart('no ffmpeg was found for the app');
-  const { partsLeftOut, ...joined } = await whatIsJoined(folder, notes);
+  const joined = whatIsJoined(await notesWithTheStop(folder, notes));
   const silentFrame = await silentFrameFor(runFolder, ffmpegPath, joined.sampleRate, log);
-  return { ffmpegPath, partsLeftOut, planned: await planTheJoinOf(folder, joined, silentFrame) };
+  return { ffmpegPath, planned: await planTheJoinOf(folder, joined, silentFrame) };
 }
 
 async function joinOrNoteWhyNot(
@@ -194,7 +186,7 @@ async function joinNow(
   parts: JoinParts,
 ): Promise<WhatWasJoined> {
   const { log, joinOptions, check = playsAsPlanned, fileSystem = realFileSystem } = parts;
-  const { ffmpegPath, partsLeftOut, planned } = await planFor(folder, notes, parts);
+  const { ffmpegPath, planned } = await planFor(folder, notes, parts);
   const beingJoined = await joinTheParts(ffmpegPath, folder, planned, { ...joinOptions, log });
   // The check reads the system's cache: a file passed there could hold nothing after a power cut.
   // The file is opened for writing, as Windows flushes no other.
@@ -215,7 +207,8 @@ async function joinNow(
     record['joinedSilentFrames'] = silentFrames;
     for (const key of ['joinFailed', 'joinFailedForGood', 'joinsTried']) delete record[key];
   }).catch(() => {});
-  const { bytesLeftUnread } = planned;
+  const { bytesLeftUnread, joined } = planned;
+  const { partsLeftOut } = joined;
   return { frames, milliseconds, silentFrames, holesNotFilled, bytesLeftUnread, partsLeftOut };
 }
 

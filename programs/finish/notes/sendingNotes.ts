@@ -12,7 +12,7 @@ import {
   type WhoDecided,
 } from '../../../protocol/finishProtocol.ts';
 import { isARecord, isOneOf } from '../../../tools/records.ts';
-import { councilChosenIn, meetingChosenIn } from '../recordings/whatItIsOf.ts';
+import { councilChosenIn, meetingChosenIn } from './whatItIsOf.ts';
 import { anyTextIn, isNull, numberIn, smallNumberIn } from '../vorbels/vorbelsJson.ts';
 import { readFinishingFile, type FinishingRecord } from './finishingFile.ts';
 

@@ -14,7 +14,6 @@ import {
   type WaitingFor,
   type WhoDecided,
 } from '../../../protocol/finishProtocol.ts';
-import { COUNCIL_CHOSEN, MEETING_CHOSEN } from '../recordings/whatItIsOf.ts';
 import { changeTheFinishingFile, type FinishingRecord } from './finishingFile.ts';
 import {
   isAtItsEnd,
@@ -33,6 +32,7 @@ import {
   type UploadNote,
   type WhoDecidedAt,
 } from './sendingNotes.ts';
+import { COUNCIL_CHOSEN, MEETING_CHOSEN } from './whatItIsOf.ts';
 
 /** What the officer reads when a decision can't be taken. */
 export const MESSAGE_NOT_HELD = 'That recording is not held.';

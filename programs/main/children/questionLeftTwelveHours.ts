@@ -7,7 +7,7 @@ import type { CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import { isAbandoned } from '../../recordings/recordingIsOver.ts';
 import { readNotes } from '../../recordings/recordingNotes.ts';
 import { recordingFolder } from '../../recordings/recordingsFolder.ts';
-import { lastRecordedAt } from '../../recordings/recordingTimes.ts';
+import { whenThePartsWereWritten } from '../../recordings/recordingTimes.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { every, realTimers } from '../../../tools/timers.ts';
 import type { CaptureWatch } from './captureWatch.ts';
@@ -94,5 +94,5 @@ async function hasWaitedTwelveHours(
   const folder = recordingFolder(runFolder, recording);
   const notes = await readNotes(folder);
   if (notes === null) return false;
-  return isAbandoned((await lastRecordedAt(folder, notes)) || notes.lastRanAtClock, nowClock);
+  return isAbandoned(notes, await whenThePartsWereWritten(folder, notes), nowClock);
 }

@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { recordFromJson } from '../../../tools/records.ts';
 import { sendingNotesIn } from '../../../programs/finish/notes/sendingNotes.ts';
-import { isOfByTheChoices } from '../../../programs/finish/recordings/whatItIsOf.ts';
+import { whatItIsOf } from '../../../programs/finish/notes/whatItIsOf.ts';
 import { FINISHING_FILE_NAME } from '../../../programs/recordings/recordingIsOver.ts';
 import type { NotesOfARecording } from '../../../programs/recordings/recordingNotes.ts';
 
@@ -58,7 +58,7 @@ export function asItStands({ folder, notes }: Known) {
   const path = join(folder, FINISHING_FILE_NAME);
   const record = (existsSync(path) && recordFromJson(readFileSync(path, 'utf8'))) || {};
   const kept = sendingNotesIn(record);
-  const { council, meetingId: meeting } = isOfByTheChoices(notes, kept);
+  const { council, meetingId: meeting } = whatItIsOf(notes, kept);
   return {
     kept,
     isOver: notes.state === 'stopped' || typeof record['why'] === 'string',

@@ -19,7 +19,7 @@ import {
   type NotesOfARecording,
 } from '../../../recordings/recordingNotes.ts';
 import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
-import { lastSoundAt } from '../../../recordings/recordingTimes.ts';
+import { lastSoundAt, whenThePartsWereWritten } from '../../../recordings/recordingTimes.ts';
 import {
   MESSAGE_ANSWER_WANTED,
   MESSAGE_NOT_CARRIED_ON_NOW,
@@ -150,7 +150,7 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
     chooseTheSourceOrSayWhy(host),
   ]);
   const decision = await decideAtTheStart(host, choice, true);
-  const stoppedAtClock = await lastSoundAt(folder, notes);
+  const stoppedAtClock = lastSoundAt(notes, await whenThePartsWereWritten(folder, notes));
   await noteAStopWhileChoosing(host);
   return { recording, framesInEarlierParts, shows, decision, stoppedAtClock };
 }

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { newNotes } from '../../../testing/newNotes.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { asItStands } from '../recordings/recordingAsItStands.ts';
 import { sendingAsTheScreensAreTold, type SendingNow } from './sendingAsTold.ts';
 
 const DUE = {
@@ -16,11 +17,12 @@ const DUE = {
 };
 const IMPORTED = { made: 'imported', meetingId: 0 } as const;
 
-function told(finishing: object, changes: Partial<NotesOfARecording> = {}, now?: SendingNow) {
+async function told(finishing: object, changes: Partial<NotesOfARecording> = {}, now?: SendingNow) {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'recording.mp4'), 'twelve bytes');
   writeFileSync(join(folder, 'finishing.json'), JSON.stringify(finishing));
-  return sendingAsTheScreensAreTold(folder, { ...newNotes(), state: 'stopped', ...changes }, now);
+  const notes = { ...newNotes(), state: 'stopped' as const, ...changes };
+  return sendingAsTheScreensAreTold(await asItStands({ id: 'a', folder, notes }), now);
 }
 
 test.each<[string, object, Partial<NotesOfARecording>?]>([

@@ -1,24 +1,16 @@
 /** How the sending of a recording stands, as the screens are told. */
-import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
-import {
-  MADE_BY_A_BROADCAST,
-  NO_MEETING,
-  type NotesOfARecording,
-} from '../../recordings/recordingNotes.ts';
+import { MADE_BY_A_BROADCAST, NO_MEETING } from '../../recordings/recordingNotes.ts';
 import { NOBODY, type Recording, type SendingState } from '../../../protocol/finishProtocol.ts';
-import { JOINED_FILE_NAME, isJoined, joinFailedForGood } from '../joining/joinedRecording.ts';
-import { isOver } from '../joining/recordingOver.ts';
 import {
   isDue,
   isHeld,
   isNotNeeded,
   isRefused,
   isSent,
-  readSendingNotes,
   uploadBegunBy,
   type SendingNotes,
-} from './sendingNotes.ts';
+} from '../notes/sendingNotes.ts';
+import type { RecordingAsItStands } from '../recordings/recordingAsItStands.ts';
 
 export type SendingAsTold = Pick<Recording, 'sending' | 'waitingFor' | 'sentBytes' | 'totalBytes'>;
 
@@ -33,38 +25,33 @@ export type SendingNow = {
 /** How long the screens show that a recording was sent. */
 export const SENT_LINE_KEPT_FOR_MILLISECONDS = 24 * 60 * 60 * 1000;
 
-export async function sendingAsTheScreensAreTold(
-  folder: string,
-  notes: NotesOfARecording,
+export function sendingAsTheScreensAreTold(
+  recording: RecordingAsItStands,
   { goingAs = NOBODY, broadcasting = false }: SendingNow = {},
-): Promise<SendingAsTold> {
-  const kept = await readSendingNotes(folder);
-  const sending = await sendingWord(folder, notes, kept, goingAs);
-  const waitsFor = broadcasting ? 'theBroadcast' : (kept.keptWaitingFor ?? 'network');
+): SendingAsTold {
+  const sending = sendingWord(recording, goingAs);
+  const waitsFor = broadcasting ? 'theBroadcast' : (recording.sending.keptWaitingFor ?? 'network');
   return {
     sending,
     waitingFor: sending === 'waiting' ? waitsFor : null,
-    sentBytes: bytesHeld(kept, goingAs),
-    totalBytes: await lengthOf(join(folder, JOINED_FILE_NAME)),
+    sentBytes: bytesHeld(recording.sending, goingAs),
+    totalBytes: recording.joinedBytes ?? 0,
   };
 }
 
-async function sendingWord(
-  folder: string,
-  notes: NotesOfARecording,
-  kept: SendingNotes,
+function sendingWord(
+  { notes, isOver, joinedBytes, joinFailedForGood, sending: kept }: RecordingAsItStands,
   goingAs: number,
-): Promise<SendingState> {
+): SendingState {
   if (notes.fromBeforeTheFinishingJob) return 'undecided';
-  if (await joinFailedForGood(folder)) return 'cannotBeJoined';
+  if (joinFailedForGood) return 'cannotBeJoined';
   const wasBroadcast = notes.made === MADE_BY_A_BROADCAST;
   if (!wasBroadcast && notes.meetingId === NO_MEETING && !kept.meetingChosen) return 'noMeeting';
   if (isSent(kept)) return 'sent';
   if (isRefused(kept)) return 'refused';
   if (isNotNeeded(kept)) return 'notNeeded';
   if (isHeld(kept)) return 'held';
-  const isReadyToGo = (await isOver(folder, notes)) && (await isJoined(folder)) && isDue(kept);
-  if (!isReadyToGo) return 'undecided';
+  if (!isOver || joinedBytes === null || !isDue(kept)) return 'undecided';
   return goingAs === NOBODY ? 'waiting' : 'going';
 }
 
@@ -73,13 +60,4 @@ function bytesHeld(kept: SendingNotes, goingAs: number): number {
   if (isSent(kept)) return kept.bytes;
   const upload = goingAs === NOBODY ? kept.uploads.at(-1) : uploadBegunBy(kept, goingAs);
   return upload?.sentBytes ?? 0;
-}
-
-async function lengthOf(path: string): Promise<number> {
-  try {
-    const file = await stat(path);
-    return file.isFile() ? file.size : 0;
-  } catch {
-    return 0;
-  }
 }
