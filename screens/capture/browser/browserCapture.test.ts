@@ -202,6 +202,8 @@ test('whether the meeting counts as on air follows from the link, the relay and 
   await pass(1000);
   expect(now()?.onAir).toBe('notConfirmed');
   relay.waiting = 0;
+  news().status({ ...WELL, onAir: 'paused' });
+  expect(now()?.onAir).toBe('notConfirmed');
   news().status({ ...WELL, onAir: 'a newer word' });
   expect(now()?.onAir).toBe('starting');
   news().status({ ...WELL, soundTaken: false, copyKept: false });

@@ -187,6 +187,8 @@ function onAirOf(broadcast: RelayedBroadcast): OnAirJudgement | null {
   if (liveAt === null) return null;
   if (pausedSince !== null) return relay.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
   if (!isConnected || !relay.soundTaken) return 'notReaching';
+  // Elsewhere, as by a colleague in Teams: this page goes on sending the room.
+  if (relay.onAir === 'paused') return 'notConfirmed';
   const judgement = isOneOf(ON_AIR_JUDGEMENTS, relay.onAir) ? relay.onAir : 'starting';
   const isArriving = link.chunksWaiting() <= ON_THEIR_WAY_AT_MOST_CHUNKS;
   return judgement === 'onAir' && !isArriving ? 'notConfirmed' : judgement;
