@@ -60,7 +60,7 @@ async function leaveAnEmptyFile(path: string): Promise<void> {
 }
 
 /** Fails for a path that cannot be looked at. */
-export async function isAFile(path: string): Promise<boolean> {
+async function isAFile(path: string): Promise<boolean> {
   try {
     return (await stat(path)).isFile();
   } catch (error) {

@@ -1,6 +1,7 @@
 /** Keeps secrets out of text that came from outside, such as a server's words or an error. */
 
 export const STRUCK_OUT = '<struck-out>';
+export const IN_PLACE_OF_THE_TOKEN = '[the session token]';
 
 /** A secret's spellings: itself and, when it differs, as it stands in an address. */
 export function formsOfASecret(secret: string): string[] {

@@ -72,7 +72,7 @@ export async function createJobBench() {
      */
     linesSaid: () => lines.splice(0).map((line) => line.replace(/^finishing \S+-\d+-\S+Z: /, '')),
     told,
-    finishParts: { runFolder, ffmpegPath: FFMPEG, log },
+    joinParts: { runFolder, ffmpegPath: FFMPEG, log },
     /** What the process remembers from one run to the next. */
     remembered: rememberedSinceTheAppStarted((what) => void told.push(what)),
     wantingDiskSpace: createJoinsWantingDiskSpace(),
@@ -97,7 +97,7 @@ export async function createJobBench() {
         captureHasNotSaid: () => false,
         untouchable: async () => bench.held,
         clock: () => bench.now,
-        finishParts: bench.finishParts,
+        joinParts: bench.joinParts,
         joinTold: () => ({ began() {}, ended() {} }),
         remembered: bench.remembered,
         wantingDiskSpace: bench.wantingDiskSpace,

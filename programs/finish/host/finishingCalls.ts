@@ -15,7 +15,7 @@ import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 import type { RecordingCallName } from '../../../protocol/calls.ts';
 import type { FinishingAnswer } from '../../../protocol/finishMessages.ts';
 import type { Recording, RunAskedBecause, WhoDecided } from '../../../protocol/finishProtocol.ts';
-import { decideItIsOver } from '../notes/recordingOver.ts';
+import { decideItIsOver } from '../notes/whyItIsOver.ts';
 import {
   itIsReleased,
   itIsSetAside,

@@ -24,13 +24,13 @@ const BY = { person: 5, name: 'Ada' };
 /** A host that is not set up, so that its runs do nothing, and recordings to ask it about. */
 async function aHost() {
   const bench = await createJobBench();
-  const { runFolder, finishParts } = bench;
+  const { runFolder, joinParts } = bench;
   const timers = createHandTimers();
   const told: MessageFromTheFinishing[] = [];
   const lines: string[] = [];
   const host = createFinishingHost({
     runFolder,
-    ffmpegPath: finishParts.ffmpegPath,
+    ffmpegPath: joinParts.ffmpegPath,
     log: (line) => void lines.push(line),
     tell: (message) => void told.push(message),
     clock: () => bench.now,

@@ -120,7 +120,7 @@ export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
       captureHasNotSaid: () => !hold.hasSaid(),
       untouchable: hold.untouchable,
       clock,
-      finishParts: joinParts,
+      joinParts,
       joinTold: joins.toldOf,
       remembered,
       wantingDiskSpace,

@@ -11,7 +11,7 @@ import {
   type PartsWritten,
 } from '../../recordings/recordingTimes.ts';
 import { whatIsJoined } from '../joining/joinPlan.ts';
-import { WHY_ABANDONED } from '../notes/recordingOver.ts';
+import { WHY_ABANDONED } from '../notes/whyItIsOver.ts';
 import { isReleased, readSendingNotes } from '../notes/sendingNotes.ts';
 import { itIsDue, itIsHeld, itIsHeldAgain, itIsNotNeeded } from '../notes/sendingSteps.ts';
 import { whatItIsOf } from '../notes/whatItIsOf.ts';

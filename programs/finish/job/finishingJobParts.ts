@@ -26,7 +26,7 @@ export type FinishingJobParts = {
   readonly untouchable: () => Promise<readonly string[]>;
   /** The calendar clock. */
   readonly clock: () => number;
-  readonly finishParts: JoinParts;
+  readonly joinParts: JoinParts;
   /** Who is told of the join of a recording. */
   readonly joinTold: (id: string) => JoinTold;
   readonly remembered: RememberedSinceTheAppStarted;

@@ -61,8 +61,8 @@ test('a join on a full disk is tried again in an hour, and does not count as fai
   const bench = await createJobBench();
   bench.aRecording();
   const joinOptions = { freeBytes: async () => 0 };
-  const finishParts = { ...bench.finishParts, joinOptions };
-  expect((await bench.run({ finishParts })).said).toEqual([
+  const joinParts = { ...bench.joinParts, joinOptions };
+  expect((await bench.run({ joinParts })).said).toEqual([
     'vorbels has the stop',
     expect.stringMatching(
       /^could not join northby-7-\w+: the computer has room for 0 bytes and joining needs \d+\. It is tried again in an hour, and this is not counted as one of its three tries$/,

@@ -66,7 +66,7 @@ async function joinOrCheck(
 ): Promise<RecordingLeft | null> {
   const { parts } = run;
   try {
-    const joined = await joinUnlessJoined(folder, notes, parts.finishParts, parts.joinTold(id));
+    const joined = await joinUnlessJoined(folder, notes, parts.joinParts, parts.joinTold(id));
     if (joined !== null) {
       parts.log(saysWhatWasJoined(id, joined));
       return null;
@@ -88,7 +88,7 @@ async function joinOrCheck(
   // A file that was joined before is checked: the screens' own finish may have joined it, or a run
   // before a crash.
   try {
-    await checkTheJoinedFile(folder, notes, parts.finishParts);
+    await checkTheJoinedFile(folder, notes, parts.joinParts);
     return null;
   } catch (error) {
     return notTriedAgainUntilTheAppIsStarted(run, id, saysWhyItIsNotChecked(id, error));

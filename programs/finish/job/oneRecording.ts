@@ -5,7 +5,7 @@
 import { MADE_BY_A_BROADCAST, NO_MEETING } from '../../recordings/recordingNotes.ts';
 import { whenThePartsWereWritten } from '../../recordings/recordingTimes.ts';
 import { isAbandoned } from '../../recordings/recordingIsOver.ts';
-import { decideItIsOver, theOfficerEndedIt, WHY_ABANDONED } from '../notes/recordingOver.ts';
+import { decideItIsOver, theOfficerEndedIt, WHY_ABANDONED } from '../notes/whyItIsOver.ts';
 import {
   isAtItsEnd,
   isDecided,

@@ -5,7 +5,7 @@ import type { Council } from '../../../practice/vorbels/vorbels.ts';
 import { createJobBench, HOUR, NOW, PERSON, STARTED } from '../../../testing/benches/jobBench.ts';
 import { until } from '../../../testing/until.ts';
 import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
-import { decideItIsOver } from '../notes/recordingOver.ts';
+import { decideItIsOver } from '../notes/whyItIsOver.ts';
 import { createFinishingVorbels } from '../vorbels/finishingVorbels.ts';
 
 const ON_AIR = { action: 'streaming', eventId: 7, startedAtMs: STARTED } as const;

@@ -2,7 +2,7 @@
  * Keeps the session token out of everything that this process says. A token that was known once is
  * struck until the process ends, as a late line can be about a request that went with it.
  */
-import { formsOfASecret, strikeOutSecrets } from '../../shared/secrets.ts';
+import { formsOfASecret, IN_PLACE_OF_THE_TOKEN, strikeOutSecrets } from '../../shared/secrets.ts';
 
 export type TokenStriker = {
   know(token: string | null): void;
@@ -17,8 +17,6 @@ export type TokenStriker = {
    */
   strikeIn<Message>(message: Message): Message;
 };
-
-export const IN_PLACE_OF_THE_TOKEN = '[the session token]';
 
 const A_TOKEN_SENT = /\bbearer\s+\S+/gi;
 

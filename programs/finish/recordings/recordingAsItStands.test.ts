@@ -7,7 +7,7 @@ import { lastSoundAt, whenThePartsWereWritten } from '../../recordings/recording
 import { newNotes } from '../../../testing/newNotes.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { whatIsJoined } from '../joining/joinPlan.ts';
-import { decideItIsOver } from '../notes/recordingOver.ts';
+import { decideItIsOver } from '../notes/whyItIsOver.ts';
 import { asItStands } from './recordingAsItStands.ts';
 
 test.each([

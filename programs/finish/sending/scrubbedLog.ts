@@ -5,8 +5,12 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { LOG_FILE_NAME, PREVIOUS_LOG_FILE_NAME } from '../../shared/files/captureLog.ts';
-import { formsOfASecret, strikeOutSecrets, STRUCK_OUT } from '../../shared/secrets.ts';
-import { IN_PLACE_OF_THE_TOKEN } from '../process/tokenStriker.ts';
+import {
+  formsOfASecret,
+  IN_PLACE_OF_THE_TOKEN,
+  strikeOutSecrets,
+  STRUCK_OUT,
+} from '../../shared/secrets.ts';
 
 /** ve-zevoda's own limit for a log. */
 const LOG_SENT_AT_MOST_BYTES = 20 * 1024 * 1024;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { newNotes } from '../../../testing/newNotes.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { readFinishingFile } from './finishingFile.ts';
-import { decideItIsOver, theOfficerEndedIt } from './recordingOver.ts';
+import { decideItIsOver, theOfficerEndedIt } from './whyItIsOver.ts';
 
 test('the first reason for which a recording is over is kept, and must be a word', async () => {
   const folder = temporaryFolder();
