@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import {
   MEETING,
@@ -56,4 +57,20 @@ test('the public view is what the service last said', async () => {
     read: { publicView: true },
     switchProblem: 'Something unexpected happened. Try again.',
   });
+});
+
+test('a read that the switch has overtaken does not turn it back', async () => {
+  const { card, service, transcript } = await open();
+  const asBefore = Promise.withResolvers<{ body: { visible: boolean } }>();
+  const answers = [asBefore.promise];
+  service.script('GET /api/councils/:council/meetings/:meeting/visibility', {
+    answer: () => answers.shift() ?? { body: { visible: transcript.visible } },
+  });
+  card.setPublicView(false);
+  // A line was saved meanwhile.
+  card.readAgain();
+  await vi.waitFor(() => expect([answers, card.state().isChanging]).toEqual([[], false]));
+  asBefore.resolve({ body: { visible: true } });
+  await setTimeout(50);
+  expect(card.state().read).toMatchObject({ publicView: false });
 });

@@ -65,6 +65,12 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
     );
   }
 
+  function changed(whatCameOfIt: Partial<TranscriptCardState>): void {
+    change({ isChanging: false, ...whatCameOfIt });
+    // A read that was asked for meanwhile may still tell of the switch as it was.
+    readAgain();
+  }
+
   readAgain();
   return {
     state,
@@ -81,10 +87,10 @@ export function createTranscriptCard(parts: TranscriptCardParts): TranscriptCard
           transcripts.setPublicView(meetingId, visible),
           async () => (await transcripts.readPublicView(meetingId)) === visible,
         ),
-        (said) => change({ isChanging: false, read: { ...read, publicView: said ?? visible } }),
+        (said) => changed({ read: { ...read, publicView: said ?? visible } }),
         (failure) => {
           sessionProblem(failure);
-          change({ isChanging: false, switchProblem: failureInWords(failure) });
+          changed({ switchProblem: failureInWords(failure) });
         },
       );
     },
