@@ -197,7 +197,7 @@ const Line = memo(function Line(props: LineProps): ReactElement {
       <textarea
         className="input line__text"
         rows={2}
-        // With it, the browser would look through all of the page's fields at each key.
+        // With autocompletion, the browser would look through all of the page's fields at each key.
         autoComplete="off"
         aria-label={`What ${isolated(who)} said at ${at}`}
         aria-describedby={isCut ? cut : undefined}
