@@ -21,7 +21,7 @@ import type { Imported, LogToSupport, Recording } from '../../protocol/finishPro
 type Taken<Name extends CallName> = { [Each in Name]: (...given: Given<Each>) => Promise<void> };
 
 /** Calls that not every capture has. */
-type Lacking =
+type NotInEveryCapture =
   | 'carryOnAfterTheQuestion'
   | 'startTheCaptureAgain'
   | 'stopNotWanted'
@@ -29,7 +29,7 @@ type Lacking =
   | 'tellTheBattery';
 
 /** Calls with an answer or with arguments that differ from the protocol's. */
-type OfTheirOwn =
+type WithTheirOwnTypes =
   | 'prepare'
   | 'stop'
   | 'status'
@@ -40,8 +40,8 @@ type OfTheirOwn =
   | 'logToSupport';
 
 export type DeviceCapture = DeviceCaptureFacts &
-  Taken<Exclude<CallName, Lacking | OfTheirOwn>> &
-  Partial<Taken<Lacking>> & {
+  Taken<Exclude<CallName, NotInEveryCapture | WithTheirOwnTypes>> &
+  Partial<Taken<NotInEveryCapture>> & {
     prepare(broadcast: BroadcastToPrepare & Partial<CaptureFormat>): Promise<void>;
     stop(leaveOutTheUnconfirmed?: boolean, askedFrom?: StopAskedFrom): Promise<void>;
     status(): Promise<DeviceCaptureStatus>;

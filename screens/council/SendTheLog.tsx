@@ -8,10 +8,10 @@ import { Button, FormMessage, useAction, useReading } from '../kit/index.ts';
 /** Shows nothing on a device without a capture of its own, as only those have a log. */
 export function SendTheLog({ asWideAsItsForm = false }): ReactElement | null {
   const capture = nativeCapture();
-  return capture && <OfTheCapture capture={capture} isWide={asWideAsItsForm} />;
+  return capture && <LogForSupport capture={capture} isWide={asWideAsItsForm} />;
 }
 
-function OfTheCapture({
+function LogForSupport({
   capture,
   isWide,
 }: {

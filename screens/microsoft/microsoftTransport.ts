@@ -20,23 +20,23 @@ export type MicrosoftTransport = {
  * Waits for one answer at a time, until it comes, another is asked for, or nobody wants it any
  * more.
  */
-export function createHeldAsk() {
-  let giveUpHeld: (() => void) | null = null;
-  const giveUp = () => giveUpHeld?.();
+export function createAnswerWait() {
+  let giveUpTheWait: (() => void) | null = null;
+  const giveUp = () => giveUpTheWait?.();
   return {
-    isHeld: () => giveUpHeld !== null,
+    isWaiting: () => giveUpTheWait !== null,
     giveUp,
     /** `listen` begins to wait for the answer, and gives the function that ends the wait. */
-    hold(
+    waitFor(
       listen: (answer: (outcome: MicrosoftOutcome) => void) => () => void,
     ): Promise<MicrosoftOutcome> {
       giveUp();
       return new Promise((resolve) => {
         const stopListening = listen(answer);
         const giveUpThis = () => answer({ kind: 'givenUp' });
-        giveUpHeld = giveUpThis;
+        giveUpTheWait = giveUpThis;
         function answer(outcome: MicrosoftOutcome): void {
-          if (giveUpHeld === giveUpThis) giveUpHeld = null;
+          if (giveUpTheWait === giveUpThis) giveUpTheWait = null;
           stopListening();
           resolve(outcome);
         }

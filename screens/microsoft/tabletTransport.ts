@@ -4,11 +4,11 @@
  */
 import { SETTINGS } from '../../protocol/settings.ts';
 import type { OndravalTablet } from '../device/tablet.ts';
-import { createHeldAsk, type MicrosoftTransport } from './microsoftTransport.ts';
+import { createAnswerWait, type MicrosoftTransport } from './microsoftTransport.ts';
 
 const REDIRECT_ADDRESS = `${SETTINGS.tabletAppId}://auth`;
 
-const held = createHeldAsk();
+const answerWait = createAnswerWait();
 
 export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
   return {
@@ -16,7 +16,7 @@ export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
     returnMode: 'query',
     redirectAddress: async () => REDIRECT_ADDRESS,
     async ask(address, state) {
-      const answered = held.hold((answer) =>
+      const answered = answerWait.waitFor((answer) =>
         tablet.onOpenedByAddress((opened) => {
           const returned = queryReturned(opened, state);
           if (returned === null) return;
@@ -27,7 +27,7 @@ export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
       await tablet.openBrowser(address);
       return answered;
     },
-    cancel: async () => held.giveUp(),
+    cancel: async () => answerWait.giveUp(),
     post: tablet.postForm,
   };
 }

@@ -3,25 +3,25 @@
  * answer.
  */
 import type { MicrosoftOutcome } from '../../protocol/bridge.ts';
-import { createHeldAsk, type MicrosoftTransport } from './microsoftTransport.ts';
+import { createAnswerWait, type MicrosoftTransport } from './microsoftTransport.ts';
 
 const POST_TIMEOUT_MILLISECONDS = 20_000;
 
-const held = createHeldAsk();
+const answerWait = createAnswerWait();
 
 export const WEB_PAGE_TRANSPORT: MicrosoftTransport = {
   leavesThePage: true,
   returnMode: 'fragment',
   redirectAddress: async () => `${window.location.origin}/`,
   ask(address) {
-    const answered = held.hold(untilThePageIsShownAgain);
+    const answered = answerWait.waitFor(untilThePageIsShownAgain);
     window.location.assign(address);
     return answered;
   },
   async cancel() {
-    if (!held.isHeld()) return;
+    if (!answerWait.isWaiting()) return;
     window.stop();
-    held.giveUp();
+    answerWait.giveUp();
   },
   async post(address, form) {
     const response = await fetch(address, {

@@ -411,13 +411,13 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     lateStopPressedAt: () => lateStopPressedAt,
 
     async chooseInput(input) {
-      const of = underWay;
-      if (!of) return;
-      const { offered } = of.microphone.now();
+      const broadcast = underWay;
+      if (!broadcast) return;
+      const { offered } = broadcast.microphone.now();
       const chosen = offered.find(({ deviceId }) => numberOf(deviceId) === input);
       if (!chosen && input !== NO_INPUT) return;
-      await inWords(of.microphone.choose(chosen?.deviceId ?? null), soundFailureInWords);
-      if (underWay === of) changed();
+      await inWords(broadcast.microphone.choose(chosen?.deviceId ?? null), soundFailureInWords);
+      if (underWay === broadcast) changed();
     },
     async pause() {
       const broadcast = live();

@@ -114,8 +114,8 @@ export function newRelayedBroadcast(
  */
 export function notSentSeconds({ kept, link, lostBeforeSeconds }: RelayedBroadcast): number {
   const waiting = link.chunksWaiting();
-  const isOfALoss = kept.stoppedAt !== undefined || waiting > A_STOPS_LAST_CHUNKS;
-  return lostBeforeSeconds + (isOfALoss ? waiting : 0);
+  const isALoss = kept.stoppedAt !== undefined || waiting > A_STOPS_LAST_CHUNKS;
+  return lostBeforeSeconds + (isALoss ? waiting : 0);
 }
 
 export function noteTheTick(broadcast: RelayedBroadcast, now: number): void {

@@ -201,7 +201,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
         acknowledge(message.next);
         listener.connectedChanged(true);
         opening?.done();
-        tellWhatItHasComeTo();
+        tellTheBroadcastsState();
         return;
       case 'ack':
         if (message.recorder === hello.recorder) acknowledge(message.next);
@@ -220,7 +220,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     }
   }
 
-  function tellWhatItHasComeTo(): void {
+  function tellTheBroadcastsState(): void {
     if (isStopping) {
       tell({ type: 'stop' });
       return;
@@ -264,8 +264,8 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     while (isWaitedFor && isAnythingLeft()) {
       const before = queue.length;
       await settledWithin(timers, LAST_CHUNKS_SENT_WITHIN_MILLISECONDS, sent);
-      const isOfALoss = isLive && queue.length > A_STOPS_LAST_CHUNKS;
-      isWaitedFor = owed || isOfALoss || queue.length < before;
+      const isALoss = isLive && queue.length > A_STOPS_LAST_CHUNKS;
+      isWaitedFor = owed || isALoss || queue.length < before;
     }
   }
 

@@ -32,7 +32,7 @@ export type WaveformViewProps = Played & {
    * True when this is the waveform of the version before, shown until the new one is there. It
    * can't be pressed.
    */
-  isOfBefore: boolean;
+  isThePreviousVersions: boolean;
   items: readonly AgendaMarker[];
   pressable: boolean;
   onSeek: (seconds: number) => void;
@@ -64,7 +64,7 @@ export function WaveformView(props: WaveformViewProps): ReactElement {
   }
 
   return (
-    <div className="waveform" inert={props.isOfBefore}>
+    <div className="waveform" inert={props.isThePreviousVersions}>
       <div
         ref={shape}
         className="waveform__shape"

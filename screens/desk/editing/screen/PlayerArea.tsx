@@ -69,7 +69,7 @@ function Waveform({ editor, state, recording, agenda, video }: PlayerAreaProps) 
   return (
     <WaveformView
       waveform={waveform}
-      isOfBefore={before !== null}
+      isThePreviousVersions={before !== null}
       video={before ? null : video}
       lengthSeconds={lengthSeconds}
       items={markersOf(agenda ?? [], placeOf, lengthSeconds)}
