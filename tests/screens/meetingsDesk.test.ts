@@ -113,6 +113,25 @@ test('a start that was saved is shown though the agenda cannot be read again', a
   expect(await page.getByText('Starts at 0:00:42').count()).toBe(1);
 });
 
+test('a start that was typed for one version of the recording is not saved unasked for the next', async () => {
+  const page = await screens.open({ signedInAs: 1 });
+  await openAMeeting(page, 'Past', 'Town centre forum');
+  await page.locator('audio').waitFor();
+  await page.getByRole('button', { name: 'the start of item 6,' }).click();
+  await page.getByLabel('Start of item 6').fill('1:10:00');
+  await page.route('**/editing/versions/**', async (route) => {
+    const response = await route.fetch();
+    const json = (await response.json()) as { current: { assetId: number } };
+    json.current.assetId += 1;
+    await route.fulfill({ response, json });
+  });
+  await page.keyboard.press('Enter');
+  await page.getByText(/^Another version of the recording is in use now/).waitFor();
+  expect(await page.getByText('Starts at 1:10:00').count()).toBe(0);
+  await page.keyboard.press('Enter');
+  await page.getByText('Starts at 1:10:00').waitFor();
+});
+
 test.each([
   [
     'is scrolled',

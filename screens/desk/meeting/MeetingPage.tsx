@@ -81,7 +81,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
 
   function layout(player: ReactNode, tools: ReactNode, news: ReactNode = null): ReactElement {
     const contents: Record<MeetingTab, ReactNode> = {
-      agenda: <AgendaTab {...open} agenda={agenda} playFrom={playing.from} />,
+      agenda: <AgendaTab {...open} agenda={agenda} playing={playing} />,
       edit: tools,
       // The tab begins anew with each version, as it offers the version in use for download and for
       // YouTube.
@@ -195,7 +195,7 @@ function useOpenedTabs(openOn: MeetingTab) {
   };
 }
 
-const NOTHING_PLAYS: Playing = { from: null, fromOriginal: null, kept: null };
+const NOTHING_PLAYS: Playing = { from: null, fromOriginal: null, kept: null, version: null };
 
 /** What the recording's editor tells the other parts of the page. */
 function usePlaying() {
@@ -206,6 +206,7 @@ function usePlaying() {
     links: {
       setPlayFrom: (from: PlayFrom | null) => take({ from }),
       setPlayFromOriginal: (fromOriginal: PlayFrom | null) => take({ fromOriginal }),
+      setVersionInUse: (version: Playing['version']) => take({ version }),
       onKeptInUse: (kept: KeptPieces) => take({ kept }),
     },
   };

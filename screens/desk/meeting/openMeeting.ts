@@ -2,6 +2,7 @@
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import type { RunsChanges } from '../changes/useChangeRunner.ts';
 import type { KeptPieces } from '../../recording/keptPieces.ts';
+import type { VersionInUse } from '../editing/editor/recordingEditor.ts';
 import type { PlayFrom } from '../editing/screen/RecordingEditor.tsx';
 
 export type OpenMeetingProps = {
@@ -22,4 +23,5 @@ export type Playing = {
   fromOriginal: PlayFrom | null;
   /** The pieces of the original that the version in use keeps. */
   kept: KeptPieces;
+  version: VersionInUse | null;
 };

@@ -61,7 +61,16 @@ export type RecordingEditor = Readable<RecordingEditorState> & {
     tryAgain(): void;
   };
   actions: RecordingEditorActions;
+  versionInUse: VersionInUse;
   end(): void;
+};
+
+/** By its asset id; null while none is known. For a time that is typed outside the editor. */
+export type VersionInUse = {
+  /** The one that the page plays. */
+  shown(): number | null;
+  /** Asks vorbels first, and has the page play what it says. */
+  readAgain(): Promise<number | null>;
 };
 
 export type RecordingEditorActions = {
@@ -144,6 +153,8 @@ export function createRecordingEditor(parts: RecordingEditorParts): RecordingEdi
     if (!lifetime.isOver()) store.set({ ...store.state(), ...change });
   }
 
+  const shown = () => recordingIn(store.state())?.current.assetId ?? null;
+
   store.subscribe(watches.look);
   versionsRunner.subscribe(() => set({ versionsRun: versionsRunner.state() }));
   pausesRunner.subscribe(() => set({ pausesRun: pausesRunner.state() }));
@@ -160,6 +171,13 @@ export function createRecordingEditor(parts: RecordingEditorParts): RecordingEdi
       ended: () => stopThePreview(editor, null),
     },
     actions: actionsOf(editor),
+    versionInUse: {
+      shown,
+      async readAgain() {
+        await readTheVersionsAgain(editor);
+        return shown();
+      },
+    },
     end() {
       editor.memory.preview?.end();
       playing.player()?.pause();

@@ -33,6 +33,7 @@ import {
 import {
   createRecordingEditor,
   type RecordingEditor as Editor,
+  type VersionInUse,
 } from '../editor/recordingEditor.ts';
 import type { KeptPieces } from '../../../recording/keptPieces.ts';
 import { MESSAGE_NO_RECORDING_TO_PLAY } from '../model/planTheVersion.ts';
@@ -61,6 +62,7 @@ export type InlineEditor = {
   setPlayFrom: (playFrom: PlayFrom | null) => void;
   /** The same with seconds of the original. */
   setPlayFromOriginal: (playFrom: PlayFrom | null) => void;
+  setVersionInUse: (version: VersionInUse | null) => void;
   onKeptInUse: (kept: KeptPieces) => void;
 };
 
@@ -142,9 +144,10 @@ function useLinks(
   const { editingShown } = inline;
   const kept = (state && recordingIn(state)?.current.kept) ?? null;
   const tellOfTheKept = useEffectEvent(inline.onKeptInUse);
-  const givePlayFrom = useEffectEvent((actions: Editor['actions'] | null) => {
-    inline.setPlayFrom(actions?.playFrom ?? null);
-    inline.setPlayFromOriginal(actions?.playFromOriginal ?? null);
+  const give = useEffectEvent((open: Editor | null) => {
+    inline.setPlayFrom(open?.actions.playFrom ?? null);
+    inline.setPlayFromOriginal(open?.actions.playFromOriginal ?? null);
+    inline.setVersionInUse(open?.versionInUse ?? null);
   });
   useUnsavedWork(state !== null && holdsUnsavedChanges(state));
   // Saved changes hold the update too, until the new version has been read.
@@ -157,7 +160,7 @@ function useLinks(
   useEffect(() => tellOfTheKept(kept), [kept]);
   useEffect(() => {
     if (editor === null) return undefined;
-    givePlayFrom(editor.actions);
-    return () => givePlayFrom(null);
+    give(editor);
+    return () => give(null);
   }, [editor]);
 }

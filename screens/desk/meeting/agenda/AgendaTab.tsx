@@ -3,23 +3,21 @@ import { CouldNotRead, FormMessage, Status, type useReading } from '../../../kit
 import { ChangedByBoth } from '../../../kit/state/changedByMany.ts';
 import type { AgendaItem } from '../../../vorbels/meetings/agenda.ts';
 import { AGENDA_ITEM_GONE_TEXT } from '../../../vorbels/meetings/meetingChanges.ts';
-import { messageOf } from '../../../vorbels/client/vorbelsError.ts';
-import type { PlayFrom } from '../../editing/screen/RecordingEditor.tsx';
+import { messageOf, VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
 import { AgendaRow } from './AgendaRow.tsx';
 import { meetingPermissions } from '../meetingPermissions.ts';
 import { saveTheStart } from '../meetingSaves.ts';
-import type { OpenMeetingProps } from '../openMeeting.ts';
+import type { OpenMeetingProps, Playing } from '../openMeeting.ts';
 import { useVorbelsSession } from '../../../vorbels/useVorbelsSession.ts';
 
 export type AgendaTabProps = OpenMeetingProps & {
   agenda: ReturnType<typeof useReading<readonly AgendaItem[]>>;
-  /** Plays from a second of the version in use. */
-  playFrom: PlayFrom | null;
+  playing: Playing;
 };
 
 /** The agenda, with where each item starts in the recording. */
 export function AgendaTab(props: AgendaTabProps): ReactElement {
-  const { agenda, changes, meeting, isOnAir, playFrom } = props;
+  const { agenda, changes, meeting, isOnAir, playing } = props;
   const { reading, readAgain } = agenda;
   const { lockedBy } = meetingPermissions(meeting);
   const { heading, list, editing, edit, save, close } = useStartEditor(props);
@@ -46,7 +44,7 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
             mayChangeItsStart={isOnAir === null ? null : !isOnAir}
             isChanging={changes.working !== null}
             onEdit={() => edit(item.id)}
-            onPlay={playFrom}
+            onPlay={playing.from}
             editor={
               editing === item.id
                 ? {
@@ -66,15 +64,20 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
 
 const START = 'start ';
 
+const MESSAGE_ANOTHER_VERSION =
+  'Another version of the recording is in use now, and this item may start elsewhere in it. Nothing is saved yet: check the start, then save it again.';
+
 /**
  * One item's start can be edited at a time. Afterwards, the focus goes back to the button that
  * opened its editor.
  */
-function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
+function useStartEditor({ meeting, changes, agenda, playing }: AgendaTabProps) {
   const session = useVorbelsSession();
   const { readAgain, reading, change } = agenda;
   const { run, forget } = changes;
   const [editing, setEditing] = useState<number | null>(null);
+  /** The version of the recording in whose time the start is typed. */
+  const typedFor = useRef<number | null>(null);
   const heading = useRef<HTMLHeadingElement>(null);
   const list = useRef<HTMLOListElement>(null);
   const closed = useRef<number | null>(null);
@@ -91,6 +94,14 @@ function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
     setEditing(null);
   }
 
+  /** It is refused once: whoever saves it again has been told that the recording is another. */
+  async function refuseTheTimeOfAnotherVersion(): Promise<void> {
+    const before = typedFor.current;
+    if (before === null || playing.version === null) return;
+    typedFor.current = (await playing.version.readAgain()) ?? before;
+    if (typedFor.current !== before) throw new VorbelsError(200, MESSAGE_ANOTHER_VERSION);
+  }
+
   function save(item: AgendaItem, startSeconds: number | null): void {
     const done = () => {
       leave(item.id);
@@ -100,6 +111,7 @@ function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
       START + item.id,
       async () => {
         try {
+          if (startSeconds !== null) await refuseTheTimeOfAnotherVersion();
           await saveTheStart(session, meeting.id, item, startSeconds);
         } catch (failure) {
           if (failure instanceof ChangedByBoth) readAgain();
@@ -126,6 +138,7 @@ function useStartEditor({ meeting, changes, agenda }: AgendaTabProps) {
     save,
     edit(itemId: number) {
       forget();
+      typedFor.current = playing.version?.shown() ?? null;
       setEditing(itemId);
     },
     close(itemId: number) {
