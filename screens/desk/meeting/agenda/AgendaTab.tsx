@@ -65,7 +65,7 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
 const START = 'start ';
 
 const MESSAGE_ANOTHER_VERSION =
-  'Another version of the recording is in use now, and this item may start elsewhere in it. Nothing is saved yet: check the start, then save it again.';
+  'Another version of the recording is in use now. Check the start, then save it again.';
 
 /**
  * One item's start can be edited at a time. Afterwards, the focus goes back to the button that
