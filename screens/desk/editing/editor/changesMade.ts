@@ -197,8 +197,17 @@ export function hasUnsavedChanges(changes: ChangesMade, lengthMs: number | null)
   const endMs = millisecondsOf(endsAt);
   const endIsChanged = endMs === null ? endsAt.text.trim() !== '' : endMs !== lengthMs;
   return (
-    millisecondsOf(startsAt) !== 0 || endIsChanged || cuts.length > 0 || pausesTicked.length > 0
+    millisecondsOf(startsAt) !== 0 ||
+    endIsChanged ||
+    cuts.length > 0 ||
+    pausesTicked.length > 0 ||
+    isACutTyped(changes)
   );
+}
+
+/** True while a piece to cut out stands in From and To, and was not added. */
+export function isACutTyped({ cutFrom, cutTo }: ChangesMade): boolean {
+  return (cutFrom.text + cutTo.text).trim() !== '';
 }
 
 export function inVersionTime({ from, to }: Stretch, kept: KeptPieces): Stretch {

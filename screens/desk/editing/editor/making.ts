@@ -14,7 +14,7 @@ import {
   type VersionWanted,
 } from '../model/planTheVersion.ts';
 import { findTheKeyFrames } from '../../../recording/service/jobs.ts';
-import { carriedOver, hasUnsavedChanges, takeWhatMoved } from './changesMade.ts';
+import { carriedOver, hasUnsavedChanges, isACutTyped, takeWhatMoved } from './changesMade.ts';
 import {
   inWholeMilliseconds,
   recordingOrRefuse,
@@ -26,6 +26,9 @@ import { recordingIn, versionChanged } from './editorState.ts';
 import { readyTheSentence, startThePreview } from './previewing.ts';
 import { meetingsForTheSecondPart, type SplitToMake } from './splitting.ts';
 import { askForAVersion } from './versions.ts';
+
+const MESSAGE_CUT_NOT_ADDED =
+  'The piece in From and To is not added yet. Press Add to cut it out, or empty both.';
 
 const SPLIT_PREVIEW_EITHER_SIDE_MILLISECONDS = 5000;
 
@@ -130,6 +133,8 @@ export function setTheSplit(editor: Editor, change: Partial<SplitToMake>): void 
 /** `assetId` is the version on which the plan is based. */
 async function planIt(editor: Editor): Promise<{ plan: VersionPlan; assetId: number }> {
   editor.set({ changes: { ...editor.state().changes, cutMessage: null } });
+  // Whoever has typed it takes it for cut out once the new version is in use.
+  if (isACutTyped(editor.state().changes)) refuse(MESSAGE_CUT_NOT_ADDED);
   // Finding the key frames can take minutes. So what is wrong without them is refused first.
   orRefuse(planTheVersion(versionWanted(editor), null));
   const keyFrames = await keyFramesOf(editor);

@@ -226,6 +226,11 @@ test('changes outlive the version that they were made in, whoever makes the next
   service.readTheVersions.mockResolvedValue(versions(SECOND, ORIGINAL));
   editor.actions.save();
   await settle();
+  expect(state().versionsRun.outcome?.text).toMatch(/^The piece in From and To is not added yet\./);
+  expect(service.keepThePieces).not.toHaveBeenCalled();
+  cut('', '');
+  editor.actions.save();
+  await settle();
   expect(state()).toMatchObject({
     versionsRun: { outcome: { text: lost.message } },
     changes: { endsAt: { text: '0:50:00' }, cuts: [{ from: 20 * MINUTE, to: 21 * MINUTE }] },
