@@ -146,6 +146,23 @@ test('a stop that vorbels does not take is said, and never shown as confirmed', 
   });
 });
 
+test('a stop whose answer was lost is confirmed once vorbels shows the meeting off air', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { controller, said, vorbels } = bench;
+  const { stopMeeting } = vorbels;
+  vorbels.stopMeeting = async (meetingId) => {
+    await stopMeeting(meetingId);
+    throw new VorbelsError(null, 'No answer.');
+  };
+  controller.actions.stop();
+  await bench.settled();
+  expect(controller.state()).toMatchObject({
+    problem: null,
+    after: { stopped: { stopTaken: 'confirmed' } },
+  });
+  expect(said).toContain(`capture vorbelsHasTheStop ${ON_AIR.recording}`);
+});
+
 test('a capture that has stopped without an answer has stopped, and vorbels is told', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   bench.capture.stop = async () => {

@@ -1,5 +1,6 @@
 /** The council's row at vorbels: what it says is on air, and what is changed there by it. */
 import { isLiveFor, preparedMeetingId, type ControlRow } from '../../../../protocol/controlRow.ts';
+import { isAnswerLost } from '../../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
 import { askForTheRow, forgetTheRow, keepTheRow } from '../known/row.ts';
 import { takeInThePublicBroadcast } from '../known/switches.ts';
@@ -52,12 +53,22 @@ export async function stopAtVorbelsIfLive(
   try {
     const row = await readTheRow(controller);
     if (!isLiveFor(row, meetingId) || (row.startedAtMs ?? 0) > begunBefore) return false;
-    await controller.parts.vorbels.stopMeeting(meetingId);
-    forgetTheRow(controller.known.row);
+    await stopAtVorbels(controller, meetingId);
     return true;
   } catch (failure) {
     throw new StopNotToldError(failure);
   }
+}
+
+/** Where the answer was lost, what is on air then tells whether the meeting was stopped. */
+export async function stopAtVorbels(controller: Controller, meetingId: number): Promise<void> {
+  try {
+    await controller.parts.vorbels.stopMeeting(meetingId);
+  } catch (failure) {
+    const row = isAnswerLost(failure) ? await readTheRow(controller).catch(() => null) : null;
+    if (row === null || isLiveFor(row, meetingId)) throw failure;
+  }
+  forgetTheRow(controller.known.row);
 }
 
 export function tellVorbelsHasTheStop({ parts }: Controller, recording: string | null): void {

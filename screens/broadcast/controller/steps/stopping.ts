@@ -10,7 +10,7 @@ import {
   showTheStopLater,
 } from '../known/askedOfTheCapture.ts';
 import { notePause } from '../known/pause.ts';
-import { forgetTheRow, noteWhetherListenersCanHear } from '../known/row.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { interruptTheStep } from '../known/steps.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, isOursAnd, type Controller } from '../controller.ts';
@@ -20,6 +20,7 @@ import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
 import { OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
 import {
   readTheRow,
+  stopAtVorbels,
   stopAtVorbelsIfLive,
   tellVorbelsHasTheStop,
   unprepareIfPrepared,
@@ -126,14 +127,13 @@ function finishTheStop(controller: Controller): void {
 /** Another device broadcasts for this council. */
 export function stopElsewhere(controller: Controller): Promise<void> {
   const { known, parts } = controller;
-  const { council, vorbels, memory } = parts;
+  const { council, memory } = parts;
   return runStep(controller, 'stoppingElsewhere', async () => {
     const row = await readTheRow(controller);
     if (!isStreamingOrPaused(row)) return;
     const meetingId = liveMeetingId(row);
     if (meetingId === null) throw new OfficerRefusal(MESSAGE_BROADCAST_WITHOUT_MEETING);
-    await vorbels.stopMeeting(meetingId);
-    forgetTheRow(known.row);
+    await stopAtVorbels(controller, meetingId);
     const { stoppedHere } = memory;
     const here = recordingStoppedHereFor(known.recordings.list, council, meetingId, stoppedHere);
     tellVorbelsHasTheStop(controller, here?.id ?? null);
