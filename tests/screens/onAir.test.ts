@@ -80,6 +80,16 @@ test('a pause that was cut short never says that the room is recorded', async ()
   expect(await page.getByText('recording the room').count()).toBe(0);
 });
 
+test('a device that records nothing claims no recording of what listeners miss', async () => {
+  const page = await openOnAir();
+  const lost = { link: 'retrying', lostAt: Date.now() - 6000 } as const;
+  await tellTheStandIn(page, 'status', { ...lost, warnings: ['notRecording'] });
+  await page.getByText('This device is not keeping its own recording').waitFor();
+  expect(await page.getByText(/keeps recording|gap is filled/).count()).toBe(0);
+  await tellTheStandIn(page, 'status', { warnings: [] });
+  await page.getByText('This device keeps recording the whole meeting.').waitFor();
+});
+
 test('what the device recorded since it came back is left out when the officer says so', async () => {
   const page = await openOnAir({ unconfirmedSince: Date.now() });
   await press(page, 'Stop the broadcast');

@@ -3,10 +3,10 @@ import { agendaStartMarks } from '../agenda/startedItems.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { ListenersLine } from '../listeners/ListenersLine.tsx';
 import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
-import { batteryLine } from '../words/checks.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { YouTubeOnAirLine } from '../youTube/YouTubeOnAirLine.tsx';
 import type { Standing } from './lamps.ts';
+import { thisDeviceLine } from './onAirLines.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
 import './figures.css';
 
@@ -20,7 +20,7 @@ export type OnAirFiguresProps = {
 export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): ReactElement {
   const { capture, captureNotAnswering, fromABrowser } = state;
   const { listeners, agenda, broadcastStart, youTube } = meeting;
-  const { onAir, muted, warnings, onBattery, batteryPercent } = capture;
+  const { onAir, muted } = capture;
   const isHeard = isReachingListeners(state, standing);
   // Silence is all that a muted room sends.
   const judgement = isHeard && muted ? 'paused' : onAir;
@@ -42,12 +42,7 @@ export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): R
       {!fromABrowser && (
         <>
           <dt>{ON_AIR_WORDS.thisDevice}</dt>
-          <dd>
-            {/* Of a pause, silence is all that is kept. */}
-            {standing !== 'paused' &&
-              `${warnings.includes('notRecording') ? ON_AIR_WORDS.notRecording : ON_AIR_WORDS.recording} · `}
-            {batteryLine(onBattery, batteryPercent)}
-          </dd>
+          <dd>{thisDeviceLine(state, standing)}</dd>
         </>
       )}
       <YouTubeOnAirLine live={youTube} broadcastStart={broadcastStart} />

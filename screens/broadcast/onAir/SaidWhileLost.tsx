@@ -20,16 +20,17 @@ export type SaidWhileLostProps = {
 /** The device reconnects by itself: there is nothing for the officer to do. */
 export function SaidWhileLost({ state, isNarrow }: SaidWhileLostProps): ReactElement {
   const { capture } = state;
+  const isRecording = !capture.warnings.includes('notRecording');
   return (
     <>
       {!isNarrow && <ListenersHearNothing />}
       <p>{connectionLostLine(capture.lostAt, capture.attempt)}</p>
       <ul className="bullets small">
         <li>{MESSAGE_CONNECTION_DROPPED}</li>
-        <li>{MESSAGE_STILL_RECORDING}</li>
+        {isRecording && <li>{MESSAGE_STILL_RECORDING}</li>}
         <li>{MESSAGE_RECONNECTING_BY_ITSELF}</li>
       </ul>
-      <p className="small">{MESSAGE_GAP_FILLED_AFTERWARDS}</p>
+      {isRecording && <p className="small">{MESSAGE_GAP_FILLED_AFTERWARDS}</p>}
       <CaptureWarnings warnings={warningsBelowTheHead(capture)} />
     </>
   );

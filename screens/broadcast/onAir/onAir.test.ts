@@ -5,8 +5,8 @@ import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { soundInWords } from './IncomingStreamPanel.tsx';
 import { createHolding } from './holding.ts';
-import { connectionIsLost, liveLamp } from './lamps.ts';
-import { notHeardForLine } from './onAirLines.ts';
+import { connectionIsLost, liveLamp, type Standing } from './lamps.ts';
+import { notHeardForLine, thisDeviceLine } from './onAirLines.ts';
 
 const NOW = 100_000;
 
@@ -38,6 +38,17 @@ test.each([
   [{ onAir: 'onAir' }, null],
 ] as const)('the age of %o is told with what it is the age of: %s', (capture, line) => {
   expect(notHeardForLine(broadcast({ ...capture, forSeconds: 20 }))).toBe(line);
+});
+
+test.each<[Partial<DeviceCaptureStatus>, Standing, boolean, string]>([
+  [{}, 'live', false, 'Recording · Plugged in'],
+  [{ warnings: ['notRecording'] }, 'lost', false, 'Not recording · Plugged in'],
+  [{}, 'paused', false, 'Plugged in'],
+  [{}, 'live', true, 'Not known'],
+])('this device, with %o, %s, not answering: %s, is said to be: %s', (capture, ...rest) => {
+  const [standing, notAnswering, says] = rest;
+  const status = broadcast({ onBattery: false, ...capture }, notAnswering);
+  expect(thisDeviceLine(status, standing)).toBe(says);
 });
 
 test('a connection is lost once it was for five seconds, and never while paused', () => {

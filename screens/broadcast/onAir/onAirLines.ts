@@ -4,9 +4,11 @@ import { warningsInWords } from '../checks/CaptureWarnings.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { forDuration } from '../words/afterALoss.ts';
 import { listenersHearingLine } from '../words/capture.ts';
-import { NOTHING_IS_HEARD } from '../words/checks.ts';
+import { batteryLine, NOTHING_IS_HEARD } from '../words/checks.ts';
+import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { WITNESS_WORDS } from '../words/stopping.ts';
+import type { Standing } from './lamps.ts';
 
 export function pauseUnderWay({ busy }: BroadcastControllerState): string | null {
   return busy === 'pausing' || busy === 'endingThePause' ? BROADCAST_STEPS_IN_WORDS[busy] : null;
@@ -22,6 +24,22 @@ export function notHeardForLine({
   const isUnheard = onAir === 'notReaching' || onAir === 'notReachingListeners';
   const says = isUnheard ? listenersHearingLine(onAir, null) : WITNESS_WORDS.notConfirmed;
   return `${says} ${forDuration(forSeconds)}`;
+}
+
+/** How this device is doing. One that doesn't answer may record nothing any more. */
+export function thisDeviceLine(
+  {
+    capture: { warnings, onBattery, batteryPercent },
+    captureNotAnswering,
+  }: Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>,
+  standing: Standing,
+): string {
+  if (captureNotAnswering) return ON_AIR_WORDS.notKnown;
+  const battery = batteryLine(onBattery, batteryPercent);
+  // Silence is all that is kept of a pause.
+  if (standing === 'paused') return battery;
+  const isRecording = !warnings.includes('notRecording');
+  return `${isRecording ? ON_AIR_WORDS.recording : ON_AIR_WORDS.notRecording} · ${battery}`;
 }
 
 /** Said in the head, beside the lamp. */

@@ -9,6 +9,7 @@ export const ON_AIR_WORDS = {
   thisDevice: 'This device',
   recording: 'Recording',
   notRecording: 'Not recording',
+  notKnown: 'Not known',
   controls: 'Controls',
   sound: 'Sound',
   /** What the tabs are of. */
