@@ -88,6 +88,11 @@ test('a device that records nothing claims no recording of what listeners miss',
   expect(await page.getByText(/keeps recording|gap is filled/).count()).toBe(0);
   await tellTheStandIn(page, 'status', { warnings: [] });
   await page.getByText('This device keeps recording the whole meeting.').waitFor();
+
+  await tellTheStandIn(page, 'status', { phase: 'resuming', onAir: null });
+  await page.getByText('Recording the room. Not yet sending it.').waitFor();
+  await tellTheStandIn(page, 'status', { warnings: ['notRecording'] });
+  await page.getByText('Not recording the room, and not sending it.').waitFor();
 });
 
 test('what the device recorded since it came back is left out when the officer says so', async () => {

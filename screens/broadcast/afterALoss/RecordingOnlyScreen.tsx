@@ -6,6 +6,7 @@ import type { BroadcastControllerActions } from '../controller/broadcastControll
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { recordingForLine, WHILE_RECORDING_ONLY_WORDS as WORDS } from '../words/afterALoss.ts';
 import { STOP_WORDS } from '../words/stopping.ts';
+import { recordingStatus } from './recordingStatus.ts';
 
 export type RecordingOnlyScreenProps = {
   councilTitle: string;
@@ -20,7 +21,7 @@ export function RecordingOnlyScreen(props: RecordingOnlyScreenProps): ReactEleme
   return (
     <Console
       heading={councilTitle}
-      lamp={{ says: WORDS.status }}
+      lamp={{ says: recordingStatus(state, WORDS.status) }}
       lines={<p className="band__line">{recordingForLine(state.capture.recordedSeconds)}</p>}
       parts={{
         first: {

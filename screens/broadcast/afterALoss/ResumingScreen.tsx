@@ -4,7 +4,7 @@ import { Console } from '../console/Console.tsx';
 import type { OtherPart } from '../console/ConsoleParts.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { ON_AIR_IN_WORDS, recordingAgainSentence } from '../words/capture.ts';
+import { ON_AIR_IN_WORDS, recordingAgainSentence, stoppedSentence } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
   MESSAGE_RECORDING_NOT_SENDING,
@@ -12,6 +12,8 @@ import {
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { meetingName } from '../../words/names.ts';
 import { CaptureQuestion } from './CaptureQuestion.tsx';
+import { isRecording } from '../onAir/onAirLines.ts';
+import { recordingStatus } from './recordingStatus.ts';
 
 export type ResumingScreenProps = {
   state: BroadcastControllerState;
@@ -28,7 +30,7 @@ export function ResumingScreen({
   children,
   sound,
 }: ResumingScreenProps): ReactElement {
-  const { capture, question, busy } = state;
+  const { capture, captureNotAnswering, question, busy } = state;
   const { stoppedAt, beganAgainAt, unconfirmedSince, paused } = capture;
   const since = unconfirmedSince || beganAgainAt;
   return (
@@ -38,7 +40,14 @@ export function ResumingScreen({
       lines={
         stoppedAt > 0 &&
         since > 0 &&
-        !paused && <p className="band__line">{recordingAgainSentence(stoppedAt, since)}</p>
+        !paused &&
+        !captureNotAnswering && (
+          <p className="band__line band__line--below">
+            {isRecording(capture)
+              ? recordingAgainSentence(stoppedAt, since)
+              : stoppedSentence(stoppedAt)}
+          </p>
+        )
       }
       parts={{
         first: {
@@ -69,9 +78,13 @@ export function ResumingScreen({
   );
 }
 
-function resumingStatus({ question, busy, capture }: BroadcastControllerState): string {
-  if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
-  if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
-  // Silence takes its place.
-  return capture.paused ? ON_AIR_IN_WORDS.paused : MESSAGE_RECORDING_NOT_SENDING;
+function resumingStatus(state: BroadcastControllerState): string {
+  const { question, busy, capture, captureNotAnswering } = state;
+  if (!captureNotAnswering) {
+    if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
+    if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
+    // Silence takes its place.
+    if (capture.paused) return ON_AIR_IN_WORDS.paused;
+  }
+  return recordingStatus(state, MESSAGE_RECORDING_NOT_SENDING);
 }

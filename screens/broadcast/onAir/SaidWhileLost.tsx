@@ -9,7 +9,7 @@ import {
   MESSAGE_RECONNECTING_BY_ITSELF,
   MESSAGE_STILL_RECORDING,
 } from '../words/capture.ts';
-import { warningsBelowTheHead } from './onAirLines.ts';
+import { isRecording, warningsBelowTheHead } from './onAirLines.ts';
 
 export type SaidWhileLostProps = {
   state: BroadcastControllerState;
@@ -20,17 +20,16 @@ export type SaidWhileLostProps = {
 /** The device reconnects by itself: there is nothing for the officer to do. */
 export function SaidWhileLost({ state, isNarrow }: SaidWhileLostProps): ReactElement {
   const { capture } = state;
-  const isRecording = !capture.warnings.includes('notRecording');
   return (
     <>
       {!isNarrow && <ListenersHearNothing />}
       <p>{connectionLostLine(capture.lostAt, capture.attempt)}</p>
       <ul className="bullets small">
         <li>{MESSAGE_CONNECTION_DROPPED}</li>
-        {isRecording && <li>{MESSAGE_STILL_RECORDING}</li>}
+        {isRecording(capture) && <li>{MESSAGE_STILL_RECORDING}</li>}
         <li>{MESSAGE_RECONNECTING_BY_ITSELF}</li>
       </ul>
-      {isRecording && <p className="small">{MESSAGE_GAP_FILLED_AFTERWARDS}</p>}
+      {isRecording(capture) && <p className="small">{MESSAGE_GAP_FILLED_AFTERWARDS}</p>}
       <CaptureWarnings warnings={warningsBelowTheHead(capture)} />
     </>
   );

@@ -29,17 +29,21 @@ export function notHeardForLine({
 /** How this device is doing. One that doesn't answer may record nothing any more. */
 export function thisDeviceLine(
   {
-    capture: { warnings, onBattery, batteryPercent },
+    capture,
     captureNotAnswering,
   }: Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>,
   standing: Standing,
 ): string {
   if (captureNotAnswering) return ON_AIR_WORDS.notKnown;
-  const battery = batteryLine(onBattery, batteryPercent);
+  const battery = batteryLine(capture.onBattery, capture.batteryPercent);
   // Silence is all that is kept of a pause.
   if (standing === 'paused') return battery;
-  const isRecording = !warnings.includes('notRecording');
-  return `${isRecording ? ON_AIR_WORDS.recording : ON_AIR_WORDS.notRecording} · ${battery}`;
+  return `${isRecording(capture) ? ON_AIR_WORDS.recording : ON_AIR_WORDS.notRecording} · ${battery}`;
+}
+
+/** With a full disk, for one, it isn't. */
+export function isRecording({ warnings }: BroadcastControllerState['capture']): boolean {
+  return !warnings.includes('notRecording');
 }
 
 /** Said in the head, beside the lamp. */

@@ -8,6 +8,8 @@ export const LABEL_CARRY_ON_BROADCASTING = 'Carry on broadcasting';
 export const LABEL_THE_MEETING_IS_OVER = 'The meeting is over';
 /** The device records the room while the question waits. */
 export const MESSAGE_RECORDING_NOT_SENDING = 'Recording the room. Not yet sending it.';
+/** Its own recording fails, as on a full disk. */
+export const MESSAGE_NOT_RECORDING_NOT_SENDING = 'Not recording the room, and not sending it.';
 /** The device neither records nor sends until the question is answered. */
 export const MESSAGE_NOT_RECORDING_UNTIL_ANSWERED =
   'Not recording the room, and not sending it, until the question below is answered.';

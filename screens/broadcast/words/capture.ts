@@ -108,8 +108,12 @@ export const BROWSER_RELAY_WORDS = {
     'Ondraval is receiving the sound from this browser, but listeners may not be hearing it. Carry on, and call support.',
 } as const;
 
+export function stoppedSentence(stoppedAt: number): string {
+  return `The broadcast stopped on this device at ${londonClock(stoppedAt)}.`;
+}
+
 export function recordingAgainSentence(stoppedAt: number, beganAgainAt: number): string {
-  return `The broadcast stopped on this device at ${londonClock(stoppedAt)}. The device has been recording again since ${londonClock(beganAgainAt)}.`;
+  return `${stoppedSentence(stoppedAt)} The device has been recording again since ${londonClock(beganAgainAt)}.`;
 }
 
 /** The question after a broadcast was lost. */
