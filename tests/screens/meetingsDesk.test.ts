@@ -113,12 +113,15 @@ test('a start that was saved is shown though the agenda cannot be read again', a
   expect(await page.getByText('Starts at 0:00:42').count()).toBe(1);
 });
 
-test('a start that was typed for one version of the recording is not saved unasked for the next', async () => {
+test('a start that is typed is left only after a question, and not saved unasked for another version of the recording', async () => {
   const page = await screens.open({ signedInAs: 1 });
   await openAMeeting(page, 'Past', 'Town centre forum');
   await page.locator('audio').waitFor();
   await page.getByRole('button', { name: 'the start of item 6,' }).click();
   await page.getByLabel('Start of item 6').fill('1:10:00');
+  await onThe(page).press('Back');
+  await onThe(page).press('Stay here');
+  await page.getByLabel('Start of item 6').focus();
   await page.route('**/editing/versions/**', async (route) => {
     const response = await route.fetch();
     const json = (await response.json()) as { current: { assetId: number } };

@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactElement, useState } from 'react';
-import { Button, FormMessage, TextField } from '../../../kit/index.ts';
+import { Button, FormMessage, TextField, useUnsavedWork } from '../../../kit/index.ts';
 import { hoursMinutesSeconds, readHoursMinutesSeconds } from '../../../recording/editingTimes.ts';
 
 export type ItemStartEditorProps = {
@@ -16,10 +16,10 @@ export type ItemStartEditorProps = {
 /** The field for where an agenda item starts in the recording. */
 export function ItemStartEditor(props: ItemStartEditorProps): ReactElement {
   const { number, storedStartSeconds, isSaving, refusal, onSave, onCancel } = props;
-  const [text, setText] = useState(
-    storedStartSeconds === null ? '' : hoursMinutesSeconds(storedStartSeconds),
-  );
+  const stored = storedStartSeconds === null ? '' : hoursMinutesSeconds(storedStartSeconds);
+  const [text, setText] = useState(stored);
   const [isUnreadable, setUnreadable] = useState(false);
+  useUnsavedWork(text !== stored);
 
   function submit(event: FormEvent): void {
     event.preventDefault();
