@@ -40,17 +40,11 @@ export const ANSWER_WANTED_BECAUSE = [
 ] as const;
 export type AnswerWantedBecause = (typeof ANSWER_WANTED_BECAUSE)[number];
 
-export const TRIAL_STAGES = ['connecting', 'sending', 'over'] as const;
-export type TrialStage = (typeof TRIAL_STAGES)[number];
+export const TEST_STAGES = ['connecting', 'sending', 'over'] as const;
+export type TestStage = (typeof TEST_STAGES)[number];
 
-export const TRIAL_ENDED = [
-  'done',
-  'endedByTheScreens',
-  'refused',
-  'notConnected',
-  'lost',
-] as const;
-export type TrialEnded = (typeof TRIAL_ENDED)[number];
+export const TEST_ENDED = ['done', 'endedByTheScreens', 'refused', 'notConnected', 'lost'] as const;
+export type TestEnded = (typeof TEST_ENDED)[number];
 
 /** The steps of a network check, in the order in which they run. */
 export const NETWORK_CHECK_STEPS = ['vorbels', 'upload', 'ingest', 'publish'] as const;
@@ -115,10 +109,10 @@ export type AnswerWanted = {
   backAtClock: number;
 };
 
-export type TrialBroadcast = {
-  stage: TrialStage;
+export type TestBroadcast = {
+  stage: TestStage;
   sendingForSeconds: number;
-  ended: TrialEnded | null;
+  ended: TestEnded | null;
 };
 
 /** Calendar times are in milliseconds since 1970, and 0 stands for no time. */
@@ -164,7 +158,7 @@ export type CaptureStatus = {
   /** Counted from the frames written, never from the time since going live. */
   recordedSeconds: number;
   /** Told only while prepared. */
-  test: TrialBroadcast | null;
+  test: TestBroadcast | null;
 };
 
 /** The status while no broadcast runs. */

@@ -15,12 +15,15 @@ import {
 } from './controller/broadcastController.ts';
 import type { BroadcastControllerParts, GivenByTheShell } from './controller/controllerParts.ts';
 import { keepSoundFrom, readSoundFrom } from './soundFrom.ts';
-import { type TrialBroadcastController, createTrialBroadcast } from './trial/trialBroadcast.ts';
+import {
+  type TestBroadcastController,
+  createTestBroadcast,
+} from './testBroadcast/testBroadcast.ts';
 
 export type SignedInBroadcast = {
   thisDevice: BroadcastController;
   anotherSystem: AnotherSystemBroadcast;
-  test: TrialBroadcastController;
+  test: TestBroadcastController;
   end(): void;
 };
 
@@ -51,10 +54,10 @@ export function createSignedInBroadcast(
     timers,
     monotonicNow,
   });
-  const test = createTrialBroadcast({
+  const test = createTestBroadcast({
     council,
     capture: parts.nativeCapture,
-    checkTrialBroadcast: vorbels.checkTrialBroadcast,
+    checkTestBroadcast: vorbels.checkTestBroadcast,
     checkSession,
     timers,
   });

@@ -59,7 +59,7 @@ export const TEAMS_ON_AIR_WORDS = {
     "If Teams' streaming is stopped, start it again in Customised streaming with the address and key below. Teams does not keep them.",
 } as const;
 
-export const TEAMS_ON_AIR_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
+export const TEAMS_JUDGEMENT_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
   starting: 'Starting. Waiting for the sound to arrive.',
   onAir: 'On air. Sound is reaching listeners.',
   notConfirmed: 'Waiting for Ondraval to confirm the stream.',

@@ -215,7 +215,7 @@ export async function startBroadcastBench(
       return Promise.resolve(on);
     },
     sendSilenceAlert: () => asked('POST alert'),
-    checkTrialBroadcast: () => Promise.reject(new Error('Nothing here sends a test.')),
+    checkTestBroadcast: () => Promise.reject(new Error('Nothing here sends a test.')),
     readStreamHealth: async () => STREAM,
   };
 

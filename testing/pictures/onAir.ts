@@ -4,7 +4,7 @@ import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
-import { BROWSER_RELAY_WORDS, ON_AIR_IN_WORDS } from '../../screens/broadcast/words/capture.ts';
+import { BROWSER_RELAY_WORDS, JUDGEMENT_IN_WORDS } from '../../screens/broadcast/words/capture.ts';
 import { ON_AIR_WORDS } from '../../screens/broadcast/words/onAir.ts';
 import { MESSAGE_STILL_PAUSED } from '../../screens/broadcast/words/pausing.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../screens/broadcast/words/stopping.ts';
@@ -219,7 +219,7 @@ export const pictures: Pictures = {
     if (await tab.isVisible()) await tab.click();
     await page.getByRole('button', { name: 'Start this item: 2' }).click();
   }),
-  paused: showing(live(PAUSED), ON_AIR_IN_WORDS.paused, 'Paused for 5:12', 'Stop the broadcast'),
+  paused: showing(live(PAUSED), JUDGEMENT_IN_WORDS.paused, 'Paused for 5:12', 'Stop the broadcast'),
   'paused-not-resumed': showing(
     {
       ...live(PAUSED, (page) => press(page, 'Resume')),

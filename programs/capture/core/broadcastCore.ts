@@ -243,7 +243,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
       sound: current.soundPath.counts(),
       recording: current.recorder.counts(),
       sending: current.link.counts(),
-      trialFrames: current.test.frames(),
+      testFrames: current.test.frames(),
       ending: ended
         ? current.link.describe(ended)
         : 'no try was under way at the stop, or it never said it had ended',

@@ -5,7 +5,7 @@
 import type {
   PublishAddress,
   PublishCredential,
-  TrialBroadcast,
+  TestBroadcast,
 } from '../../../protocol/captureProtocol.ts';
 import type { Timers } from '../../../tools/timers.ts';
 import type { RecorderFileSystem } from '../recording/partFile.ts';
@@ -86,7 +86,7 @@ export type BroadcastCoreStatus = {
   ended: 'refused' | null;
   /** True only in the last status of a stop. */
   wowzaAnsweredTheStop: boolean;
-  test: TrialBroadcast | null;
+  test: TestBroadcast | null;
 };
 
 export const NOT_BROADCASTING: BroadcastCoreStatus = {

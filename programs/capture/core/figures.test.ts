@@ -40,7 +40,7 @@ const AGREEING: Figures = {
       acknowledgements: 2,
     },
   },
-  trialFrames: { sent: 0, heldBack: 0 },
+  testFrames: { sent: 0, heldBack: 0 },
   ending: 'stopped, and Wowza answered the stop',
 };
 

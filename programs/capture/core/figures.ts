@@ -11,7 +11,7 @@ import type { BroadcastCoreSettings } from './broadcastCoreParts.ts';
 import type { LinkCounts } from '../sending/wowzaLink.ts';
 
 /** The room's frames that came before the meeting was live, all of them a test broadcast's. */
-export type TrialFrames = { readonly sent: number; readonly heldBack: number };
+export type TestFrames = { readonly sent: number; readonly heldBack: number };
 
 export type Figures = {
   secondsUnderWay: number;
@@ -19,20 +19,20 @@ export type Figures = {
   sound: SoundPathCounts;
   recording: RecorderCounts;
   sending: LinkCounts;
-  trialFrames: TrialFrames;
+  testFrames: TestFrames;
   /** How the last try ended, in words. */
   ending: string;
 };
 
 export function figuresInLines(figures: Figures): string[] {
-  const { secondsUnderWay, secondsLive, sound, recording, sending, trialFrames, ending } = figures;
+  const { secondsUnderWay, secondsLive, sound, recording, sending, testFrames, ending } = figures;
   const lastTry = sending.latestAttempt;
   const lines = [
     `figures: under way ${secondsUnderWay} s, live ${secondsLive} s (seconds the process ran)`,
     `figures, the sound: ${figuresOfTheSound(sound)}`,
     `figures, the frames: ${figuresOfTheFrames(sound)}`,
-    `figures, the recording: ${figuresOfTheRecording(sound, recording, trialFrames)}`,
-    `figures, the sending: ${figuresOfTheSending(sound, sending, trialFrames)}`,
+    `figures, the recording: ${figuresOfTheRecording(sound, recording, testFrames)}`,
+    `figures, the sending: ${figuresOfTheSending(sound, sending, testFrames)}`,
   ];
   if (lastTry !== null) {
     lines.push(
@@ -80,11 +80,11 @@ function figuresOfTheFrames(sound: SoundPathCounts): string {
 function figuresOfTheRecording(
   sound: SoundPathCounts,
   recording: RecorderCounts,
-  trialFrames: TrialFrames,
+  testFrames: TestFrames,
 ): string {
   const { parts, framesNotRecorded } = recording;
   const recorded = framesIn(parts);
-  const framesOfATest = trialFrames.sent + trialFrames.heldBack;
+  const framesOfATest = testFrames.sent + testFrames.heldBack;
   const inFailedParts = framesIn(parts.filter((part) => part.failed));
   let verdict = 'every room frame is accounted for';
   if (sound.framesOut.room !== recorded + framesNotRecorded + framesOfATest) {
@@ -111,7 +111,7 @@ function framesIn(parts: readonly PartCounts[]): number {
 function figuresOfTheSending(
   sound: SoundPathCounts,
   sending: LinkCounts,
-  { heldBack }: TrialFrames,
+  { heldBack }: TestFrames,
 ): string {
   const { attempts, framesSent, framesNotSent, framesWithNoConnection } = sending;
   const missing =

@@ -21,7 +21,7 @@ import {
 } from './recorderBegunAtGoLive.ts';
 import { createSendingTroubles, type SendingTroubles } from '../sending/sendingTroubles.ts';
 import { soundAgainstTheClock, startSoundClock, type SoundClock } from './soundClock.ts';
-import { createTrialOfABroadcast, type SendTo, type TrialOfABroadcast } from './trialBroadcast.ts';
+import { createTestRun, type SendTo, type TestRun } from './testBroadcast.ts';
 import { createWowzaLink, type LinkState, type WowzaLink } from '../sending/wowzaLink.ts';
 
 export type OneBroadcast = {
@@ -31,7 +31,7 @@ export type OneBroadcast = {
   readonly recorderBegunAtGoLive: RecorderBegunAtGoLive | null;
   readonly link: WowzaLink;
   readonly sendTo: SendTo;
-  readonly test: TrialOfABroadcast;
+  readonly test: TestRun;
   readonly sendingTroubles: SendingTroubles;
   /** What is wrong now, each trouble by its word, in the order in which they began. */
   readonly troubles: Set<string>;
@@ -144,7 +144,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     },
   );
 
-  const test = createTrialOfABroadcast({
+  const test = createTestRun({
     link,
     soundPath,
     sendTo,

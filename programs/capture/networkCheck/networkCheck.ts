@@ -30,8 +30,8 @@ import {
   type StepParts,
   tryAStep,
 } from './step.ts';
-import { publishTheTrial } from './trialPublish.ts';
-import { NETWORK_CHECK_STREAM_ENDING, whereTheTrialPublishes } from './whereTheTrialPublishes.ts';
+import { publishTheTest } from './testPublish.ts';
+import { NETWORK_CHECK_STREAM_ENDING, whereTheTestPublishes } from './whereTheTestPublishes.ts';
 
 export type NetworkCheckParts = StepParts & {
   makePublisher: MakePublisher;
@@ -71,7 +71,7 @@ export async function checkTheNetwork(
     ask(whereUploadsAreTaken(asked), reaching, found),
   );
 
-  const test = whereTheTrialPublishes(
+  const test = whereTheTestPublishes(
     asked.publishAddress,
     asked.council,
     NETWORK_CHECK_STREAM_ENDING,
@@ -90,7 +90,7 @@ export async function checkTheNetwork(
 
   const publish = await tryAStep('publish', parts, (found) => {
     const credential = credentialFrom(asked.publishUser, asked.publishPassword);
-    const trying = publishTheTrial(test.address, credential, reaching, parts);
+    const trying = publishTheTest(test.address, credential, reaching, parts);
     // The publish goes to the same host by the same ways as the handshake.
     if (trying !== FAILS_AT_ONCE) found.way = foundAtWowza.way;
     return trying;

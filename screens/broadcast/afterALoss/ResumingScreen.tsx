@@ -4,7 +4,7 @@ import { Console } from '../console/Console.tsx';
 import type { OtherPart } from '../console/ConsoleParts.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { ON_AIR_IN_WORDS, recordingAgainSentence, stoppedSentence } from '../words/capture.ts';
+import { JUDGEMENT_IN_WORDS, recordingAgainSentence, stoppedSentence } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
   MESSAGE_RECORDING_NOT_SENDING,
@@ -84,7 +84,7 @@ function resumingStatus(state: BroadcastControllerState): string {
     if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
     if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
     // Silence takes its place.
-    if (capture.paused) return ON_AIR_IN_WORDS.paused;
+    if (capture.paused) return JUDGEMENT_IN_WORDS.paused;
   }
   return recordingStatus(state, MESSAGE_RECORDING_NOT_SENDING);
 }

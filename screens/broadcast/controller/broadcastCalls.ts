@@ -17,7 +17,7 @@ import {
   readStreamHealth,
   readWhereToPublish,
 } from '../../vorbels/broadcasts/broadcastReads.ts';
-import { checkTrialBroadcast } from '../../vorbels/broadcasts/trialBroadcastCheck.ts';
+import { checkTestBroadcast } from '../../vorbels/broadcasts/testBroadcastCheck.ts';
 import { vorbelsBaseAddress } from '../../vorbels/client/address.ts';
 import { vorbelsFor, type VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 import { isKnownCouncil } from '../../vorbels/councilFacts.ts';
@@ -27,7 +27,7 @@ import { readMeetingsWindow, readTodaysMeetings } from '../../vorbels/meetings/m
 const CALLS = {
   changePublicBroadcast,
   changeTranscription,
-  checkTrialBroadcast,
+  checkTestBroadcast,
   pauseMeeting,
   prepareMeeting,
   readAfterStop,

@@ -7,7 +7,7 @@ import type { Timers } from '../../../tools/timers.ts';
 import type { ControlRow } from '../../../protocol/controlRow.ts';
 import type { AfterStop } from '../../vorbels/broadcasts/afterStop.ts';
 import type { StreamHealth, TeamsRelay } from '../../vorbels/broadcasts/streamHealth.ts';
-import type { TrialCheck } from '../../vorbels/broadcasts/trialCheck.ts';
+import type { TestCheck } from '../../vorbels/broadcasts/testCheck.ts';
 import type { WhereToPublish } from '../../vorbels/broadcasts/whereToPublish.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { BroadcastMemory } from './broadcastMemory.ts';
@@ -72,5 +72,5 @@ export type BroadcastCalls = {
   changePublicBroadcast(on: boolean): Promise<boolean | null>;
   changeTranscription(meetingId: number, on: boolean): Promise<boolean | null>;
   sendSilenceAlert(meetingId: number): Promise<void>;
-  checkTrialBroadcast(): Promise<TrialCheck>;
+  checkTestBroadcast(): Promise<TestCheck>;
 };

@@ -12,7 +12,7 @@ import {
   MESSAGE_DEVICE_WOULD_NOT_START,
   MESSAGE_MICROPHONE_NOT_OPENED,
   MESSAGE_STOPPED_UNASKED,
-  ON_AIR_IN_WORDS,
+  JUDGEMENT_IN_WORDS,
 } from '../words/capture.ts';
 import { MESSAGE_COUNCIL_ALREADY_BROADCASTING } from '../words/steps.ts';
 
@@ -62,7 +62,7 @@ export function captureRefusalText(ended: string | null): string {
     case 'refused':
       return MESSAGE_BROADCAST_REFUSED;
     case 'noLongerLive':
-      return ON_AIR_IN_WORDS.noLongerLive;
+      return JUDGEMENT_IN_WORDS.noLongerLive;
     case 'noMicrophone':
       return MESSAGE_MICROPHONE_NOT_OPENED;
     case 'notAllowed':

@@ -5,7 +5,7 @@ import type { StreamedMeetingStep } from '../anotherSystem/streamedMeeting.ts';
 import type { ShownCheck } from '../checks/ChecksList.tsx';
 import type { BroadcastControllerState, BroadcastStep } from '../controller/controllerState.ts';
 import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
-import { isSendingATest } from '../trial/trialBroadcast.ts';
+import { isSendingATest } from '../testBroadcast/testBroadcast.ts';
 import {
   ANOTHER_SYSTEM_CHECK_NAMES,
   ANOTHER_SYSTEM_NETWORK_LINES,
@@ -18,7 +18,7 @@ import {
 import { LINK_IN_WORDS, MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/capture.ts';
 import { CHECKS_IN_WORDS, checkRows } from '../words/checks.ts';
 import { BROADCASTING_ELSEWHERE_WORDS } from '../words/page.ts';
-import { TRIAL_BROADCAST_WORDS } from '../words/trialBroadcast.ts';
+import { TEST_BROADCAST_WORDS } from '../words/testBroadcast.ts';
 import { meetingName } from '../../words/names.ts';
 
 export type GettingReady = {
@@ -61,7 +61,7 @@ export function gettingReady(
 function gettingReadyStatusLine(state: BroadcastControllerState): string {
   if (state.busy === 'starting') return MESSAGE_STARTING_THE_MEETING;
   if (state.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
-  if (isSendingATest(state.capture)) return TRIAL_BROADCAST_WORDS.statusWhileSending;
+  if (isSendingATest(state.capture)) return TEST_BROADCAST_WORDS.statusWhileSending;
   // From another device that took it over, and perhaps from this very room.
   if (state.row && isStreamingOrPaused(state.row)) return BROADCASTING_ELSEWHERE_WORDS.status;
   return LINK_IN_WORDS[state.capture.link];

@@ -1,17 +1,17 @@
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { ChecksList } from '../checks/ChecksList.tsx';
-import { TrialBroadcastRow } from '../checks/TrialBroadcastRow.tsx';
+import { TestBroadcastRow } from '../checks/TestBroadcastRow.tsx';
 import { ConsolePart } from '../console/ConsolePart.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { SoundPanel } from '../sound/SoundPanel.tsx';
-import type { TrialBroadcastShown } from '../trial/trialBroadcast.ts';
-import { trialBroadcastRowDisplay } from '../trial/trialBroadcastDisplay.ts';
+import type { TestBroadcastShown } from '../testBroadcast/testBroadcast.ts';
+import { testBroadcastRowDisplay } from '../testBroadcast/testBroadcastDisplay.ts';
 import { GETTING_READY_WORDS } from '../words/gettingReady.ts';
 import { checksOfThisDevice } from './gettingReady.ts';
 import type { SourceParts, SourcePartsNeeds } from './sourceParts.ts';
 
 export type ThisDevicePartsNeeds = SourcePartsNeeds & {
-  testNow: TrialBroadcastShown;
+  testNow: TestBroadcastShown;
   isASwitchChanging: boolean;
   /** Changes with whatever stands above the sound and can move it. */
   aboveTheSound: string;
@@ -49,8 +49,8 @@ export function thisDeviceParts(
       <ConsolePart heading={GETTING_READY_WORDS.checks}>
         <ChecksList checks={checks} saysWarnings={!isNarrow}>
           {test.isOffered && (
-            <TrialBroadcastRow
-              row={trialBroadcastRowDisplay(testNow, captureNotAnswering)}
+            <TestBroadcastRow
+              row={testBroadcastRowDisplay(testNow, captureNotAnswering)}
               isDisabled={busy !== null || isGoingLive || isASwitchChanging || captureNotAnswering}
               onSend={test.send}
             />

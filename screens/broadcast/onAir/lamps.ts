@@ -2,12 +2,12 @@
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import type { Lamp } from '../console/Lamp.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { ANOTHER_SYSTEM_ON_AIR_IN_WORDS } from '../words/anotherSystem.ts';
+import { ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS } from '../words/anotherSystem.ts';
 import {
   BROWSER_RELAY_WORDS,
   MESSAGE_CAPTURE_NOT_ANSWERING,
   MESSAGE_RECONNECTING,
-  ON_AIR_IN_WORDS,
+  JUDGEMENT_IN_WORDS,
 } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
@@ -53,7 +53,8 @@ export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming
   if (judgement === 'onAir' && capture.adjournmentSound) {
     return { says: ON_AIR_WORDS.adjournmentSound, tally: 'not-heard', reads: 'phrase' };
   }
-  const says = judgement === 'notReaching' ? whyNotReaching(capture) : ON_AIR_IN_WORDS[judgement];
+  const says =
+    judgement === 'notReaching' ? whyNotReaching(capture) : JUDGEMENT_IN_WORDS[judgement];
   return lampOf(judgement, says);
 }
 
@@ -61,11 +62,11 @@ export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming
 function pausedLamp({ capture, captureNotAnswering }: Broadcast): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
   const judgement = capture.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
-  return lampOf(judgement, ON_AIR_IN_WORDS[judgement]);
+  return lampOf(judgement, JUDGEMENT_IN_WORDS[judgement]);
 }
 
 export function anotherSystemLamp(judgement: OnAirJudgement): Lamp {
-  return lampOf(judgement, ANOTHER_SYSTEM_ON_AIR_IN_WORDS[judgement]);
+  return lampOf(judgement, ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS[judgement]);
 }
 
 /** A browser's broadcast that does not reach its relay only begins again with the page. */
@@ -79,7 +80,7 @@ function whyNotReaching(capture: Broadcast['capture']): string {
   if (capture.soundTakenNothingArriving) return BROWSER_RELAY_WORDS.soundTakenButNotHeard;
   return capture.link === 'connected'
     ? BROWSER_RELAY_WORDS.linkConnected
-    : ON_AIR_IN_WORDS.notReaching;
+    : JUDGEMENT_IN_WORDS.notReaching;
 }
 
 /** `onAirReads`: Teams says more than that it is on air. */

@@ -6,7 +6,7 @@ import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';
 import { UnconfirmedStop } from '../stopping/UnconfirmedStop.tsx';
 import { WitnessLine } from '../stopping/WitnessLine.tsx';
-import { CAPTURE_PHASES_IN_WORDS, ON_AIR_IN_WORDS } from '../words/capture.ts';
+import { CAPTURE_PHASES_IN_WORDS, JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 import {
   recordingForLine,
   unconfirmedQuestionBeforeSignIn,
@@ -99,7 +99,7 @@ function Working(props: WorkingProps): ReactElement | null {
         {phase === 'recordingOnly' && <p>{recordingForLine(status.recordedSeconds)}</p>}
         <FormMessage message={problem} />
         <Stop {...props} />
-        {phase === 'live' && onAir === 'notReaching' && <p>{ON_AIR_IN_WORDS.notReaching}</p>}
+        {phase === 'live' && onAir === 'notReaching' && <p>{JUDGEMENT_IN_WORDS.notReaching}</p>}
       </div>
       {hearsTheRoom && (
         <SoundPanel

@@ -5,7 +5,7 @@ import { deviceKind } from '../../capture/nativeCapture.ts';
 import { useSettling } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { ConsolePart } from '../console/ConsolePart.tsx';
-import { isSendingATest } from '../trial/trialBroadcast.ts';
+import { isSendingATest } from '../testBroadcast/testBroadcast.ts';
 import { comingFromLine, SOUND_WORDS } from '../words/sound.ts';
 import { microphoneNames } from '../words/warnings.ts';
 import { LevelMeter } from './LevelMeter.tsx';

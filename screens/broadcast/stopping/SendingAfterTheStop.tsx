@@ -3,7 +3,7 @@ import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { meetingName } from '../../words/names.ts';
 import { Console } from '../console/Console.tsx';
 import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
-import { ON_AIR_IN_WORDS } from '../words/capture.ts';
+import { JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 import { MESSAGE_KEEP_THIS_PAGE_OPEN, toSendAfterTheStopLine } from '../words/stopping.ts';
 import './summary.css';
 
@@ -17,7 +17,7 @@ export function SendingAfterTheStop({ capture }: { capture: DeviceCaptureStatus 
     >
       <ScrollingRegion className="summary">
         {toSendAfterTheStopSeconds > 0 && <p>{MESSAGE_KEEP_THIS_PAGE_OPEN}</p>}
-        {link === 'retrying' && <p>{ON_AIR_IN_WORDS.notReaching}</p>}
+        {link === 'retrying' && <p>{JUDGEMENT_IN_WORDS.notReaching}</p>}
       </ScrollingRegion>
     </Console>
   );

@@ -14,7 +14,7 @@ export const LINK_IN_WORDS: Readonly<Record<LinkAsTold, string>> = {
   connected: 'Ready to go live. The room is not being broadcast yet.',
 };
 
-export const ON_AIR_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
+export const JUDGEMENT_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
   starting: 'Starting…',
   onAir: 'On air',
   notConfirmed: 'Sending. Ondraval has not confirmed it is arriving.',

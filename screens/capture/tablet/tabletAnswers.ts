@@ -6,9 +6,9 @@ import {
   CAPTURE_PHASES,
   NOT_CAPTURING,
   ON_AIR_JUDGEMENTS,
-  TRIAL_ENDED,
-  TRIAL_STAGES,
-  type TrialBroadcast,
+  TEST_ENDED,
+  TEST_STAGES,
+  type TestBroadcast,
 } from '../../../protocol/captureProtocol.ts';
 import {
   HELD_WORDS,
@@ -100,10 +100,10 @@ function readTabletInput(given: unknown): DeviceCaptureStatus['inputs'][number] 
   };
 }
 
-function readTabletTest(given: unknown): TrialBroadcast | null {
+function readTabletTest(given: unknown): TestBroadcast | null {
   const { stage, sendingForSeconds, ended } = recordOrEmpty(given);
-  if (!isOneOf(TRIAL_STAGES, stage)) return null;
-  const endedWith = stage === 'over' && isOneOf(TRIAL_ENDED, ended) ? ended : null;
+  if (!isOneOf(TEST_STAGES, stage)) return null;
+  const endedWith = stage === 'over' && isOneOf(TEST_ENDED, ended) ? ended : null;
   if (stage === 'over' && endedWith === null) return null;
   return { stage, sendingForSeconds: finiteOrZero(sendingForSeconds), ended: endedWith };
 }

@@ -24,7 +24,7 @@ import {
 } from '../../kit/index.ts';
 import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { TeamsFrame } from '../TeamsFrame.tsx';
-import { TEAMS_ON_AIR_IN_WORDS, TEAMS_ON_AIR_WORDS as WORDS } from '../teamsWords.ts';
+import { TEAMS_JUDGEMENT_IN_WORDS, TEAMS_ON_AIR_WORDS as WORDS } from '../teamsWords.ts';
 import { stepButton, type TeamsPageProps } from './teamsPage.ts';
 import { TeamsPublishDetails } from './TeamsPublishDetails.tsx';
 
@@ -95,7 +95,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   );
   return (
     <TeamsFrame title={state.meetingTitle ?? WORDS.heading} council={councilTitle(council)}>
-      <Console lamp={lampOf(onAir, TEAMS_ON_AIR_IN_WORDS[onAir], 'phrase')} keepsItsHeight>
+      <Console lamp={lampOf(onAir, TEAMS_JUDGEMENT_IN_WORDS[onAir], 'phrase')} keepsItsHeight>
         {isNarrow ? (
           <div className="panels teams">
             <div className="teams__part">{whatArrives}</div>

@@ -24,7 +24,7 @@ import {
 import { isKnownCouncil, readCouncilFeatures, readCouncilLinks } from '../councilFacts.ts';
 import { isLiveFor, preparedMeetingId } from '../../../protocol/controlRow.ts';
 import { NOT_UNDERSTOOD_TEXT } from '../client/refusals.ts';
-import { checkTrialBroadcast } from './trialBroadcastCheck.ts';
+import { checkTestBroadcast } from './testBroadcastCheck.ts';
 import { isSessionLost } from '../client/vorbelsError.ts';
 
 const COUNCIL = 'ferncombe';
@@ -116,10 +116,10 @@ test('reads where the sound goes, and refuses a place that Teams could not be to
 test("takes a test's check only with its three steps in order", async () => {
   const { answer } = await start();
   const steps = ['received', 'carried', 'served'].map((step) => ({ step, outcome: 'passed' }));
-  expect(await checkTrialBroadcast(SESSION)).toMatchObject({ result: 'failed' });
+  expect(await checkTestBroadcast(SESSION)).toMatchObject({ result: 'failed' });
   for (const told of [steps.toReversed(), steps.slice(1), [...steps, {}], null]) {
     answer('POST /app/testbroadcast/:council', { success: 1, result: 'passed', steps: told });
-    await expect(checkTrialBroadcast(SESSION)).rejects.toMatchObject({ status: null });
+    await expect(checkTestBroadcast(SESSION)).rejects.toMatchObject({ status: null });
   }
 });
 

@@ -5,9 +5,9 @@ import {
   MESSAGE_NETWORK_NOT_TESTED,
 } from '../../networkCheck/networkCheck.ts';
 import {
-  TRIAL_BROADCAST_STREAM_ENDING,
-  whereTheTrialPublishes,
-} from '../../networkCheck/whereTheTrialPublishes.ts';
+  TEST_BROADCAST_STREAM_ENDING,
+  whereTheTestPublishes,
+} from '../../networkCheck/whereTheTestPublishes.ts';
 import { publishAddressFrom } from '../../sending/publishTo.ts';
 import {
   MESSAGE_NO_TEST_ADDRESS,
@@ -40,10 +40,10 @@ export async function sendATest(
     const why = 'asked to send a test while one is being sent: refused';
     return refuse(log, why, MESSAGE_TEST_ALREADY_BEING_SENT);
   }
-  const test = whereTheTrialPublishes(
+  const test = whereTheTestPublishes(
     broadcast.meeting.publishAddressGiven,
     broadcast.meeting.council,
-    TRIAL_BROADCAST_STREAM_ENDING,
+    TEST_BROADCAST_STREAM_ENDING,
   );
   const address = test && publishAddressFrom(test.address);
   if (address === null) {

@@ -1,14 +1,14 @@
 /** What the row of the test broadcast shows at each stage. */
 import type { CheckMark } from '../words/checks.ts';
 import {
-  TRIAL_BROADCAST_WORDS,
+  TEST_BROADCAST_WORDS,
   TEST_FAILURES_IN_WORDS,
   TEST_NOT_CHECKED_IN_WORDS,
   TEST_STEPS_IN_WORDS,
-} from '../words/trialBroadcast.ts';
-import type { TrialBroadcastShown } from './trialBroadcast.ts';
+} from '../words/testBroadcast.ts';
+import type { TestBroadcastShown } from './testBroadcast.ts';
 
-export type TrialBroadcastDisplay = {
+export type TestBroadcastDisplay = {
   mark: CheckMark;
   word: string | null;
   lines: readonly string[];
@@ -23,16 +23,16 @@ const STEPS = [
   TEST_STEPS_IN_WORDS.served,
 ];
 
-export function trialBroadcastRowDisplay(
-  shown: TrialBroadcastShown,
+export function testBroadcastRowDisplay(
+  shown: TestBroadcastShown,
   captureNotAnswering: boolean,
-): TrialBroadcastDisplay {
-  const display = trialBroadcastDisplay(shown);
+): TestBroadcastDisplay {
+  const display = testBroadcastDisplay(shown);
   return captureNotAnswering ? { ...display, mark: 'none', word: 'Not known' } : display;
 }
 
-export function trialBroadcastDisplay(shown: TrialBroadcastShown): TrialBroadcastDisplay {
-  const words = TRIAL_BROADCAST_WORDS;
+export function testBroadcastDisplay(shown: TestBroadcastShown): TestBroadcastDisplay {
+  const words = TEST_BROADCAST_WORDS;
   const before = { mark: 'none', stepsTicked: [], button: words.test, pending: false } as const;
   const after = { ...before, button: words.testAgain };
   switch (shown.stage) {

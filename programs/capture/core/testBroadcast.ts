@@ -6,14 +6,14 @@
 import type {
   PublishAddress,
   PublishCredential,
-  TrialBroadcast,
-  TrialEnded,
-  TrialStage,
+  TestBroadcast,
+  TestEnded,
+  TestStage,
 } from '../../../protocol/captureProtocol.ts';
 import type { SoundFrame } from '../../shared/sound/soundFormat.ts';
 import type { SoundPath } from '../sound/soundPath.ts';
 import { describeAddress } from '../sending/publishTo.ts';
-import type { TrialFrames } from './figures.ts';
+import type { TestFrames } from './figures.ts';
 import { whatIsWrongWith } from '../sending/publishAddressRules.ts';
 import type { LinkState, WowzaLink } from '../sending/wowzaLink.ts';
 
@@ -23,7 +23,7 @@ const TEST_ACCEPTED_WITHIN_TICKS = 10;
 /** Where each new try of the link publishes, and as whom. */
 export type SendTo = { address: PublishAddress | null; credential: PublishCredential | null };
 
-export type TrialBroadcastParts = {
+export type TestBroadcastParts = {
   readonly link: WowzaLink;
   readonly soundPath: Pick<SoundPath, 'openGate' | 'closeGate'>;
   readonly sendTo: SendTo;
@@ -33,7 +33,7 @@ export type TrialBroadcastParts = {
   readonly log: (line: string) => void;
 };
 
-export type TrialOfABroadcast = {
+export type TestRun = {
   /** True when the test was begun, even if it ended before it could connect. */
   send(address: PublishAddress, meeting: PublishAddress, seconds: number): Promise<boolean>;
   endByTheScreens(): void;
@@ -41,17 +41,17 @@ export type TrialOfABroadcast = {
   /** False when the change is one of the meeting's own connection. */
   takeTheLinksChange(state: LinkState): boolean;
   takeARoomFrame(frame: SoundFrame): void;
-  frames(): TrialFrames;
+  frames(): TestFrames;
   holdsTheLink(): boolean;
   /** Null before the first test and once forgotten. */
-  told(): TrialBroadcast | null;
+  told(): TestBroadcast | null;
   forget(): void;
 };
 
 type Test = {
-  stage: TrialStage;
+  stage: TestStage;
   sendingForSeconds: number;
-  ended: TrialEnded | null;
+  ended: TestEnded | null;
   readonly seconds: number;
   ticksConnecting: number;
   /**
@@ -63,13 +63,13 @@ type Test = {
   readonly meeting: PublishAddress;
 };
 
-export function createTrialOfABroadcast(parts: TrialBroadcastParts): TrialOfABroadcast {
+export function createTestRun(parts: TestBroadcastParts): TestRun {
   const { link, soundPath, sendTo, isStillPrepared, tell, log } = parts;
   let test: Test | null = null;
   let holdsTheLink = false;
   const frames = { sent: 0, heldBack: 0 };
 
-  function end(ended: TrialEnded): void {
+  function end(ended: TestEnded): void {
     if (test === null || test.stage === 'over') return;
     test.stage = 'over';
     test.ended = ended;
@@ -193,8 +193,8 @@ export function createTrialOfABroadcast(parts: TrialBroadcastParts): TrialOfABro
   };
 }
 
-function endedInWords(ended: TrialEnded, sendingForSeconds: number): string {
-  const words: Record<TrialEnded, string> = {
+function endedInWords(ended: TestEnded, sendingForSeconds: number): string {
+  const words: Record<TestEnded, string> = {
     done: `it sent for ${sendingForSeconds} s, as asked`,
     endedByTheScreens: `the screens ended it after ${sendingForSeconds} s of sending`,
     refused: 'Wowza refused it',

@@ -17,7 +17,7 @@ const CLOSED_IN_ORDER_WITHIN_MILLISECONDS =
 const PUBLISH_ENDS_WITHIN_MILLISECONDS =
   DEFAULT_STOP_ANSWER_MILLISECONDS + CLOSED_IN_ORDER_WITHIN_MILLISECONDS;
 
-export function publishTheTrial(
+export function publishTheTest(
   testsAddress: string,
   credential: PublishCredential | null,
   { ways, timers, authorities }: Reaching,

@@ -1,14 +1,14 @@
 import { setImmediate as settled } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { NOT_CAPTURING, type TrialBroadcast } from '../../../protocol/captureProtocol.ts';
+import { NOT_CAPTURING, type TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
-import type { TrialCheck } from '../../vorbels/broadcasts/trialCheck.ts';
+import type { TestCheck } from '../../vorbels/broadcasts/testCheck.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import { createTrialBroadcast } from './trialBroadcast.ts';
-import { trialBroadcastDisplay } from './trialBroadcastDisplay.ts';
+import { createTestBroadcast } from './testBroadcast.ts';
+import { testBroadcastDisplay } from './testBroadcastDisplay.ts';
 
-const ALL_PASSED: TrialCheck = {
+const ALL_PASSED: TestCheck = {
   result: 'passed',
   steps: [
     { step: 'received', outcome: 'passed', why: null },
@@ -17,7 +17,7 @@ const ALL_PASSED: TrialCheck = {
   ],
 };
 
-function startATest(check: () => Promise<TrialCheck> = () => Promise.resolve(ALL_PASSED)) {
+function startATest(check: () => Promise<TestCheck> = () => Promise.resolve(ALL_PASSED)) {
   const timers = createHandTimers();
   const asked: string[] = [];
   const capture = {
@@ -25,21 +25,18 @@ function startATest(check: () => Promise<TrialCheck> = () => Promise.resolve(ALL
     sendATest: () => Promise.resolve(void asked.push('send')),
     endTheTest: () => Promise.resolve(void asked.push('end')),
   } as unknown as DeviceCapture;
-  const broadcast = createTrialBroadcast({
+  const broadcast = createTestBroadcast({
     council: 'northwick',
     capture,
-    checkTrialBroadcast() {
+    checkTestBroadcast() {
       asked.push('check');
       return check();
     },
     checkSession: () => void asked.push('session'),
     timers,
   });
-  async function capturesTest(
-    change: Partial<TrialBroadcast> | null,
-    meetingId = 7,
-  ): Promise<void> {
-    const test: TrialBroadcast | null = change && {
+  async function capturesTest(change: Partial<TestBroadcast> | null, meetingId = 7): Promise<void> {
+    const test: TestBroadcast | null = change && {
       stage: 'sending',
       sendingForSeconds: 0,
       ended: null,
@@ -65,7 +62,7 @@ test('a test is sent, checked once after 20 s, and told with each step', async (
   await capturesTest({ sendingForSeconds: 20 });
   await capturesTest({ sendingForSeconds: 21 });
   expect(asked).toEqual(['send', 'check']);
-  expect(trialBroadcastDisplay(broadcast.state())).toMatchObject({
+  expect(testBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'tick',
     stepsTicked: { length: 3 },
   });
@@ -94,7 +91,7 @@ test('a silent test fails at its step, and the steps before it are ticked', asyn
   await capturesTest(null);
   broadcast.send();
   await capturesTest({ sendingForSeconds: 20 });
-  expect(trialBroadcastDisplay(broadcast.state())).toMatchObject({
+  expect(testBroadcastDisplay(broadcast.state())).toMatchObject({
     mark: 'warning',
     lines: [expect.stringMatching(/^Listeners would hear almost nothing/)],
     stepsTicked: ["Ondraval receives this device's sound"],

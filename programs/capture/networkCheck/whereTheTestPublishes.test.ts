@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
-  TRIAL_BROADCAST_STREAM_ENDING,
+  TEST_BROADCAST_STREAM_ENDING,
   NETWORK_CHECK_STREAM_ENDING,
-  whereTheTrialPublishes,
-} from './whereTheTrialPublishes.ts';
+  whereTheTestPublishes,
+} from './whereTheTestPublishes.ts';
 
 test.each([
   ['host.example/live/abc-live', 'host.example', 443, 'host.example/live/abc-networktest'],
@@ -15,7 +15,7 @@ test.each([
   ['1.2.3.4a.b./a/b', '1.2.3.4a.b.', 443, '1.2.3.4a.b./a/abc-networktest'],
   ['7/a/\u{1F3DB}', '7', 443, '7/a/abc-networktest'],
 ])('a meeting at rtmps://%s has its test beside it', (given, host, port, address) => {
-  expect(whereTheTrialPublishes(`rtmps://${given}`, 'abc', NETWORK_CHECK_STREAM_ENDING)).toEqual({
+  expect(whereTheTestPublishes(`rtmps://${given}`, 'abc', NETWORK_CHECK_STREAM_ENDING)).toEqual({
     host,
     port,
     address: `rtmps://${address}`,
@@ -52,22 +52,22 @@ test.each([
   'rtmps://h/a/b\u0085',
   'rtmps://h/a/abc-networktest',
 ])('a meeting at "%s" has no test', (given) => {
-  expect(whereTheTrialPublishes(given, 'abc', NETWORK_CHECK_STREAM_ENDING)).toBeNull();
+  expect(whereTheTestPublishes(given, 'abc', NETWORK_CHECK_STREAM_ENDING)).toBeNull();
 });
 
 test('a test is only for a council by its short name, and each kind has a stream of its own', () => {
   const address = 'rtmps://h/a/abc-networktest';
-  expect(whereTheTrialPublishes(address, 'ABC', TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTrialPublishes(address, null, TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTrialPublishes(null, 'abc', TRIAL_BROADCAST_STREAM_ENDING)).toBeNull();
-  expect(whereTheTrialPublishes(address, 'abc', TRIAL_BROADCAST_STREAM_ENDING)?.address).toBe(
+  expect(whereTheTestPublishes(address, 'ABC', TEST_BROADCAST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTestPublishes(address, null, TEST_BROADCAST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTestPublishes(null, 'abc', TEST_BROADCAST_STREAM_ENDING)).toBeNull();
+  expect(whereTheTestPublishes(address, 'abc', TEST_BROADCAST_STREAM_ENDING)?.address).toBe(
     'rtmps://h/a/abc-test',
   );
 });
 
 test('a long address with its fault at the end is refused fast', () => {
   const began = performance.now();
-  whereTheTrialPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', NETWORK_CHECK_STREAM_ENDING);
-  whereTheTrialPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', NETWORK_CHECK_STREAM_ENDING);
+  whereTheTestPublishes(`rtmps://${'a'.repeat(50_000)}-/a/b`, 'abc', NETWORK_CHECK_STREAM_ENDING);
+  whereTheTestPublishes(`rtmps://h${'/a'.repeat(50_000)}%`, 'abc', NETWORK_CHECK_STREAM_ENDING);
   expect(performance.now() - began).toBeLessThan(1000);
 });

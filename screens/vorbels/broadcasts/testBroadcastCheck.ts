@@ -2,22 +2,22 @@
 import { isOneOf } from '../../../tools/records.ts';
 import { callVorbels } from '../client/callVorbels.ts';
 import {
-  TRIAL_CHECK_OUTCOMES,
-  TRIAL_CHECK_STEPS,
-  type TrialCheck,
-  readTrialCheckStep,
-} from './trialCheck.ts';
+  TEST_CHECK_OUTCOMES,
+  TEST_CHECK_STEPS,
+  type TestCheck,
+  readTestCheckStep,
+} from './testCheck.ts';
 import { VorbelsError } from '../client/vorbelsError.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
-export async function checkTrialBroadcast(session: VorbelsSession): Promise<TrialCheck> {
+export async function checkTestBroadcast(session: VorbelsSession): Promise<TestCheck> {
   const path = `/app/testbroadcast/${encodeURIComponent(session.council)}`;
   const answer = await callVorbels({ method: 'POST', path, session, body: {} });
   const { result, steps: told } = answer;
-  const steps = (Array.isArray(told) ? told : []).map(readTrialCheckStep);
-  const read = steps.filter((step, at) => step?.step === TRIAL_CHECK_STEPS[at]);
-  const isWhole = steps.length === read.length && read.length === TRIAL_CHECK_STEPS.length;
-  if (!isWhole || !isOneOf(TRIAL_CHECK_OUTCOMES, result)) {
+  const steps = (Array.isArray(told) ? told : []).map(readTestCheckStep);
+  const read = steps.filter((step, at) => step?.step === TEST_CHECK_STEPS[at]);
+  const isWhole = steps.length === read.length && read.length === TEST_CHECK_STEPS.length;
+  if (!isWhole || !isOneOf(TEST_CHECK_OUTCOMES, result)) {
     const text = "vorbels' answer about the test is not one the page can read";
     throw new VorbelsError(null, text, answer);
   }

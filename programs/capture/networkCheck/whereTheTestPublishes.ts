@@ -5,7 +5,7 @@
  */
 import { isACouncilName } from '../../../protocol/captureProtocol.ts';
 
-type TrialAddress = {
+type TestAddress = {
   host: string;
   port: number;
   /** The publish address of the test's own stream. */
@@ -14,7 +14,7 @@ type TrialAddress = {
 
 /** Both follow the council's name in the name of the stream. */
 export const NETWORK_CHECK_STREAM_ENDING = '-networktest';
-export const TRIAL_BROADCAST_STREAM_ENDING = '-test';
+export const TEST_BROADCAST_STREAM_ENDING = '-test';
 
 const PORT_WHEN_NONE_IS_GIVEN = 443;
 const LARGEST_PORT_TAKEN = 2 ** 31 - 1;
@@ -35,11 +35,11 @@ const PUBLISH_ADDRESS = new RegExp(
 );
 
 /** Null when the meeting's publish address and council give the test no stream of its own. */
-export function whereTheTrialPublishes(
+export function whereTheTestPublishes(
   publishAddress: string | null,
   council: string | null,
   ending: string,
-): TrialAddress | null {
+): TestAddress | null {
   if (publishAddress === null || council === null || !isACouncilName(council)) return null;
   const { application, host, port, streamName } =
     PUBLISH_ADDRESS.exec(publishAddress)?.groups ?? {};

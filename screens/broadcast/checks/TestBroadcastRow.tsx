@@ -1,24 +1,20 @@
 import type { ReactElement } from 'react';
 import { Button, Mark } from '../../kit/index.ts';
-import type { TrialBroadcastDisplay } from '../trial/trialBroadcastDisplay.ts';
-import { TRIAL_BROADCAST_WORDS } from '../words/trialBroadcast.ts';
+import type { TestBroadcastDisplay } from '../testBroadcast/testBroadcastDisplay.ts';
+import { TEST_BROADCAST_WORDS } from '../words/testBroadcast.ts';
 import { CheckHead } from './ChecksList.tsx';
 
-export type TrialBroadcastRowProps = {
-  row: TrialBroadcastDisplay;
+export type TestBroadcastRowProps = {
+  row: TestBroadcastDisplay;
   isDisabled: boolean;
   onSend: () => void;
 };
 
 /** The last of the checks: half a minute of the room, followed all the way to the listeners. */
-export function TrialBroadcastRow({
-  row,
-  isDisabled,
-  onSend,
-}: TrialBroadcastRowProps): ReactElement {
+export function TestBroadcastRow({ row, isDisabled, onSend }: TestBroadcastRowProps): ReactElement {
   return (
     <li className="check">
-      <CheckHead name={TRIAL_BROADCAST_WORDS.row} mark={row.mark} word={row.word} />
+      <CheckHead name={TEST_BROADCAST_WORDS.row} mark={row.mark} word={row.word} />
       {row.stepsTicked.length > 0 && (
         <ul className="check__steps">
           {row.stepsTicked.map((step) => (

@@ -2,25 +2,25 @@
  * A test before the meeting: this device sends half a minute of the room, and vorbels checks each
  * step to listeners, who don't hear it.
  */
-import type { TrialBroadcast } from '../../../protocol/captureProtocol.ts';
+import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
-import { TRIAL_CHECK_STEPS, type TrialCheck } from '../../vorbels/broadcasts/trialCheck.ts';
+import { TEST_CHECK_STEPS, type TestCheck } from '../../vorbels/broadcasts/testCheck.ts';
 import { isSessionLost, VorbelsError } from '../../vorbels/client/vorbelsError.ts';
-import type { TEST_FAILURES_IN_WORDS, TEST_NOT_CHECKED_IN_WORDS } from '../words/trialBroadcast.ts';
+import type { TEST_FAILURES_IN_WORDS, TEST_NOT_CHECKED_IN_WORDS } from '../words/testBroadcast.ts';
 
-export type TrialBroadcastShown =
+export type TestBroadcastShown =
   | { stage: 'idle' | 'sending' | 'checking' | 'passed' }
   /** `step` counts from 1. */
   | { stage: 'failed'; step: number; because: keyof typeof TEST_FAILURES_IN_WORDS }
   | { stage: 'notChecked'; because: keyof typeof TEST_NOT_CHECKED_IN_WORDS };
 
-export type TrialBroadcastParts = {
+export type TestBroadcastParts = {
   council: string;
   /** This device's own: a browser can't send a test. */
   capture: DeviceCapture | null;
-  checkTrialBroadcast(): Promise<TrialCheck>;
+  checkTestBroadcast(): Promise<TestCheck>;
   checkSession(): void;
   timers: Timers;
 };
@@ -32,7 +32,7 @@ export type BroadcastNow = {
   captureNotAnswering: boolean;
 };
 
-export type TrialBroadcastController = Readable<TrialBroadcastShown> & {
+export type TestBroadcastController = Readable<TestBroadcastShown> & {
   readonly isOffered: boolean;
   follow(now: BroadcastNow): void;
   send(): void;
@@ -43,11 +43,11 @@ export type TrialBroadcastController = Readable<TrialBroadcastShown> & {
 const CHECKED_AFTER_SECONDS = 20;
 const SEEN_SENDING_WITHIN_MILLISECONDS = 15_000;
 
-const NOT_NOW: TrialBroadcastShown = { stage: 'notChecked', because: 'notNow' };
+const NOT_NOW: TestBroadcastShown = { stage: 'notChecked', because: 'notNow' };
 
-export function createTrialBroadcast(parts: TrialBroadcastParts): TrialBroadcastController {
+export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastController {
   const { capture, council, timers } = parts;
-  const shown = createStore<TrialBroadcastShown>({ stage: 'idle' });
+  const shown = createStore<TestBroadcastShown>({ stage: 'idle' });
   let now: BroadcastNow | null = null;
   /** Whatever comes of an earlier attempt is dropped. */
   let attempt = 0;
@@ -56,7 +56,7 @@ export function createTrialBroadcast(parts: TrialBroadcastParts): TrialBroadcast
   let isSeenSending = false;
   let cancelTheWait: (() => void) | null = null;
 
-  function followTheTest(test: TrialBroadcast | null): void {
+  function followTheTest(test: TestBroadcast | null): void {
     if (shown.state().stage !== 'sending' || test === null) return;
     // Until it changes, it is that of an earlier attempt.
     if (testBefore !== '' && JSON.stringify(test) === testBefore) return;
@@ -69,12 +69,12 @@ export function createTrialBroadcast(parts: TrialBroadcastParts): TrialBroadcast
 
   async function check(ofAttempt: number): Promise<void> {
     shown.set({ stage: 'checking' });
-    let found: TrialBroadcastShown;
+    let found: TestBroadcastShown;
     try {
-      found = readTrialCheckAnswer(await parts.checkTrialBroadcast());
+      found = readTestCheckAnswer(await parts.checkTestBroadcast());
     } catch (failure) {
       if (ofAttempt === attempt && isSessionLost(failure)) parts.checkSession();
-      found = trialCheckRefusal(failure);
+      found = testCheckRefusal(failure);
     }
     if (ofAttempt === attempt) shown.set(found);
   }
@@ -131,21 +131,21 @@ const WHY_WORDS = [
   'notNew',
 ] as const;
 
-function readTrialCheckAnswer({ result, steps }: TrialCheck): TrialBroadcastShown {
+function readTestCheckAnswer({ result, steps }: TestCheck): TestBroadcastShown {
   const first = steps.find(({ outcome }) => outcome !== 'passed');
   if (first === undefined) return result === 'passed' ? { stage: 'passed' } : NOT_NOW;
   const because = WHY_WORDS.find((word) => word === first.why);
   if (first.outcome !== 'failed' || because === undefined) return NOT_NOW;
-  return { stage: 'failed', step: TRIAL_CHECK_STEPS.indexOf(first.step) + 1, because };
+  return { stage: 'failed', step: TEST_CHECK_STEPS.indexOf(first.step) + 1, because };
 }
 
-function testEndedDisplay({ ended }: TrialBroadcast): TrialBroadcastShown {
+function testEndedDisplay({ ended }: TestBroadcast): TestBroadcastShown {
   return ended === 'refused' || ended === 'notConnected' || ended === 'lost'
     ? { stage: 'failed', step: 1, because: ended }
     : { stage: 'notChecked', because: 'endedBefore' };
 }
 
-function trialCheckRefusal(failure: unknown): TrialBroadcastShown {
+function testCheckRefusal(failure: unknown): TestBroadcastShown {
   const said = failure instanceof VorbelsError && failure.status === 409 ? failure.message : null;
   if (said === 'Broadcast Running') return { stage: 'notChecked', because: 'meetingBroadcast' };
   if (said === 'Test Already Being Checked') return { stage: 'notChecked', because: 'anotherTest' };

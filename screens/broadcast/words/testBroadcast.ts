@@ -1,6 +1,6 @@
 /** The test broadcast before a meeting: what it does, how far it is, and what it found. */
 
-export const TRIAL_BROADCAST_WORDS = {
+export const TEST_BROADCAST_WORDS = {
   row: 'Test broadcast',
   test: 'Test broadcast',
   testAgain: 'Test again',
