@@ -14,7 +14,8 @@ export function SaidWhilePaused({ state }: { state: BroadcastControllerState }):
   return (
     <>
       {step && <Status>{step}</Status>}
-      <p className="small">{PAUSE_EXPLAINED}</p>
+      {/* Where something went wrong, the player may not tell of it. */}
+      {state.pauseLine === null && <p className="small">{PAUSE_EXPLAINED}</p>}
       <p className="small">{MESSAGE_ROOM_BUSY_AGAIN}</p>
       <p className="small">{MESSAGE_PAUSE_KEPT_AS_SILENCE}</p>
       <CaptureWarnings warnings={warningsBelowTheHead(state.capture)} />

@@ -6,7 +6,7 @@ import { SoundPanel } from '../sound/SoundPanel.tsx';
 import { stoppedMeetingHeading, summaryLines } from '../stopping/summaryLines.ts';
 import { UnconfirmedStop } from '../stopping/UnconfirmedStop.tsx';
 import { WitnessLine } from '../stopping/WitnessLine.tsx';
-import { CAPTURE_PHASES_IN_WORDS, JUDGEMENT_IN_WORDS } from '../words/capture.ts';
+import { JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 import {
   recordingForLine,
   unconfirmedQuestionBeforeSignIn,
@@ -23,6 +23,7 @@ import {
 } from '../words/stopping.ts';
 import type { DeviceCaptureWatch } from './deviceCaptureWatch.ts';
 import { createStoppingOutside, type StoppingOutside } from './stoppingOutside.ts';
+import { whatItDoes } from './whatItDoes.ts';
 import './workingPanel.css';
 
 export type WorkingPanelProps = {
@@ -94,7 +95,7 @@ function Working(props: WorkingProps): ReactElement | null {
     <section className={hearsTheRoom ? 'working working--beside-the-sound' : 'working'}>
       <div className="working__stop">
         <Notice gravity="warning" role="status">
-          {CAPTURE_PHASES_IN_WORDS[phase]}
+          {whatItDoes(status)}
         </Notice>
         {phase === 'recordingOnly' && <p>{recordingForLine(status.recordedSeconds)}</p>}
         <FormMessage message={problem} />
