@@ -5,7 +5,7 @@ import { type MeetingTab, MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/m
 import { AskFirstButton, Button, FormMessage, useAction } from '../../kit/index.ts';
 import {
   isItsMeetingMissing,
-  recordingNeedsALook,
+  isForAPersonToDecide,
 } from '../controller/recordings/afterRecordings.ts';
 import {
   lengthLine,
@@ -151,7 +151,7 @@ function Answers(props: AnswersProps): ReactElement | null {
       />
     );
   }
-  if (isReleased || !recordingNeedsALook(recording, council)) return null;
+  if (isReleased || !isForAPersonToDecide(recording, council)) return null;
   return (
     <div className="buttons">
       {!isOfThisCouncil && (

@@ -32,8 +32,18 @@ export function recordingsToList(
 
 export function recordingNeedsALook(recording: Recording, council: string): boolean {
   return (
+    isForAPersonToDecide(recording, council) || sendingForTheOfficer(recording) === 'cannotBeJoined'
+  );
+}
+
+/**
+ * Whether nothing more becomes of it without a person. A recording whose join is still to be tried
+ * again isn't one: taken off the list, it would be removed without ever being sent.
+ */
+export function isForAPersonToDecide(recording: Recording, council: string): boolean {
+  return (
     recording.council !== council ||
-    ['held', 'refused', 'cannotBeJoined'].includes(sendingForTheOfficer(recording)) ||
+    ['held', 'refused', 'cannotBeJoined'].includes(recording.sending) ||
     isItsMeetingMissing(recording)
   );
 }
