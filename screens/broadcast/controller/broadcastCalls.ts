@@ -1,4 +1,4 @@
-/** vorbels as a broadcast asks it, whichever way its sound goes. */
+/** The calls to vorbels that every broadcast needs, wherever its sound comes from. */
 import { publishAddressFor, uploadServiceAddress } from '../../vorbels/addresses.ts';
 import {
   changePublicBroadcast,

@@ -24,7 +24,7 @@ const noAnswer = () => Promise.reject(new VorbelsError(null, 'No answer.'));
 const isNotKnown = () =>
   Promise.reject(new VorbelsError(200, 'Ondraval does not know this meeting. Choose it again.'));
 
-test('a whole meeting: each is told what it needs, once, in order', async () => {
+test('during a whole meeting, the capture and vorbels are each told what they need, once and in order', async () => {
   const bench = await startBroadcastBench();
   const { controller, said } = bench;
   controller.actions.broadcast(PLANNING);
@@ -59,7 +59,7 @@ test('a whole meeting: each is told what it needs, once, in order', async () => 
   });
 });
 
-test('a Stop asked outside the page during the start gives the start up', async () => {
+test('a Stop from outside the page cancels a start that is under way', async () => {
   const bench = await startBroadcastBench();
   const { controller, said, capture } = bench;
   controller.actions.broadcast(PLANNING);
@@ -118,7 +118,7 @@ test.each<[string, (bench: BroadcastBench) => unknown]>([
   await bench.settled();
   said.length = 0;
   capture.startAsked = async () => void happens(bench);
-  // It takes its time to answer.
+  // The capture answers late.
   capture.stop = () => bench.status({});
   controller.actions.start();
   await bench.pass(1000);
@@ -127,7 +127,7 @@ test.each<[string, (bench: BroadcastBench) => unknown]>([
   expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
 });
 
-test('a stop that vorbels does not take is said, and never shown as confirmed', async () => {
+test('when vorbels does not accept a stop, the officer is told, and the stop is never shown as confirmed', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   bench.vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
   bench.controller.actions.stop();
@@ -163,7 +163,7 @@ test('a stop whose answer was lost is confirmed once vorbels shows the meeting o
   expect(said).toContain(`capture vorbelsHasTheStop ${ON_AIR.recording}`);
 });
 
-test('a capture that has stopped without an answer has stopped, and vorbels is told', async () => {
+test('when the capture stops but its answer is lost, the stop counts, and vorbels is told', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   bench.capture.stop = async () => {
     void bench.status({ phase: 'idle', ended: 'stopped' });
@@ -175,7 +175,7 @@ test('a capture that has stopped without an answer has stopped, and vorbels is t
   expect(bench.controller.state().problem).toBeNull();
 });
 
-test('a Stop that the capture obeys late is still one', async () => {
+test('a Stop still counts when the capture obeys it late', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { controller, said } = bench;
   bench.capture.stop = () => Promise.reject(new Error('No answer.'));
@@ -191,7 +191,7 @@ test('a Stop that the capture obeys late is still one', async () => {
   });
 });
 
-test('a page that comes back starts nothing: another device may have taken the meeting live', async () => {
+test('a page that is loaded again starts nothing, as another device may have taken the meeting live', async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null, onAir: null } as const;
   const bench = await startBroadcastBench({ status, row: LIVE });
   await bench.pass(10_000);
@@ -199,7 +199,7 @@ test('a page that comes back starts nothing: another device may have taken the m
   expect(bench.controller.state().capture.phase).toBe('prepared');
 });
 
-test('a recording without Ondraval, stopped beside another step, still tells that the stop is over', async () => {
+test('when a recording without Ondraval is stopped during another step, the capture still hears that the stop is done', async () => {
   const status = { phase: 'recordingOnly', council: COUNCIL, recording: 'r1' } as const;
   const bench = await startBroadcastBench({ status });
   bench.vorbels.readControlRow = () => new Promise(() => {});
@@ -227,7 +227,7 @@ test.each([
   expect(state.askingAbout).toEqual(askingAbout);
 });
 
-test("a meeting whose getting ready was not answered is read, and never another device's", async () => {
+test("when the answer to a prepare is lost, the row is read, and another device's meeting is left alone", async () => {
   const bench = await startBroadcastBench();
   const { controller, vorbels } = bench;
   const { prepareMeeting, readControlRow } = vorbels;
@@ -253,7 +253,7 @@ test("a meeting whose getting ready was not answered is read, and never another 
   expect(isShown()).toEqual(['prepared', null]);
 });
 
-test('a capture that never gets ready is stopped, and vorbels told until it answers', async () => {
+test('a capture that never gets ready is stopped, and vorbels is told until it answers', async () => {
   const bench = await startBroadcastBench();
   const { controller, said, vorbels, capture } = bench;
   capture.prepare = () => Promise.resolve();
@@ -273,7 +273,7 @@ test('a capture that never gets ready is stopped, and vorbels told until it answ
   expect(said.filter((what) => what === 'POST unprepare')).toHaveLength(1);
 });
 
-test('a capture that got ready without saying so is not left ready behind a failure', async () => {
+test('when preparing fails although the capture did get ready, the capture is stopped', async () => {
   const bench = await startBroadcastBench();
   const { prepare } = bench.capture;
   bench.capture.prepare = async (...given) => {
@@ -289,7 +289,7 @@ test('a capture that got ready without saying so is not left ready behind a fail
   });
 });
 
-test('a meeting that was carried on meanwhile is not stopped for one that can not be got ready', async () => {
+test("a meeting that was carried on in the meantime is not stopped because another one can't be prepared", async () => {
   const bench = await startBroadcastBench();
   bench.capture.prepare = async () => {
     void bench.status({ ...ON_AIR, phase: 'recordingOnly' });
@@ -300,7 +300,7 @@ test('a meeting that was carried on meanwhile is not stopped for one that can no
   expect(bench.said.filter((what) => what.startsWith('capture stop'))).toEqual([]);
 });
 
-test('a Cancel that vorbels could not hear is told to it later', async () => {
+test('vorbels is told later of a Cancel that it could not be told of at once', async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null, onAir: null } as const;
   const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
   const { readControlRow } = bench.vorbels;
@@ -314,7 +314,7 @@ test('a Cancel that vorbels could not hear is told to it later', async () => {
   expect(bench.controller.state().problem).toBeNull();
 });
 
-test('while prepared, another meeting on air and a sleep each end it with their sentence', async () => {
+test('while a meeting is prepared, another one on air or a sleep cancels it, and the officer is told why', async () => {
   for (const [happens, sentence] of [
     ['another', /^This device stopped getting Planning ready/],
     ['sleep', /^This device slept before the meeting was started/],
@@ -332,16 +332,16 @@ test('while prepared, another meeting on air and a sleep each end it with their 
   }
 });
 
-test('a capture that ends by itself says why; one that was stopped does not', async () => {
+test('the officer is told why a capture ended by itself, and nothing when it was asked to stop', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   await bench.status({ phase: 'idle', ended: 'refused', recording: null });
   expect(bench.controller.state().problem).toMatch(/^Ondraval refused this device's broadcast/);
-  // It says nothing of a meeting whose sound then comes from another system.
+  // Nothing is said about a meeting whose sound then comes from another system.
   bench.controller.actions.anotherSystem.holds(true);
   expect(bench.controller.state().problem).toBeNull();
 });
 
-test('a silent capture is told after 3 s, and may be started again after 30', async () => {
+test('the officer is told of a silent capture after 3 s, and may start it again after 30', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const shown = () => {
     const { captureNotAnswering, captureMayBeStartedAgain } = bench.controller.state();
@@ -380,7 +380,7 @@ test.each([
   expect(bench.controller.state()).toMatchObject(then);
 });
 
-test('one that is lost again before it was on air is carried on once more', async () => {
+test('a broadcast that is lost again before it was on air is carried on once more', async () => {
   const bench = await startBroadcastBench({ row: LIVE });
   bench.capture.connect = () => Promise.reject(new Error('Lost.'));
   bench.recordings = [unfinishedRecording()];
@@ -454,7 +454,7 @@ test.each([
   expect(bench.controller.state().problem).toEqual(problem);
 });
 
-test('nothing is published while the question waits, and its answers do as they say', async () => {
+test('while the question waits nothing is published, and each answer does what it says', async () => {
   const status = {
     ...ON_AIR,
     phase: 'resuming',
@@ -483,7 +483,7 @@ test('nothing is published while the question waits, and its answers do as they 
   }
 });
 
-test('a question about a recording that was stopped here can be answered', async () => {
+test('the officer can answer a question about a recording that was stopped here', async () => {
   const status = {
     ...ON_AIR,
     phase: 'resuming',
@@ -497,7 +497,7 @@ test('a question about a recording that was stopped here can be answered', async
   expect(bench.said.slice(0, 2)).toEqual(['capture giveUp', 'capture finish r1 meetingEnded']);
 });
 
-test('an answer waits for what is looked up in the background, and a question for its answer', async () => {
+test('an answer waits for a check in the background, and a question waits for its answer', async () => {
   const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
   const bench = await startBroadcastBench({ row: LIVE });
   const { readControlRow } = bench.vorbels;
@@ -533,7 +533,7 @@ test('an answer that had to wait is not given to another question', async () => 
   expect(bench.said).toEqual([]);
 });
 
-test('a broadcast that comes back with a question asks it, and nothing else', async () => {
+test('when a broadcast comes back with a question, the question is asked and nothing else happens', async () => {
   const bench = await startBroadcastBench({ row: LIVE });
   bench.capture.resume = (recording) =>
     bench.status({
@@ -565,7 +565,7 @@ test('a question about a meeting that vorbels has ended is not asked any longer'
   });
 });
 
-test('a pause that vorbels was not told of is told again; a Resume meanwhile ends that', async () => {
+test('vorbels is told again of a pause that it missed, until the officer resumes', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { readControlRow } = bench.vorbels;
   bench.vorbels.readControlRow = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
@@ -666,7 +666,7 @@ test('a pause that vorbels refuses as signed out has the session checked once', 
   expect(bench.controller.state().pauseLine).toMatch(/has not been told of the pause yet/);
 });
 
-test('a Resume pressed after a Stop takes nothing back', async () => {
+test('a Resume pressed after a Stop does not undo the Stop', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { controller, vorbels } = bench;
   const { pauseMeeting } = vorbels;
@@ -702,7 +702,7 @@ test('an older reading never undoes a change of the switch', async () => {
   expect(bench.controller.state().publicBroadcast).toMatchObject({ on: false, changing: false });
 });
 
-test('a switch whose answer was lost is asked about until it is known, on air too', async () => {
+test('after a lost answer, the switch is read until its state is known, also on air', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { vorbels, controller } = bench;
   const { readControlRow } = vorbels;
@@ -716,7 +716,7 @@ test('a switch whose answer was lost is asked about until it is known, on air to
   expect(controller.state().publicBroadcast).toMatchObject({ on: true, answerLost: false });
 });
 
-test('a late answer about the transcription of one meeting says nothing of the next', async () => {
+test("a late answer about one meeting's transcription does not change the next one's", async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null } as const;
   const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
   const { actions } = bench.controller;
@@ -735,7 +735,7 @@ test('a late answer about the transcription of one meeting says nothing of the n
   expect(bench.controller.state().transcription).toMatchObject({ on: true, changing: false });
 });
 
-test('of two readings of the meetings the later one is shown, whichever answers last', async () => {
+test('when two reads of the meetings overlap, the later one is shown, whichever answers last', async () => {
   const bench = await startBroadcastBench();
   const older = Promise.withResolvers<(typeof PLANNING)[]>();
   const { readTodaysMeetings } = bench.vorbels;
@@ -749,7 +749,7 @@ test('of two readings of the meetings the later one is shown, whichever answers 
   expect(bench.controller.state().meetings).toEqual({ read: 'loaded', meetings: [PLANNING] });
 });
 
-test('the meetings are those of today, however long the page stays open', async () => {
+test("the list shows today's meetings, however long the page stays open", async () => {
   const bench = await startBroadcastBench();
   const { controller, vorbels } = bench;
   const tomorrows = { ...PLANNING, id: 8, day: '2026-11-03' };
@@ -765,7 +765,7 @@ test('the meetings are those of today, however long the page stays open', async 
   expect(controller.state().meetings).toEqual({ read: 'loaded', meetings: [tomorrows] });
 });
 
-test('of a meeting that vorbels does not know, the officer can choose again', async () => {
+test('when vorbels does not know the meeting, the officer can choose again', async () => {
   const bench = await startBroadcastBench();
   const { controller, vorbels } = bench;
   controller.actions.refresh();
@@ -791,7 +791,7 @@ test('of a meeting that vorbels does not know, the officer can choose again', as
   });
 });
 
-test("another broadcast is shown while it lasts, and this device's own never as one", async () => {
+test("another device's broadcast is shown while it lasts, and this device's own is never shown as one", async () => {
   const bench = await startBroadcastBench({ row: { action: 'streaming', meetingId: 9 } });
   const { controller, vorbels } = bench;
   controller.actions.refresh();
@@ -815,7 +815,7 @@ test("another broadcast is shown while it lasts, and this device's own never as 
   expect(controller.state()).toMatchObject({ busy: null, row: null });
 });
 
-test('a sound format is chosen for the meeting that is prepared, whoever prepared it', async () => {
+test('the sound format can be chosen for the prepared meeting, whoever prepared it', async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null } as const;
   const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });
   bench.controller.actions.chooseFormat({ channels: 2, bitRate: 131_072 });
@@ -843,7 +843,7 @@ test('a session that ends while stopping sends the officer to sign in, with the 
   ]);
   expect(bench.controller.state().after).toBeNull();
 
-  // Whoever has signed in since is not checked for it.
+  // The session of the next person to sign in is not checked for this failure.
   bench.controller.actions.stopElsewhere();
   bench.controller.end();
   await bench.settled();

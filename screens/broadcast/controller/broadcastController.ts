@@ -79,7 +79,7 @@ import { createWatches, type Watch } from '../../kit/state/watches.ts';
 
 export type BroadcastController = Readable<BroadcastControllerState> & {
   actions: BroadcastControllerActions;
-  /** To be called with each drawing of the shell. */
+  /** The shell calls this each time it is drawn. */
   take(given: GivenByTheShell): void;
   end(): void;
 };
@@ -111,12 +111,12 @@ export type BroadcastControllerActions = {
   endThePause(): void;
   holdMute(): void;
   letGoOfMute(): void;
-  /** Gives the capture's refusal, where it has one for the officer. */
+  /** Gives the capture's reason if it refused and has a sentence for the officer. */
   setAdjournmentSound(on: boolean): Promise<string | null>;
   showTheRecordings(first: string | null): void;
   backToTheMeetings(): void;
   chooseItsMeeting(recording: string): void;
-  /** Whether it was done, as the three after it. */
+  /** Gives whether it was done, like the next three. */
   sendItAnyway(recording: string): Promise<boolean>;
   takeItOff(recording: string): Promise<boolean>;
   itsMeetingIs(recording: string, meeting: MeetingChosen, release: boolean): Promise<boolean>;
@@ -124,15 +124,15 @@ export type BroadcastControllerActions = {
   anotherSystem: AnotherSystemActions;
 };
 
-/** For the controller of a meeting whose sound comes from another system. */
+/** What this controller does for a meeting whose sound comes from another system. */
 export type AnotherSystemActions = {
   switchesFor(meeting: WindowMeeting | null): void;
   endTheCaptureKeepingItPrepared(): Promise<boolean>;
   broadcastFromThisDevice(meeting: WindowMeeting): void;
   showTheStopFromAnotherSystem(stopped: StopFromAnotherSystem): void;
-  /** While it holds the broadcast, nothing is carried on here by itself. */
+  /** While the other system has the broadcast, this device carries nothing on by itself. */
   holds(isSo: boolean): void;
-  /** What stands on the page of other broadcasts is then as new as what the officer is told. */
+  /** This read also brings the page's line about other broadcasts up to date. */
   readTheRow(): Promise<ControlRow>;
 };
 
@@ -147,7 +147,7 @@ export function createBroadcastController(
   const watches = createWatches(watchesOf(controller));
   const intake = createStatusIntake(controller);
   let shown: BroadcastControllerState | null = null;
-  /** The page is told once, when all that follows from a change has begun. */
+  /** The page is told once, after everything that follows from a change has begun. */
   let isSettling = false;
 
   function changed(): void {
@@ -186,7 +186,7 @@ export function createBroadcastController(
     const first = capture?.statusAndAge
       ? await capture.statusAndAge()
       : { status: await capture?.status(), ageMilliseconds: 0 };
-    // One that was pushed meanwhile is newer.
+    // A status that was pushed in the meantime is newer.
     if (first.status && known.firstStatus === null)
       intake.take(first.status, first.ageMilliseconds);
   }
@@ -251,7 +251,7 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
   const pressed = (name: BroadcastStep, begin: () => Promise<void>) =>
     press(controller, name, begin);
   const question = () => questionFromTheDecision(known.decisions.last, known.status);
-  /** Another question may have come by the time that the answer is taken. */
+  /** The capture may ask another question before this answer is used. */
   const answered = (name: BroadcastStep, answer: (to: Controller) => Promise<void>) => {
     const asked = question();
     if (asked === null) return;
@@ -342,9 +342,9 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
       showTheStopFromAnotherSystem: (stopped) => showTheStopFromAnotherSystem(controller, stopped),
       holds(isSo) {
         anotherSystemHolds(anotherSystem, isSo);
-        // What is told from now on is of its meeting.
+        // Problems shown from now on are about the other system's meeting.
         if (isSo) showTheProblem(known.steps, null);
-        // What could be carried on before may be too old by now.
+        // A recording that could be carried on before may be too old now.
         decideAgain(known.decisions);
         changed();
       },
@@ -353,27 +353,28 @@ function actionsOf(controller: Controller): BroadcastControllerActions {
   };
 }
 
-/** Looked at in this order after each change. */
+/** The watches are checked in this order after each change. */
 function watchesOf(controller: Controller): Watch[] {
   return [
-    // Nothing goes on air that is to stop, and nothing begins by itself before what the officer pressed.
+    // A Stop comes first, so that nothing goes on air after it. What the officer pressed comes
+    // before anything that begins by itself.
     ...watchesForAStop(controller),
     watchForAPress(controller),
-    // A refusal changes what is decided.
+    // A refusal changes what is decided further down.
     watchForALateRefusal(controller),
     ...watchesForADecision(controller),
-    // What an earlier step left undone goes before anything new.
+    // Unfinished work of an earlier step comes before anything new.
     ...watchesAfterALoss(controller),
     ...watchesWhilePrepared(controller),
     ...watchesOfThePause(controller),
-    // These begin no step, and could stand anywhere.
+    // The next watches begin no step, so their place doesn't matter.
     watchForSilence(controller),
     watchForLostAnswers(controller),
     watchForANewDay(controller, controller.parts.timers),
     watchForOtherDevices(controller),
     watchWhileTheyAreAwaited(controller),
     watchForTheNextNotices(controller),
-    // Last, as acting on a decision takes all that came before it.
+    // This watch is the last, because acting on a decision must follow from all of the above.
     watchForWhatWasDecided(controller),
   ];
 }

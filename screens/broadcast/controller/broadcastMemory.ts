@@ -1,24 +1,33 @@
-/** What the screens remember of broadcasts on this device, whoever is signed in. */
+/** What the screens remember about this device's broadcasts, even when somebody else signs in. */
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 
 export type BroadcastMemory = {
-  /** Recordings stopped on this device: they are never carried on again. */
+  /** Recordings that were stopped on this device. They are never carried on again. */
   stoppedHere: Set<string>;
-  /** Their recordings are not carried on either: a controller may follow the one that waits. */
+  /** Stops that a controller still waits for. Their recordings aren't carried on either. */
   stopsWaitedFor: Set<StopToShow>;
-  /** Until the capture has ended, or is to prepare again: it may obey when nobody waits any more. */
+  /**
+   * The last Stop that was asked for. It is kept until the capture has ended or prepares again, as
+   * the capture may obey after everybody has given up waiting.
+   */
   stopAsked: StopToShow | null;
-  /** Those for which a lost session was told while carrying on. */
+  /** Recordings for which the session was checked after vorbels refused to carry them on. */
   sessionCheckedFor: Set<string>;
-  /** The meeting whose pause vorbels refused as signed out: once the session is checked, it is good. */
+  /**
+   * The meeting whose pause vorbels refused as signed out. One check is enough, so it isn't
+   * repeated.
+   */
   sessionCheckedForThePauseOf: number | null;
-  /** By the monotonic clock; `answeredAt` is null until the capture answered. */
+  /**
+   * The resume that was asked for before the sign-in. Its times are by the monotonic clock, and
+   * `answeredAt` is null until the capture has answered.
+   */
   startAskedBeforeSignIn: { recording: string; askedAt: number; answeredAt: number | null } | null;
-  /** The capture refused such a start after the wait for it had ended. */
+  /** The capture's refusal of that resume, when it came after the wait was over. */
   refusedAfterTheWait: { recording: string; message: string } | null;
 };
 
-/** A Stop that is still to be told to vorbels and shown. */
+/** A Stop that vorbels and the officer have yet to be told of. */
 export type StopToShow = Pick<
   DeviceCaptureStatus,
   'phase' | 'meetingId' | 'meetingTitle' | 'council' | 'recording'
@@ -38,7 +47,10 @@ export function newBroadcastMemory(): BroadcastMemory {
 
 export const ANSWERED_WITHIN_MILLISECONDS = 30_000;
 
-/** Of an ask before the sign-in: from its answer, or from the ask while there is none. */
+/**
+ * How long to go on waiting for a resume from before the sign-in. The wait begins again with the
+ * capture's answer.
+ */
 export function millisecondsLeftOfTheWait(
   { askedAt, answeredAt }: NonNullable<BroadcastMemory['startAskedBeforeSignIn']>,
   monotonicNow: number,

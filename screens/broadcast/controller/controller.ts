@@ -6,7 +6,10 @@ import type { Known } from './known/known.ts';
 export type Controller = {
   readonly parts: BroadcastControllerParts;
   readonly known: Known;
-  /** Call it after each change of `known`: the page is told, and what follows from it begins. */
+  /**
+   * Call this after each change of `known`. It tells the page and begins whatever follows from the
+   * change.
+   */
   changed(): void;
 };
 
@@ -22,7 +25,7 @@ export function isOursAnd(
   return status.phase === phase && status.council === parts.council;
 }
 
-/** For what nobody waits for, and which is tried again or can't be mended. */
+/** For work that nobody waits for, and whose failure needs no answer. */
 export function ignoringFailure(work: Promise<unknown> | undefined): void {
   work?.catch(() => {});
 }

@@ -1,4 +1,7 @@
-/** What the broadcast controller is given: this device's capture, vorbels, clocks, and the shell's. */
+/**
+ * What the broadcast controller is given: the capture, vorbels, the clocks, and what the shell
+ * knows.
+ */
 import type { StopListening } from '../../../protocol/bridge.ts';
 import type { WhoDecided } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
@@ -19,30 +22,30 @@ export type BroadcastControllerParts = {
   vorbels: BroadcastCalls;
   memory: BroadcastMemory;
   timers: Timers;
-  /** The calendar clock. */
+  /** The time of day, which can be set back. */
   now(): number;
   monotonicNow(): number;
-  /** Tells when the application is in front again. */
+  /** Calls `listener` when the application comes to the front again. */
   onActive(listener: () => void): StopListening;
 };
 
-/** What may change with each drawing of the shell. */
+/** What the shell passes on each time it is drawn, as it may have changed. */
 export type GivenByTheShell = {
-  /** The notice is shown on the sign-in screen, should the session be over. */
+  /** If the session turns out to be over, the sign-in screen shows the notice. */
   checkSession(notice: string | null): void;
-  /** A Stop asked outside the page waits for the officer. */
+  /** True when a Stop from outside the page waits for the officer's answer. */
   stopAsked: { asked: boolean; forget(): void };
-  /** Who presses the buttons about recordings. */
+  /** The person who decides about recordings. */
   person: WhoDecided | null;
 };
 
-/** vorbels for one session. Each call fails with a VorbelsError. */
+/** The calls to vorbels for one session. Each fails with a VorbelsError. */
 export type BroadcastCalls = {
-  /** For a capture that asks vorbels itself. */
+  /** The capture needs the token for its own requests to vorbels. */
   sessionToken(): Promise<string>;
   vorbelsBaseAddress(): string;
   uploadServiceAddress(): string;
-  /** The address that vorbels gave, or else the council's usual one. */
+  /** Gives the address that vorbels named, or else the council's usual one. */
   publishAddressFor(given: string | null): string;
 
   readControlRow(): Promise<ControlRow>;
@@ -51,7 +54,7 @@ export type BroadcastCalls = {
   readWhereToPublish(): Promise<WhereToPublish>;
   readStreamHealth(): Promise<StreamHealth | null>;
   readAfterStop(): Promise<AfterStop | null>;
-  /** Null when it could not be told. */
+  /** Gives null when vorbels could not be asked. */
   isKnownCouncil(council: string): Promise<boolean | null>;
 
   prepareMeeting(meetingId: number): Promise<void>;

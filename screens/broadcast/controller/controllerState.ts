@@ -1,4 +1,4 @@
-/** What the Broadcast page is shown, made anew of what the controller knows after each change. */
+/** What the Broadcast page shows. It is made anew after each change. */
 import type { NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
@@ -8,7 +8,7 @@ import type { NoAddressBecause } from '../words/networkCheck.ts';
 import type { SendingNotice } from '../words/sending.ts';
 import type { CaptureQuestion } from './decisions/captureQuestion.ts';
 
-/** One may run at a time. */
+/** Only one step runs at a time. */
 export type BroadcastStep =
   | 'preparing'
   | 'cancelling'
@@ -25,7 +25,7 @@ export type BroadcastStep =
 export type BroadcastControllerState = {
   canCapture: boolean;
   capture: DeviceCaptureStatus;
-  /** True too where there is nothing to hear. */
+  /** True once the capture has reported, and also on a device without one. */
   captureHeard: boolean;
   captureNotAnswering: boolean;
   captureMayBeStartedAgain: boolean;
@@ -36,11 +36,16 @@ export type BroadcastControllerState = {
   format: CaptureFormat;
   busy: BroadcastStep | null;
   problem: string | null;
-  /** Another meeting is prepared: shall this one be broadcast from here instead? */
+  /**
+   * The meeting that the officer pressed while another one is prepared: shall it take that one's
+   * place?
+   */
   askingAbout: WindowMeeting | null;
-  /** Public broadcast is on, but vorbels could not start the stream to listeners. */
+  /** True when public broadcast is on but vorbels could not start the stream to listeners. */
   listenersCannotHear: boolean;
-  /** Cut short, and only the officer knows whether it still goes on. */
+  /**
+   * A recording that was cut short. Only the officer knows whether its meeting is still going on.
+   */
   lostMeeting: Recording | null;
   question: CaptureQuestion | null;
   stopAsked: boolean;
@@ -58,7 +63,7 @@ export type BroadcastControllerState = {
   recordingsToLookAt: number;
   councilsNotKnown: ReadonlySet<string>;
   unprepareOwed: { meetingId: number } | null;
-  /** Somebody known can decide about recordings. */
+  /** True when it is known who is signed in, and so who decides about recordings. */
   canAnswer: boolean;
 };
 
@@ -68,7 +73,7 @@ export type MeetingsRead =
   | { read: 'failed'; message: string };
 
 export type MeetingSwitch = {
-  /** Null while it is not known. */
+  /** Null while the setting isn't known. */
   on: boolean | null;
   changing: boolean;
   asking: boolean;
@@ -82,7 +87,7 @@ export type NetworkCheck = {
   noAddressBecause: NoAddressBecause | null;
 };
 
-/** What the page shows once a broadcast is over. */
+/** What the page shows after a broadcast is over. */
 export type AfterThePanel =
   | { shows: 'stopped'; stopped: StoppedSummaryFacts }
   | { shows: 'recordings'; first: string | null; choosingFor: string | null };
@@ -99,13 +104,13 @@ export type StoppedSummaryFacts = {
   playerFinished: Witness;
   recordingSaved: Witness;
   recordedOnly: boolean;
-  /** vorbels's start of the broadcast, by its own clock. */
+  /** When the broadcast began, by vorbels's clock. */
   startedAtVorbelsMs: number | null;
   stoppedAtClock: number;
-  /** Only for a broadcast that the browser itself made. */
+  /** Only given for a broadcast that the browser itself made. */
   relayCopy?: Exclude<Witness, 'waiting'>;
   relayCopyStopped?: true;
-  /** More than the last moment of it. */
+  /** Only given when more than the last few seconds were lost. */
   lostSeconds?: number;
   fromAnotherSystem?: true;
 };

@@ -1,4 +1,4 @@
-/** Failures of a step, and the sentence that the officer gets of each. */
+/** Turns the failure of a step into the sentence that the officer reads. */
 import {
   failureKind,
   isInTrouble,
@@ -16,12 +16,12 @@ import {
 } from '../words/capture.ts';
 import { MESSAGE_COUNCIL_ALREADY_BROADCASTING } from '../words/steps.ts';
 
-/** Its message is a finished sentence, shown as it is. */
+/** A refusal whose message is shown to the officer as it stands. */
 export class OfficerRefusal extends Error {
   override readonly name = 'OfficerRefusal';
 }
 
-/** The device stopped, but vorbels was not told. */
+/** The device has stopped, but vorbels could not be told. */
 export class StopNotToldError extends Error {
   override readonly name = 'StopNotToldError';
   constructor(cause: unknown) {
@@ -30,14 +30,14 @@ export class StopNotToldError extends Error {
 }
 
 export function messageOf(failure: unknown): string {
-  // Another meeting went live between the look at vorbels and the order.
+  // Another meeting may go live between reading the row and the request.
   const isAnotherLive =
     failure instanceof VorbelsError && failure.answer?.['message'] === 'Broadcast Running';
   if (isAnotherLive) return MESSAGE_COUNCIL_ALREADY_BROADCASTING;
   return failure instanceof OfficerRefusal ? failure.message : messageOfVorbels(failure);
 }
 
-/** For a promise whose failure is looked at later. */
+/** Use this to keep a promise's failure as a value, to be looked at later. */
 export function asTheFailure(failure: unknown): unknown {
   return failure;
 }
@@ -47,7 +47,7 @@ export function asAnOfficerRefusal(failure: unknown): OfficerRefusal {
   return new OfficerRefusal(message || SOMETHING_UNEXPECTED_TEXT);
 }
 
-/** For a call of the capture's whose refusals are always sentences for the officer. */
+/** For calls to the capture whose refusals are always sentences for the officer. */
 export async function refusedInWords<Value>(work: Promise<Value>): Promise<Value> {
   try {
     return await work;
@@ -56,7 +56,7 @@ export async function refusedInWords<Value>(work: Promise<Value>): Promise<Value
   }
 }
 
-/** Why the capture ended a broadcast by itself. */
+/** Says why the capture ended a broadcast by itself. */
 export function captureRefusalText(ended: string | null): string {
   switch (ended) {
     case 'refused':

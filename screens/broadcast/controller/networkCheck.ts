@@ -1,4 +1,4 @@
-/** Tests from this device the network that a broadcast would take. */
+/** Tests the network between this device and vorbels's servers. */
 import {
   isStreamingOrPaused,
   preparedMeetingId,
@@ -41,7 +41,7 @@ export async function checkTheNetwork(controller: Controller): Promise<void> {
       publishPassword: where?.password ?? null,
     });
     const results = await refusedInWords(asked);
-    // A meeting that was begun meanwhile has changed what they say.
+    // If a meeting has begun in the meantime, the results are out of date.
     if (known.status.phase === 'idle') {
       keepTheNetworkCheck(network, { results, testedAt: parts.now(), noAddressBecause });
     }
@@ -53,7 +53,7 @@ export async function checkTheNetwork(controller: Controller): Promise<void> {
   changed();
 }
 
-/** A broadcast under way, or about to be, is left alone. */
+/** A broadcast that is under way or prepared must not be disturbed. */
 function whyNoPublishAddress(row: ControlRow | null): NoAddressBecause | null {
   if (row === null) return 'rowNotRead';
   return isStreamingOrPaused(row) || preparedMeetingId(row) !== null ? 'meetingUnderWay' : null;

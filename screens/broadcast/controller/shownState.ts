@@ -1,4 +1,4 @@
-/** What the Broadcast page is shown, made of what the controller holds. */
+/** Makes what the Broadcast page shows from what the controller knows. */
 import { isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';

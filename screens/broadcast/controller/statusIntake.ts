@@ -1,4 +1,4 @@
-/** Takes in each status of the capture's, and what its changes mean for everything else. */
+/** Takes in each status of the capture, and does what follows from its changes. */
 import { captureJustWentIdle, type DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { StopToShow } from './broadcastMemory.ts';
@@ -31,7 +31,7 @@ const NOT_ANSWERING_AFTER_MILLISECONDS = 3000;
 const MAY_BE_STARTED_AGAIN_AFTER_MILLISECONDS = 30_000;
 
 export type StatusIntake = {
-  /** The age is that of a status which was asked for; one that is pushed has none. */
+  /** The age is 0 for a status that was pushed. One that was asked for may be older. */
   take(status: DeviceCaptureStatus, ageMilliseconds: number): void;
   end(): void;
 };
@@ -40,7 +40,7 @@ export function createStatusIntake(controller: Controller): StatusIntake {
   const { known, parts } = controller;
   let silence: (() => void)[] = [];
 
-  /** A capture that tells its status every second, and doesn't, can't be relied on. */
+  /** The capture reports every second. When it falls silent, its last status can't be relied on. */
   function listenForSilence(ageMilliseconds: number): void {
     for (const cancel of silence) cancel();
     const { capture } = parts;
@@ -101,14 +101,14 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
   parts.memory.sessionCheckedFor.delete(recording);
 }
 
-/** A browser that was away for long pauses by itself, and vorbels has to hear of it. */
+/** A browser pauses by itself after it was in the background for long, and vorbels must be told. */
 function isPaused({ known }: Controller): void {
   if (known.steps.now?.name !== 'pausing') notePause(known.pause, { notSeen: true });
 }
 
 function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {
   const { recording } = controller.known.status;
-  // Lost a second time, it is carried on a second time.
+  // If the broadcast is lost again, it must be carried on again.
   if (before.phase === 'live') letItBeDoneAgain(controller.known.decisions);
   if (recording !== null) noteTheResume(controller.known.decisions, recording);
 }
@@ -149,7 +149,7 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   void readTheRecordings(controller);
 }
 
-/** What was only about to be got ready may have been so by the time of the Stop. */
+/** The meeting may have been prepared between the press of Stop and the capture's end. */
 function isOf(stopped: StopToShow, ended: DeviceCaptureStatus): boolean {
   if (stopped.phase === 'idle') return ended.phase === 'prepared';
   return stopped.council === ended.council && stopped.meetingId === ended.meetingId;

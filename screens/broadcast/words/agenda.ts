@@ -1,4 +1,4 @@
-/** The agenda of the live meeting: which item is under way, and starting the next. */
+/** Words for the agenda of the live meeting. */
 import { isolated } from '../../words/names.ts';
 import { durationWords, londonClock } from '../../words/times.ts';
 
@@ -31,7 +31,7 @@ export function startedInLine(seconds: number): string {
   return `Started ${durationWords(seconds)} in`;
 }
 
-/** When an item was started: by the clock, or only how far into the meeting. */
+/** When an item was started: the time of day, or if that isn't known, how far into the meeting. */
 export type ItemStarted = { atClock: number } | { secondsIn: number };
 
 export function startAgainQuestion(

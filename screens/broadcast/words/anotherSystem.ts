@@ -1,4 +1,4 @@
-/** A meeting whose sound comes from another system: Teams, Zoom or a room system. */
+/** Words for a meeting whose sound comes from another system: Teams, Zoom or a room system. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { JUDGEMENT_IN_WORDS } from './capture.ts';
 
@@ -57,7 +57,7 @@ export const MESSAGE_READINESS_NOT_KNOWN =
 export const MESSAGE_STOP_NOT_CONFIRMED =
   'Ondraval has not confirmed the stop, so the meeting may still be live. Press Stop the broadcast again.';
 
-/** For a meeting that Teams itself streams. */
+/** Shown for a meeting that Teams itself streams. */
 export const TEAMS_STREAMING_EXPLAINED =
   'Start streaming from Teams with the address and key above, then press Go live. Ondraval takes the sound from Teams once the meeting is live.';
 export const MESSAGE_PAUSED_IN_TEAMS =

@@ -1,4 +1,4 @@
-/** Before broadcasting from a web browser, and the banner while doing so. */
+/** The warning before somebody broadcasts from a web browser, and the banner while they do. */
 
 export const BROWSER_WARNING_HEADING = 'Broadcast from this web browser?';
 export const LABEL_THE_INSTALLED_APP = 'The installed app';
@@ -17,5 +17,5 @@ export const BROWSER_BANNER_ADVICE =
   'Keep this tab open and in front, and this device plugged in and awake.';
 export const LABEL_GET_THE_APP = 'Get the app';
 export const BROWSER_WARNING_LEAD = 'A web browser is the backup way to broadcast.';
-/** In strong type, after the lead. */
+/** This sentence follows the lead, in strong type. */
 export const BROWSER_WARNING_LEAD_STRONG = 'The Ondraval app is far more reliable.';

@@ -1,4 +1,4 @@
-/** What the capture says of a broadcast, in sentences for the officer. */
+/** Sentences for what the capture reports about a broadcast. */
 import type {
   AnswerWanted,
   CapturePhase,
@@ -24,7 +24,7 @@ export const JUDGEMENT_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
   paused: 'Paused. Nothing from the room is being sent.',
 };
 
-/** In place of any line on the link or on being on air, which nobody then knows. */
+/** Replaces every line about the connection and about being on air, as neither is known then. */
 export const MESSAGE_CAPTURE_NOT_ANSWERING =
   "This device's broadcast is not answering, so whether it is on air is not known. If this lasts, call support.";
 
@@ -46,7 +46,7 @@ const OTHER_COUNCIL_PHASES_IN_WORDS: Readonly<Record<Exclude<BusyPhase, 'recordi
     resuming: 'is recording a meeting it was broadcasting for another council',
   };
 
-/** For a device that is busy for another council than the one signed in. */
+/** Says that this device is busy with another council than the one signed in to. */
 export function otherCouncilSentence(
   phase: BusyPhase,
   councilGiven: string | null,
@@ -68,7 +68,7 @@ export const MESSAGE_DEVICE_WOULD_NOT_START =
 export const MESSAGE_STOPPED_UNASKED =
   'The broadcast stopped on this device without being asked to. Nothing is being sent from here.';
 
-/** The on-air screen while the connection is lost, and the line once it is back. */
+/** Shown on the on-air screen while the connection is lost. */
 export const MESSAGE_RECONNECTING = 'Reconnecting';
 export const MESSAGE_LISTENERS_NOT_HEARING = 'Listeners are not hearing the meeting.';
 export const MESSAGE_CONNECTION_DROPPED = 'The connection to Ondraval dropped.';
@@ -98,7 +98,7 @@ export function sleptAndBackLine(
   return slept + backOnAirLine(backOnAirAt, lostForSeconds);
 }
 
-/** For a broadcast that the web browser itself makes, while it is not reaching listeners. */
+/** Shown when a broadcast made by the web browser isn't reaching listeners. */
 export const BROWSER_RELAY_WORDS = {
   linkConnected:
     'This device is connected, but Ondraval reads nothing arriving from it. Trying again.',
@@ -116,7 +116,7 @@ export function recordingAgainSentence(stoppedAt: number, beganAgainAt: number):
   return `${stoppedSentence(stoppedAt)} The device has been recording again since ${londonClock(beganAgainAt)}.`;
 }
 
-/** The question after a broadcast was lost. */
+/** The question that the officer is asked after a broadcast was lost. */
 export function lostBroadcastSentence(
   { because, lostAtClock, backAtClock }: AnswerWanted,
   title: string | null,
@@ -151,7 +151,7 @@ export function lostBroadcastSentence(
 
 export const LABEL_LISTENERS = 'Listeners';
 
-/** What listeners hear, and how many there are when that is known. */
+/** Says what listeners hear, and how many there are if that is known. */
 export function listenersHearingLine(judgement: OnAirJudgement | null, now: number | null): string {
   switch (judgement) {
     case 'onAir':

@@ -1,4 +1,4 @@
-/** The checks before going live, a row each, made of the capture's status. */
+/** The rows of checks before going live, made from the capture's status. */
 import type { CaptureWarning, LinkAsTold } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 
@@ -9,7 +9,7 @@ export type CheckRow = {
   mark: CheckMark;
   line: string | null;
   word: string | null;
-  /** In the status's order. */
+  /** The warnings are in the same order as in the status. */
   warnings: CaptureWarning[];
 };
 
@@ -31,14 +31,14 @@ const MESSAGE_PUBLISH_PASSWORD_WAITING = 'Checked once the broadcast server is r
 const MESSAGE_RECORDING_KEPT_HERE =
   'The whole meeting is kept on this device as well, to fill any gap.';
 
-/** While any of these lasts, nothing is heard of the room. */
+/** With any of these warnings, the room can't be heard. */
 export const NOTHING_IS_HEARD: readonly CaptureWarning[] = [
   'noInputChosen',
   'inputUnplugged',
   'microphoneBlocked',
   'silenced',
 ];
-/** The warnings of no group stand after the rows. */
+/** Warnings that are in none of these groups are shown after the rows. */
 const WARNING_GROUPS: Partial<Record<Check, readonly CaptureWarning[]>> = {
   microphone: NOTHING_IS_HEARD,
   battery: ['batteryLow', 'hot'],
@@ -58,7 +58,7 @@ export function checkRows(
     recordingRow(status),
   ];
   return {
-    // What was last said may no longer be so.
+    // The last status may be out of date, so no check is ticked.
     rows: captureNotAnswering
       ? rows.map((row) => ({ ...row, mark: 'none', word: 'Not known' }))
       : rows,

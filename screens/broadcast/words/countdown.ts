@@ -1,4 +1,4 @@
-/** Going live with five seconds to change one's mind, and cancelling instead. */
+/** Words for the five seconds before going live, in which the officer can still cancel. */
 
 export const LABEL_GO_LIVE = 'Go live';
 export const LABEL_CANCEL_GOING_LIVE = 'Cancel';

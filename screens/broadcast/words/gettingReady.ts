@@ -1,11 +1,11 @@
-/** The screen before a meeting goes live. */
+/** Words for the screen before a meeting goes live. */
 
 export const GETTING_READY_WORDS = {
   parts: 'Before going live',
   thisMeeting: 'This meeting',
   sound: 'Sound',
   checks: 'Checks',
-  /** Spoken after a tab's name. */
+  /** Screen readers say this after the tab's name. */
   needsALook: ' needs a look',
   video:
     'On if the other system sends a picture: listeners and YouTube see it. Off, they hear sound only.',

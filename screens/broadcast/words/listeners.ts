@@ -1,9 +1,9 @@
-/** How many listen to the meeting on air, and since it began. */
+/** Words for the number of listeners, now and since the meeting began. */
 import { mostListeners } from '../listeners/listenerHistory.ts';
 import { londonClock } from '../../words/times.ts';
 
 export const LISTENERS_WORDS = {
-  /** Spoken after the count. */
+  /** Screen readers say this after the number. */
   showThem: 'listeners now. Show the listeners since the start',
   sinceTheStart: 'Listeners since the start',
   now: 'now',
@@ -26,14 +26,14 @@ export function nowAndMostLine({ last, most }: Counted): string {
   return `Now ${last} · Most ${most.viewers}, at ${londonClock(most.at)}`;
 }
 
-/** The chart for those who can't see it. */
+/** Describes the chart for people who can't see it. */
 export function listenersDescribed({ began, first, last, most }: Counted): string {
   return `Listeners since ${londonClock(began)}: ${first} at the start, ${most.viewers} at most at ${londonClock(most.at)}, ${last} now.`;
 }
 
 const TREND_MINUTES = 10;
 
-/** Such as "Up 5 in the last 10 minutes · most 38". */
+/** Gives, for example, "Up 5 in the last 10 minutes · most 38". */
 export function listenersTrend(trend: readonly { viewers: number }[]): string | null {
   const last = trend.at(-1);
   if (last === undefined) return null;

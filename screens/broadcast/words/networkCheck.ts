@@ -1,4 +1,4 @@
-/** The network check's results, a sentence each. */
+/** Sentences for the results of the network check. */
 import type {
   NetworkCheckBecause,
   NetworkCheckOutcome,
@@ -7,7 +7,7 @@ import type {
 } from '../../../protocol/captureProtocol.ts';
 import { londonClock, whenSaid } from '../../words/times.ts';
 
-/** Why the broadcast server could not be tried. */
+/** Why the broadcast server could not be tested. */
 export type NoAddressBecause = 'meetingUnderWay' | 'rowNotRead' | 'noCredential';
 
 export const LABEL_TEST_THE_NETWORK = 'Test the network';
@@ -89,7 +89,7 @@ const NOT_TRIED: Readonly<
 const MESSAGE_INGEST_NOT_REACHED =
   'A test broadcast was not tried, because the broadcast server was not reached.';
 
-/** One for each result, in their order. */
+/** Gives one sentence for each result, in the same order. */
 export function networkCheckLines(
   results: readonly NetworkCheckResult[],
   noAddressBecause: NoAddressBecause | null,
@@ -125,7 +125,7 @@ export function testedAtLine(testedAt: number, now: number): string {
   return `Tested${whenSaid(testedAt, now) || ` at ${londonClock(testedAt)}`}.`;
 }
 
-/** To a tenth of a second, and never none. */
+/** Rounds to a tenth of a second, and never down to zero. */
 function tookInWords(milliseconds: number): string {
   const t = Math.max(1, Math.round(milliseconds / 100)) / 10;
   return t === 1 ? `in ${t} second` : `in ${t} seconds`;

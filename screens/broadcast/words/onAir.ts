@@ -1,4 +1,4 @@
-/** The screens while a meeting is on air. */
+/** Words for the screens while a meeting is on air. */
 import { durationWords } from '../../words/times.ts';
 
 export const ON_AIR_WORDS = {
@@ -12,9 +12,9 @@ export const ON_AIR_WORDS = {
   notKnown: 'Not known',
   controls: 'Controls',
   sound: 'Sound',
-  /** What the tabs are of. */
+  /** Screen readers say this as the name of the row of tabs. */
   parts: "This meeting's parts",
-  /** Spoken after a tab's name. */
+  /** Screen readers say this after the tab's name. */
   needsALook: ' needs a look',
   holdToMute: 'Mute (hold)',
   adjournmentSound: 'Adjournment sound',

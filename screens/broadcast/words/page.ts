@@ -1,9 +1,9 @@
-/** The Broadcast page outside a broadcast: what it asks, and what it says of other devices. */
+/** Words for the Broadcast page while this device isn't broadcasting. */
 import { isolated, meetingName } from '../../words/names.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { whenSaid } from '../../words/times.ts';
 
-/** Why a meeting can't be broadcast from here. */
+/** Says why a meeting can't be broadcast from here. */
 export const CANNOT_BROADCAST_WORDS = {
   inTeams:
     'In Teams, broadcast from the meeting itself: in the meeting, choose Apps, then Ondraval, and use the panel that opens.',

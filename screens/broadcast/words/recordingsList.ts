@@ -1,4 +1,7 @@
-/** The list of this device's recordings, and choosing the meeting that one is of. */
+/**
+ * Words for the list of this device's recordings, and for choosing which meeting a recording
+ * belongs to.
+ */
 import { isolated } from '../../words/names.ts';
 import { durationWords, londonClock, londonDay, shortLength } from '../../words/times.ts';
 
@@ -88,7 +91,7 @@ const MONTHS = [
   'December',
 ];
 
-/** A day given as yyyy-mm-dd, such as "5 March". */
+/** Turns a day such as "2026-03-05" into "5 March". */
 function meetingDayWords(day: string): string {
   const [, month, dayOfTheMonth] = day.split('-').map(Number);
   return `${dayOfTheMonth} ${MONTHS[(month ?? 0) - 1] ?? ''}`;

@@ -1,4 +1,6 @@
-/** What became of each of this device's own recordings, and the notices while one is being sent. */
+/**
+ * Words for what has become of this device's recordings, and the notices while one is being sent.
+ */
 import type { HeldWord, Recording, SendingState } from '../../../protocol/finishProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import { meetingName } from '../../words/names.ts';
@@ -7,11 +9,11 @@ export type SendingNotice = {
   recording: string;
   sentence: string;
   sentSoFar: string | null;
-  /** The officer must act, so it is shown as a warning. */
+  /** True when the officer must act: the sentence is then shown as a warning. */
   forTheOfficer: boolean;
 };
 
-/** The due rule's words for which a sent recording filled a gap in the one that vorbels made. */
+/** The reasons, as vorbels gives them, for which a recording filled a gap in vorbels's own. */
 const GAP_REASONS: readonly string[] = [
   'connectionReplaced',
   'framesDropped',
@@ -22,7 +24,7 @@ const GAP_REASONS: readonly string[] = [
   'neverOnAir',
   'recordingBeganElsewhere',
 ];
-/** And those for which vorbels had none of its own. */
+/** The reasons for which a recording was sent because vorbels had made none. */
 const NO_OWN_RECORDING_REASONS: readonly string[] = [
   'recordedWithoutOndraval',
   'sentByHand',
@@ -40,8 +42,9 @@ const MESSAGE_KEEP_ON_UNTIL_SENT =
 const MESSAGE_KEEP_THE_APP_WHILE_WAITING = 'Keep the app on this device while it is waiting.';
 
 /**
- * How its sending stands for the officer. A join that failed is tried again in an hour, or when the app
- * is next started: until then nothing is finishing the recording, which may need somebody's help.
+ * Gives the state of sending as the officer should see it. A join that failed is only tried again
+ * after an hour or at the next start, so the officer isn't told that the recording is still being
+ * finished.
  */
 export function sendingForTheOfficer(recording: Recording): SendingState {
   const { sending, over, joining, joinFailed } = recording;
@@ -49,7 +52,7 @@ export function sendingForTheOfficer(recording: Recording): SendingState {
   return isLeftUnjoined ? 'cannotBeJoined' : sending;
 }
 
-/** Null for a recording of which nothing need be said now. */
+/** Gives null when there is nothing to say about the recording now. */
 export function sendingNoticeFor(
   recording: Recording,
   signedInCouncil: string,
@@ -95,7 +98,7 @@ export function sendingNoticeFor(
   }
 }
 
-/** For the list after the meeting. */
+/** Says in the list after a meeting what has become of a recording. */
 export function recordingFateSentence(
   recording: Recording,
   signedInCouncil: string,
@@ -116,7 +119,7 @@ export function recordingFateSentence(
       if (recording.dueBecause.some((word) => GAP_REASONS.includes(word))) {
         return 'Sent. It filled a gap in the recording Ondraval made itself.';
       }
-      // One that a person released may have taken a recording's place.
+      // A recording that somebody released may have replaced the meeting's earlier one.
       return !recording.released &&
         recording.dueBecause.some((word) => NO_OWN_RECORDING_REASONS.includes(word))
         ? 'Sent. Ondraval had no recording of its own of this meeting.'
@@ -156,7 +159,7 @@ function heldInWords(heldBecause: HeldWord | null): string {
   return said ?? 'Held: this device is keeping it until someone decides.';
 }
 
-/** Why it waits, or the empty text. */
+/** Says why the recording waits. The text is empty if there is nothing to add. */
 function waitingReasonSentence(recording: Recording, signedInCouncil: string): string {
   const { council } = recording;
   const isOfThisCouncil = council === signedInCouncil;
@@ -190,12 +193,12 @@ const KILOBYTE = 1000;
 const TENTH_OF_A_MEGABYTE = 100_000;
 const MEGABYTE = 1_000_000;
 
-/** Null while it is not known how much there is to send. */
+/** Gives null while the size to send isn't known. */
 export function sentSoFarLine(sentBytes: number, totalBytes: number): string | null {
   if (totalBytes <= 0) return null;
   const inUnits = (unit: number) => {
     const total = Math.max(1, Math.round(totalBytes / unit));
-    // Rounded down until the last byte: all of it is never said early.
+    // Rounding down keeps the line from saying that everything is sent before it is.
     const sent =
       sentBytes >= totalBytes ? total : Math.min(total, Math.floor(Math.max(0, sentBytes) / unit));
     return { s: sent, t: total };

@@ -1,4 +1,4 @@
-/** The "Sound" section: the microphone, its level, and a tablet's sound quality. */
+/** Words for the "Sound" section: the microphone, its level, and the sound quality on a tablet. */
 import { isolated } from '../../words/names.ts';
 
 export const SOUND_WORDS = {

@@ -1,7 +1,7 @@
-/** The steps of a broadcast under way, and what can go wrong while one is got ready and started. */
+/** Words for the steps of a broadcast, and for what can go wrong before it is on air. */
 import { isolated } from '../../words/names.ts';
 
-/** A step without an entry is worded by the page that shows it. */
+/** A step that is missing here gets its words from the page that shows it. */
 export const BROADCAST_STEPS_IN_WORDS = {
   preparing: 'Getting ready to broadcast…',
   cancelling: 'Cancelling…',
@@ -13,25 +13,25 @@ export const BROADCAST_STEPS_IN_WORDS = {
   endingThePause: 'Resuming…',
 } as const;
 
-/** Preparing, while vorbels shows the council streaming or paused. */
+/** Shown when a meeting is to be prepared while the council is already on air. */
 export const MESSAGE_COUNCIL_ALREADY_BROADCASTING =
   'This council is already broadcasting a meeting, so nothing was changed. If that broadcast should have ended, stop it below.';
-/** Starting, while vorbels shows another meeting live. */
+/** Shown when a meeting is to start while vorbels has another one live. */
 export const MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER =
   'This council is now broadcasting another meeting, so this one was not started. Cancel, and stop that broadcast first if it should have ended.';
-/** Starting, when the start request got no answer. */
+/** Shown when vorbels did not answer the request to start. */
 export const MESSAGE_NOT_REACHED_TO_START =
   'Ondraval could not be reached to start the meeting. Nothing from the room is being sent. Press Go live again.';
-/** Preparing, when the capture gave no status in time. */
+/** Shown when the capture was not ready in time. */
 export const MESSAGE_TOO_LONG_TO_GET_READY =
   'The broadcast did not start on this device: it took too long to get ready. Nothing from the room is being sent. Try again.';
-/** Preparing failed and the unprepare that followed found vorbels not answering. */
+/** Shown when preparing failed and vorbels could not be told to undo it. */
 export const MESSAGE_PREPARE_STUCK =
   'Ondraval stopped answering after it was asked to get the meeting ready, so it may still show the meeting as getting ready. This device tells it again every 10 seconds.';
-/** vorbels answered that it does not know the meeting. */
+/** Shown when vorbels doesn't know the meeting. */
 export const MESSAGE_MEETING_NOT_KNOWN =
   'Ondraval does not know this meeting. Cancel and choose it again.';
-/** The device slept while prepared; the broadcast was cancelled. */
+/** Shown when the device slept while a meeting was prepared, which cancelled the broadcast. */
 export const MESSAGE_SLEPT_BEFORE_START =
   'This device slept before the meeting was started, so the broadcast was cancelled. Nothing from the room was sent. Press Broadcast this meeting again.';
 

@@ -1,4 +1,4 @@
-/** Stopping a broadcast, and what the stop achieved. */
+/** Words for stopping a broadcast, and for what the stop achieved. */
 import { lengthInWords, shortLength } from '../../words/times.ts';
 import { BROADCAST_STEPS_IN_WORDS } from './steps.ts';
 
@@ -9,7 +9,7 @@ export const STOP_WORDS = {
   no: 'Carry on broadcasting',
 } as const;
 
-/** For a stop asked from outside the Broadcast page: before sign-in, or for another council. */
+/** Words for a stop from outside the Broadcast page: before the sign-in, or for another council. */
 export const STOP_THIS_DEVICE_WORDS = {
   button: "Stop this device's broadcast",
   question:
@@ -19,24 +19,27 @@ export const STOP_THIS_DEVICE_WORDS = {
   no: 'Do not stop',
 } as const;
 
-/** The capture refused the stop, or did not go idle in time. */
+/** Shown when the capture refused to stop, or did not stop in time. */
 export const MESSAGE_COULD_NOT_STOP =
   "This device's broadcast could not be stopped. Try again. If it will not stop, restart the device.";
-/** The device stopped, vorbels did not take the stop; the failure's own words follow after a blank. */
+/**
+ * Shown when the device has stopped but vorbels could not be told. The reason follows after a
+ * space.
+ */
 export const MESSAGE_STOP_NOT_TOLD =
   'This device has stopped sending. Ondraval could not be told the meeting is over.';
-/** The same, when the failure was the end of the sign-in (shown on the sign-in screen). */
+/** Shown on the sign-in screen when vorbels could not be told because the session was over. */
 export const MESSAGE_STOP_NOT_TOLD_SIGN_IN =
   'This device has stopped sending, but Ondraval could not be told the meeting is over. Once signed in, press Broadcast a meeting and stop it there.';
-/** vorbels shows the council streaming with no meeting. */
+/** Shown when vorbels has the council on air without a meeting. */
 export const MESSAGE_BROADCAST_WITHOUT_MEETING =
   'Ondraval shows a broadcast with no meeting, which the app cannot stop. Call support.';
 
-/** A browser that was cut off has more to send after the stop than its last moment. */
+/** Shown when a browser was cut off and still has sound to send after the stop. */
 export const MESSAGE_KEEP_THIS_PAGE_OPEN =
   'Keep this page open until it is sent: the sound is kept nowhere else.';
 
-/** 0 while only the stop itself is to be told. */
+/** `seconds` is 0 when the sound is sent and only the stop itself remains to be told. */
 export function toSendAfterTheStopLine(seconds: number): string {
   return seconds === 0
     ? BROADCAST_STEPS_IN_WORDS.stopping
@@ -65,20 +68,20 @@ export const MESSAGE_STOP_NOT_TOLD_SIGN_IN_TO_END =
   'Ondraval was not told of the stop: someone signed in must end the meeting on the Broadcast page.';
 export const APPROVE_AND_PUBLISH = 'Approve and publish';
 
-/** Said after each line to screen readers. */
+/** Screen readers say one of these after each line. */
 export const WITNESS_WORDS = {
   confirmed: 'Confirmed',
   waiting: 'Waiting',
   notConfirmed: 'Not confirmed',
 } as const;
 
-/** Null for a recording of no meeting. */
+/** `meetingName` is null for a recording that belongs to no meeting. */
 export function stoppedHeading(meetingName: string | null): string {
   const meeting = meetingName ?? 'No meeting chosen yet';
   return `Stopped: ${meeting}`;
 }
 
-/** In place of the line on the last few seconds. */
+/** Replaces the line about the last few seconds. */
 export function soundLostLine(seconds: number): string {
   return `${shortLength(seconds)} of this browser's sound did not reach Ondraval. It is missing from the recording.`;
 }
@@ -88,7 +91,7 @@ export function recordingSavedLine(seconds: number | null): string {
   return seconds === null ? saved : `${saved}, ${shortLength(seconds)}`;
 }
 
-/** A line of the summary, as its witness stands. */
+/** The lines of the summary, with different words for each state. */
 export const STOPPED_SUMMARY_WORDS = {
   stop: {
     confirmed: 'Ondraval has the stop',

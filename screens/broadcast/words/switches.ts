@@ -1,4 +1,4 @@
-/** The switches of a meeting: public broadcast, transcription and the Teams picture. */
+/** Words for a meeting's switches: public broadcast, transcription and the picture from Teams. */
 
 export const LABEL_PUBLIC_BROADCAST = 'Public broadcast';
 export const PUBLIC_BROADCAST_EXPLAINED =

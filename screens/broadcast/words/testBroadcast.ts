@@ -1,4 +1,4 @@
-/** The test broadcast before a meeting: what it does, how far it is, and what it found. */
+/** Words for the test broadcast before a meeting. */
 
 export const TEST_BROADCAST_WORDS = {
   row: 'Test broadcast',
@@ -14,7 +14,7 @@ export const TEST_BROADCAST_WORDS = {
   everyStepWorked: 'Every step to listeners worked.',
 } as const;
 
-/** Ticked in this order. */
+/** The steps are ticked in this order. */
 export const TEST_STEPS_IN_WORDS = {
   received: "Ondraval receives this device's sound",
   carried: 'The sound reaches the feed listeners hear',

@@ -1,4 +1,4 @@
-/** The meetings that can be broadcast. */
+/** Words for the list of meetings that can be broadcast. */
 import { countWord } from '../../words/times.ts';
 
 export const TODAYS_MEETINGS_WORDS = {

@@ -1,4 +1,4 @@
-/** The capture's warnings and the microphones' names, which differ between a computer and a tablet. */
+/** Words for the capture's warnings and for microphones. A tablet's differ from a computer's. */
 import type { CaptureWarning, OfferedInput } from '../../../protocol/captureProtocol.ts';
 import { forEachDeviceKind, type DeviceKind } from '../../capture/deviceKind.ts';
 
@@ -36,7 +36,7 @@ const WARNINGS_IN_WORDS = forEachDeviceKind((kind) =>
 const MESSAGE_BROWSER_COPY_STOPPED =
   'Ondraval has stopped keeping its own copy of the sound from this browser. Listeners still hear the meeting, and it is still being recorded. Carry on with the meeting, and call support.';
 
-/** Null for a word that a newer capture may say and that nothing here words. */
+/** Gives null for a warning from a newer capture, for which there are no words here. */
 export function warningInWords(
   warning: CaptureWarning,
   kind: DeviceKind,
@@ -46,7 +46,7 @@ export function warningInWords(
   return WARNINGS_IN_WORDS[kind][warning] ?? null;
 }
 
-/** A computer knows its inputs by name, a tablet by kind. */
+/** A computer knows its microphones by name, and a tablet only by kind. */
 function microphoneName(
   { kind, name }: Pick<OfferedInput, 'kind' | 'name'>,
   deviceKind: DeviceKind,
@@ -66,7 +66,7 @@ function microphoneName(
   }
 }
 
-/** Each input's name, in their order; the second of one name is "… 2". */
+/** Gives the names in the same order. If two are alike, the second ends in "2". */
 export function microphoneNames(
   inputs: readonly Pick<OfferedInput, 'kind' | 'name'>[],
   deviceKind: DeviceKind,

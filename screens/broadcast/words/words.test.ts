@@ -7,14 +7,14 @@ import { networkCheckLine } from './networkCheck.ts';
 import { recordingFateSentence, sendingNoticeFor, sentSoFarLine } from './sending.ts';
 import { microphoneNames } from './warnings.ts';
 
-test('a lost broadcast whose times are not known is still a whole sentence', () => {
+test('the sentence about a lost broadcast is complete even when its times are not known', () => {
   const wanted = { because: 'slept', lostAtClock: 0, backAtClock: 0 } as const;
   expect(lostBroadcastSentence(wanted, null, 7, 1000)).toBe(
     'This device slept and woke while broadcasting Meeting 7, and has sent nothing since. Is the meeting still going on?',
   );
 });
 
-test('inputs of one name are told apart on a tablet', () => {
+test("a tablet's microphones of the same kind get different names", () => {
   const usb = { kind: 'usb', name: '' } as const;
   expect(microphoneNames([usb, usb, { kind: 'usb', name: 'Desk' }], 'tablet')).toEqual([
     'USB microphone',
@@ -83,7 +83,7 @@ function notice(change: Partial<Recording>) {
   return sendingNoticeFor({ ...WAITING, ...change }, 'here', 'computer');
 }
 
-test('a waiting recording is for the officer until some of it has gone, and says when all of it has', () => {
+test('a recording that waits needs the officer until some of it is sent, and the notice says when all of it is', () => {
   expect(notice({})).toMatchObject({ forTheOfficer: true, sentSoFar: null });
   expect(notice({ sentBytes: 2_500_000 })).toMatchObject({
     forTheOfficer: false,
@@ -101,7 +101,7 @@ test.each<[Partial<Recording>, string]>([
     'Sent. It filled a gap in the recording Ondraval made itself.',
   ],
   [{ dueBecause: ['sentByHand'] }, 'Sent. Ondraval had no recording of its own of this meeting.'],
-  // In the place of the recording that the meeting had.
+  // This recording has replaced the one that the meeting had.
   [
     { dueBecause: ['sentByHand'], released: true },
     "Sent. It is the meeting's recording at Ondraval.",
@@ -111,7 +111,7 @@ test.each<[Partial<Recording>, string]>([
   expect(recordingFateSentence(sent, 'here', 'computer')).toBe(sentence);
 });
 
-test('a recording that could not be joined is not said to be finished still', () => {
+test('when a recording could not be joined, the officer does not read that it is still being finished', () => {
   const left = { sending: 'undecided', over: true, joining: false } as const;
   const fate = (change: Partial<Recording>) =>
     recordingFateSentence({ ...WAITING, ...left, ...change }, 'here', 'computer');
@@ -121,7 +121,7 @@ test('a recording that could not be joined is not said to be finished still', ()
   expect(notice({ ...left, joinFailed: true })).toMatchObject({ forTheOfficer: true });
 });
 
-test('bytes sent never read as all of them before they are', () => {
+test('the number of bytes sent reaches the total only when all are sent', () => {
   expect(sentSoFarLine(999_999, 999_999)).toBe('1000 of 1000 kB sent so far.');
   expect(sentSoFarLine(9_999_999, 10_000_000)).toBe('9 of 10 MB sent so far.');
   expect(sentSoFarLine(5, 0)).toBeNull();

@@ -1,4 +1,4 @@
-/** Going live on the council's YouTube channel as well. */
+/** Words for going live on the council's YouTube channel as well. */
 
 export const YOUTUBE_LIVE_WORDS = {
   youTube: 'YouTube',

@@ -1,6 +1,6 @@
 /**
- * The two switches that vorbels holds: public broadcast, for the council, and transcription, for a
- * meeting. Reads are numbered: an older one never undoes a change.
+ * The two switches that vorbels stores: public broadcast, for the council, and transcription, for a
+ * meeting. Reads are numbered, so that an older one never undoes a change.
  */
 import { isSessionLost, isNotAnswering } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_MEETING_NOT_KNOWN } from '../../words/steps.ts';
@@ -23,7 +23,7 @@ import {
 } from '../known/switches.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 
-/** What the switches need of the broadcast that has them. */
+/** What the switches need from the broadcast that they belong to. */
 export type SwitchesParts = {
   readonly switches: SwitchesRead;
   vorbels: Pick<
@@ -31,7 +31,7 @@ export type SwitchesParts = {
     'readMeetingsWindow' | 'changePublicBroadcast' | 'changeTranscription'
   >;
   checkSession(): void;
-  /** Which says whether the broadcast is public, too. */
+  /** The control row also says whether the broadcast is public. */
   readTheRow(): Promise<unknown>;
   rowReads(): number;
   changed(): void;
@@ -75,7 +75,7 @@ export async function changeTheTranscription(
     of.changed();
   };
   const isNow = (answered: boolean | null) => {
-    // Another meeting may be prepared by now.
+    // Another meeting may have been prepared in the meantime.
     if (switches.transcriptionOf && switches.transcriptionOf.meetingId !== meetingId) return;
     keepTheTranscription(switches, meetingId, answered);
     set({ answerLost: answered === null });
@@ -95,7 +95,7 @@ export async function changeTheTranscription(
   set({ changing: false });
 }
 
-/** A meeting was prepared, or handed over: what was known was of another. */
+/** Forgets the last meeting's switches when another one is prepared or handed over. */
 export function beginTheSwitchesOf(of: SwitchesParts, meetingId: number): void {
   const { switches } = of;
   notePublicBroadcast(switches, { problem: null });

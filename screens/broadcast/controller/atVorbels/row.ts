@@ -1,4 +1,7 @@
-/** The council's row at vorbels: what it says is on air, and what is changed there by it. */
+/**
+ * Reads the council's control row at vorbels, which says what is on air, and ends the meeting that
+ * it shows.
+ */
 import { isLiveFor, preparedMeetingId, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { isAnswerLost } from '../../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
@@ -26,7 +29,10 @@ export function readTheRowQuietly(controller: Controller): void {
   ignoringFailure(readTheRow(controller));
 }
 
-/** The page says whether another device broadcasts. */
+/**
+ * Reads the row while this device is idle, so that the page can say whether another device
+ * broadcasts.
+ */
 export function watchForOtherDevices(controller: Controller): Watch {
   const { known, parts } = controller;
   return {
@@ -44,7 +50,10 @@ export async function unprepareIfPrepared(
   await controller.parts.vorbels.unprepareMeeting();
 }
 
-/** Whether it was live, and has been stopped. One that began later is somebody else's to stop. */
+/**
+ * Gives whether the meeting was live and has been stopped. A broadcast that began later belongs to
+ * somebody else and is left alone.
+ */
 export async function stopAtVorbelsIfLive(
   controller: Controller,
   meetingId: number,
@@ -60,7 +69,7 @@ export async function stopAtVorbelsIfLive(
   }
 }
 
-/** Where the answer was lost, what is on air then tells whether the meeting was stopped. */
+/** If the answer to the stop is lost, the row tells whether the meeting was stopped. */
 export async function stopAtVorbels(controller: Controller, meetingId: number): Promise<void> {
   try {
     await controller.parts.vorbels.stopMeeting(meetingId);

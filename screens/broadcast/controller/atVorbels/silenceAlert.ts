@@ -1,4 +1,4 @@
-/** Tells support of a meeting on air in which almost nothing is heard. */
+/** Tells support when almost nothing can be heard of a meeting on air. */
 import { ignoringFailure, isOursAnd, type Controller } from '../controller.ts';
 import type { SilenceAlert } from '../known/known.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
@@ -27,7 +27,7 @@ function tellOfTheSilence(controller: Controller): void {
   ignoringFailure(parts.vorbels.sendSilenceAlert(meetingId));
 }
 
-/** Which is then taken as sent. */
+/** Also notes a due alert as sent. */
 function isAnAlertDue(last: SilenceAlert, meetingId: number, now: number): boolean {
   if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) {
     return false;

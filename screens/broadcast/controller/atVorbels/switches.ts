@@ -1,4 +1,4 @@
-/** The switches of a meeting that is got ready on this device. They may change beside a step. */
+/** The switches of the meeting that this device prepares. They can be changed while a step runs. */
 import { isOursAnd, type Controller } from '../controller.ts';
 import {
   changeThePublicBroadcast,
@@ -14,7 +14,10 @@ import { every } from '../../../../tools/timers.ts';
 
 const ASKED_AGAIN_EVERY_MILLISECONDS = 5000;
 
-/** This device's meeting while it is prepared, else the one whose sound comes from elsewhere. */
+/**
+ * Gives the meeting that is prepared on this device, or else the one whose sound comes from another
+ * system.
+ */
 function meetingOfTheSwitches(controller: Controller): number | null {
   const { known } = controller;
   const isPrepared = isOursAnd(controller, known.status, 'prepared');
@@ -65,7 +68,7 @@ export function readTheSwitches(controller: Controller, showAsking: boolean): vo
   if (meetingId > 0) void readTheTranscriptionOf(switchesOf(controller), meetingId, showAsking);
 }
 
-/** While an answer was lost, what is so at vorbels is asked until it says. */
+/** After a lost answer, vorbels is asked again and again what the switch is set to. */
 export function watchForLostAnswers(controller: Controller): Watch {
   const { known, parts } = controller;
   const { switches } = known;

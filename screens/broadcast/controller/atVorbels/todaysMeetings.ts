@@ -1,4 +1,4 @@
-/** Today's meetings as vorbels lists them, read again and again. */
+/** Today's meetings, read from vorbels again and again. */
 import { every, type Timers } from '../../../../tools/timers.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { dayInLondon } from '../../../words/days.ts';
@@ -16,7 +16,7 @@ import { readTheRowQuietly } from './row.ts';
 
 const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 
-/** What they need of the broadcast that lists them. */
+/** What the list needs from the broadcast that shows it. */
 export type MeetingsParts = {
   known: { readonly meetings: MeetingsListed };
   parts: {
@@ -37,7 +37,7 @@ export async function readTheMeetingsAnew(of: MeetingsParts): Promise<void> {
   await readTheMeetings(of);
 }
 
-/** What is shown of them stays until the new list is there, or for want of one. */
+/** The old list stays in view until the new one is there, and also if the read fails. */
 export async function readTheMeetings({ known, parts, changed }: MeetingsParts): Promise<void> {
   const { meetings } = known;
   const thisRead = askForTheMeetings(meetings);
@@ -46,14 +46,14 @@ export async function readTheMeetings({ known, parts, changed }: MeetingsParts):
     (today): MeetingsRead => ({ read: 'loaded', meetings: today }),
     (failure: unknown): MeetingsRead => ({ read: 'failed', message: messageOf(failure) }),
   );
-  // They may have been asked for again meanwhile.
+  // A later read may have begun in the meantime.
   if (thisRead !== meetings.reads) return;
   if (read.read === 'failed' && meetings.list.read === 'loaded') return;
   keepTheMeetings(meetings, read, day);
   changed();
 }
 
-/** The page may stay open over night, and yesterday's meetings must not be offered as today's. */
+/** If the page stays open over night, yesterday's meetings must not be offered as today's. */
 export function leaveTheMeetingsOfAnOldDay(of: MeetingsParts): void {
   const { list, day } = of.known.meetings;
   if (list.read !== 'loaded' || day === dayInLondon(of.parts.now())) return;
@@ -68,7 +68,7 @@ export function watchForANewDay(of: MeetingsParts, timers: Timers): Watch {
   };
 }
 
-/** Whoever comes back to the page may have changed them elsewhere. */
+/** The officer may have changed the meetings elsewhere before coming back to this page. */
 export function lookAtTheMeetingsAgain(controller: Controller): void {
   leaveTheMeetingsOfAnOldDay(controller);
   if (controller.known.meetings.list.read !== 'loading') void readTheMeetings(controller);

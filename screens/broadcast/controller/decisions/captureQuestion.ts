@@ -1,4 +1,4 @@
-/** What the officer is asked after a loss, while the capture waits for the answer. */
+/** The question that the officer is asked after a loss, while the capture waits for the answer. */
 import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import type { RecordingsDecision } from './decideOnTheRecordings.ts';

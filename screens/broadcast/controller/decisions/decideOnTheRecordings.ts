@@ -1,29 +1,29 @@
 /**
- * What to do about the recordings that a broadcast cut short has left on this device: carry the
- * latest on, take one as over, ask the officer, or wait for an answer. Rules over facts; whoever asks
+ * Decides what to do about recordings that were cut short on this device: carry the latest on,
+ * treat one as over, ask the officer, or wait for an answer. These are rules alone: the caller
  * carries the decision out.
  */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { isLiveFor, type ControlRow } from '../../../../protocol/controlRow.ts';
 
-/** A recording of null is the one that the capture itself holds. */
+/** `recording` is null when it means the one that the capture itself holds. */
 export type RecordingsDecision =
   | { do: 'nothing' }
   | { do: 'carryOn'; recording: Recording | null }
   | { do: 'finish'; recording: Recording; because: OverBecause | null }
   | { do: 'ask'; recording: Recording }
-  /** `recordAgain`: the room is recorded meanwhile. */
+  /** `recordAgain`: the device records the room while the question waits. */
   | { do: 'waitForTheAnswer'; recording: Recording | null; recordAgain: boolean };
 
 export type FactsToDecideOn = {
   council: string;
   status: DeviceCaptureStatus;
-  /** Oldest first; null until they have been read with the capture idle. */
+  /** The oldest first. Null until they have been read while the capture was idle. */
   recordings: readonly Recording[] | null;
-  /** Null unless it was asked for since the recordings were known. */
+  /** Null unless the row was asked for after the recordings were known. */
   row: ControlRow | null;
-  /** The calendar clock. */
+  /** The time of day, which can be set back. */
   now: number;
   alreadyTried: ReadonlySet<string>;
   stoppedHere: ReadonlySet<string>;
@@ -61,7 +61,8 @@ export function decideOnTheRecordings(facts: FactsToDecideOn): RecordingsDecisio
   const broadcasts = unfinished.filter((recording) => !isRecordedWithoutOndraval(recording));
   const latest = broadcasts.at(-1);
   const onTheLatest = latest ? decideOnTheLatestBroadcast(latest, facts) : NOTHING;
-  // What saves the room's sound, or is certain, comes before older recordings; a question after.
+  // Saving the room's sound, and whatever is certain, comes before older recordings. Questions come
+  // after them.
   const isPressing =
     onTheLatest.do === 'carryOn' ||
     onTheLatest.do === 'finish' ||
@@ -93,7 +94,10 @@ function decideOnTheLatestBroadcast(
   return row === null ? NOTHING : { do: 'ask', recording };
 }
 
-/** Its last sound is recent; a time to come is that of a clock which was moved. */
+/**
+ * True if the last sound is recent. A time in the future comes from a clock that was set back
+ * since.
+ */
 function mayStillBeCarriedOn({ lastRecordedAt }: Recording, now: number): boolean {
   const ago = now - lastRecordedAt;
   return ago >= 0 && ago < CARRIED_ON_WITHIN_MILLISECONDS;
@@ -107,7 +111,10 @@ export function latestUnfinishedRecording(
   return latest && !latest.over && mayStillBeCarriedOn(latest, now) ? latest : null;
 }
 
-/** The recording of a meeting that was stopped on this device, if it is the meeting's last here. */
+/**
+ * Gives the recording of a meeting that was stopped here, if it is the meeting's last one on this
+ * device.
+ */
 export function recordingStoppedHereFor(
   recordings: readonly Recording[],
   council: string,

@@ -1,4 +1,4 @@
-/** Makes the decision about this device's recordings, and acts on each one once. */
+/** Makes the decision about this device's recordings, and acts on each decision once. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { keepTheDecision, markAsDone } from '../known/decisions.ts';
 import {
@@ -15,7 +15,7 @@ import { readTheRowQuietly } from '../atVorbels/row.ts';
 
 const ROW_READ_AGAIN_AFTER_MILLISECONDS = 5000;
 
-/** Decides anew whenever what the decision is made of has changed. */
+/** A new decision is made whenever one of its facts has changed. */
 export function watchesForADecision(controller: Controller): Watch[] {
   const { known, parts } = controller;
   const { memory, timers } = parts;
@@ -65,12 +65,12 @@ function decide({ known, parts }: Controller): void {
   keepTheDecision(known.decisions, decision);
 }
 
-/** A row asked for before a recording was known may be of the time before the broadcast. */
+/** A row that was asked for before the recordings were known may be older than the broadcast. */
 function isTheRowFresh({ row, recordings }: Controller['known']): boolean {
   return row.now !== null && row.generation === recordings.generation;
 }
 
-/** An unfinished broadcast can only be judged by what vorbels says now. */
+/** Only vorbels's present answer tells whether an unfinished broadcast may go on. */
 function needsAFreshRow({ known, parts }: Controller): boolean {
   const isWaiting = (known.recordings.toDecideOn ?? []).some(
     ({ council, over, made }) =>

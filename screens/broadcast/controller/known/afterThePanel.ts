@@ -1,4 +1,6 @@
-/** What the page shows once a broadcast is over: the stopped summary, or this device's recordings. */
+/**
+ * What the page shows after a broadcast is over: the stopped summary, or this device's recordings.
+ */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import type { AfterThePanel, StoppedSummaryFacts } from '../controllerState.ts';
 
@@ -14,14 +16,17 @@ export function nothingAfterYet(): ShownAfter {
   return { panel: null, stopsShown: 0, recordedSeconds: new Map() };
 }
 
-/** Gives the number by which later facts are filled in. */
+/** Gives the summary's number, which `fillInTheSummary` asks for. */
 export function showTheStoppedSummary(after: Written, stopped: StoppedSummaryFacts): number {
   after.stopsShown += 1;
   after.panel = { shows: 'stopped', stopped };
   return after.stopsShown;
 }
 
-/** Fills in what still waits; gives the facts as they then stand, or null once others are shown. */
+/**
+ * Fills in the facts that are still waiting. Gives the summary's facts, or null if it is no longer
+ * shown.
+ */
 export function fillInTheSummary(
   after: Written,
   stopsShown: number,
@@ -38,7 +43,7 @@ export function fillInTheSummary(
   return stopped;
 }
 
-/** The stopped summary ticks it off, once the list of recordings says so. */
+/** Ticks off the recording in the summary once the list says that it is over. */
 export function noteWhetherItIsSaved(after: Written, recordings: readonly Recording[]): void {
   const { panel } = after;
   if (panel?.shows !== 'stopped' || panel.stopped.recordingSaved !== 'waiting') return;
@@ -59,7 +64,7 @@ export function showTheRecordings(after: Written, first: string | null): void {
   after.panel = { shows: 'recordings', first, choosingFor: null };
 }
 
-/** Null once it is chosen. */
+/** `recording` is null once the meeting has been chosen. */
 export function chooseTheMeetingOf(after: Written, recording: string | null): void {
   if (after.panel?.shows !== 'recordings') return;
   after.panel = { ...after.panel, choosingFor: recording };

@@ -1,13 +1,13 @@
-/** What was asked of the capture, and is still to come of it. */
+/** What the capture was asked to do, and has yet to do. */
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { StatusWaiter } from '../steps/statusWaiter.ts';
 
 type Written = {
-  /** Its end is no surprise. */
+  /** True when the capture was asked to end, so that its end isn't shown as a failure. */
   endExpected: boolean;
-  /** A Stop was taken by the capture, which isn't idle yet. */
+  /** True when the capture has accepted a Stop but isn't idle yet. */
   stopTaken: boolean;
-  /** Once no step runs. */
+  /** The Stop to show once no step runs. */
   stopToShow: StopToShow | null;
   waiter: StatusWaiter | null;
 };
@@ -18,17 +18,16 @@ export function nothingAskedYet(): AskedOfTheCapture {
   return { endExpected: false, stopTaken: false, stopToShow: null, waiter: null };
 }
 
-/** Asked for here, so that it is no surprise. */
 export function expectItsEnd(asked: Written, isExpected: boolean): void {
   asked.endExpected = isExpected;
 }
 
-/** No longer so once the capture has ended, or isn't waited for any more. */
+/** `isTaken` is false again once the capture has ended, or nobody waits for it any more. */
 export function noteWhetherAStopIsTaken(asked: Written, isTaken: boolean): void {
   asked.stopTaken = isTaken;
 }
 
-/** Once no step runs; null when the Stop is being shown. */
+/** `stopped` is null once the Stop is being shown. */
 export function showTheStopLater(asked: Written, stopped: StopToShow | null): void {
   asked.stopToShow = stopped;
 }
@@ -37,7 +36,7 @@ export function letItWait(asked: Written, waiter: StatusWaiter): void {
   asked.waiter = waiter;
 }
 
-/** Unless another waits by now. */
+/** A newer wait stays. */
 export function theWaitIsOver(asked: Written, waiter: StatusWaiter): void {
   if (asked.waiter === waiter) asked.waiter = null;
 }

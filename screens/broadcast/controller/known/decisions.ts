@@ -1,23 +1,26 @@
-/** What was decided about this device's recordings, and what was done, so that nothing is done twice or given up too soon. */
+/**
+ * What was decided about this device's recordings and what was done, so that nothing is done twice
+ * or given up too soon.
+ */
 import type { RecordingsDecision } from '../decisions/decideOnTheRecordings.ts';
 
 type Written = {
   last: RecordingsDecision;
   made: number;
-  /** Raised where the same facts must be decided on again. */
+  /** Counts the requests to decide again on the same facts. */
   asked: number;
-  /** The decision that was last acted on, so that it is done once. */
+  /** The decision that was last acted on. It isn't acted on again. */
   lastDone: string;
-  /** Carried on by itself once, or given up. */
+  /** Recordings that were already carried on automatically, or given up. */
   alreadyTried: ReadonlySet<string>;
-  /** The capture would not take them as over. */
+  /** Recordings that the capture refused to finish. */
   notFinished: ReadonlySet<string>;
   timesResumed: ReadonlyMap<string, number>;
 };
 
 export type Decisions = Readonly<Written>;
 
-/** A recording that keeps being cut short is no longer carried on by itself. */
+/** A recording that is cut short again and again is no longer carried on automatically. */
 const CARRIED_ON_BY_ITSELF_AT_MOST = 2;
 
 export function nothingDecidedYet(): Decisions {
@@ -37,12 +40,12 @@ export function keepTheDecision(decisions: Written, decision: RecordingsDecision
   decisions.last = decision;
 }
 
-/** The facts that it takes are the same, but not what has become of them. */
+/** Use this when the facts are the same but an attempt has changed what can be done. */
 export function decideAgain(decisions: Written): void {
   decisions.asked += 1;
 }
 
-/** False when it was the last that was done. */
+/** Gives false if this was already the last decision acted on. */
 export function markAsDone(decisions: Written, decision: string): boolean {
   if (decision === decisions.lastDone) return false;
   decisions.lastDone = decision;
@@ -77,7 +80,7 @@ export function noteTheResume(decisions: Written, recording: string): void {
   decideAgain(decisions);
 }
 
-/** It is live again: should it be lost once more, that is as good as for the first time. */
+/** The broadcast is live again, so its next loss is treated like the first. */
 export function forgetTheResumes(decisions: Written, recording: string): void {
   forgetTheTry(decisions, recording);
   decisions.timesResumed = new Map([...decisions.timesResumed].filter(([id]) => id !== recording));

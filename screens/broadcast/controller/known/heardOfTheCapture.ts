@@ -1,4 +1,4 @@
-/** What the capture says of itself, and whether it still does. */
+/** The capture's last status, and whether it still answers. */
 import { NOT_CAPTURING } from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 

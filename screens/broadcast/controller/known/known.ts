@@ -1,6 +1,6 @@
 /**
- * All that the broadcast controller knows. Whoever has the record may read all of it and write none
- * of it: each concern has one module that does, which alone takes its record as one that can be written.
+ * Everything that the broadcast controller knows. All modules may read all of it, but each part is
+ * written by one module only, the one that declares its writable type.
  */
 import type { GivenByTheShell } from '../controllerParts.ts';
 import { nothingAfterYet, type ShownAfter } from './afterThePanel.ts';
@@ -18,7 +18,7 @@ import { noStepYet, type StepsRun } from './steps.ts';
 import { noSwitchesYet, type SwitchesRead } from './switches.ts';
 import { toldAtFirst, type ToldFromOutside } from './toldFromOutside.ts';
 
-/** The capture's status and what the shell gives are at the top, as nearly every rule asks for them. */
+/** The capture's status and the shell's values aren't grouped, as nearly every rule needs them. */
 export type Known = HeardOfTheCapture &
   ToldFromOutside & {
     readonly steps: StepsRun;
@@ -36,7 +36,7 @@ export type Known = HeardOfTheCapture &
     readonly after: ShownAfter;
   };
 
-/** The last that support was sent, by the monotonic clock. Written by `silenceAlert.ts`. */
+/** The last alert sent to support, by the monotonic clock. Only `silenceAlert.ts` writes it. */
 export type SilenceAlert = { meetingId: number | null; sentAt: number };
 
 export function nothingKnownYet(given: GivenByTheShell): Known {

@@ -1,4 +1,4 @@
-/** What is to be tried again for a lost broadcast while the capture resumes it. */
+/** What must be tried again for a lost broadcast while the capture resumes it. */
 
 type Written = { carryOnAgain: boolean; checkTheQuestionAgain: boolean };
 

@@ -4,7 +4,7 @@ import type { MeetingsRead } from '../controllerState.ts';
 type Written = {
   list: MeetingsRead;
   reads: number;
-  /** The day, in London, whose meetings they are. */
+  /** The day of these meetings, in London. */
   day: string;
 };
 
@@ -18,7 +18,7 @@ export function showThatTheyLoad(meetings: Written): void {
   meetings.list = { read: 'loading' };
 }
 
-/** Gives the read's number. */
+/** Gives the new read's number. */
 export function askForTheMeetings(meetings: Written): number {
   meetings.reads += 1;
   return meetings.reads;

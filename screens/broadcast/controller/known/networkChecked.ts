@@ -1,4 +1,4 @@
-/** The last check of the network that a broadcast would take. */
+/** The last check of the network between this device and vorbels. */
 import type { NetworkCheck } from '../controllerState.ts';
 
 type Written = { check: NetworkCheck | null; testing: boolean; problem: string | null };

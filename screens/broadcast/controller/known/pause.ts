@@ -1,14 +1,14 @@
-/** The pause as the officer is told of it, and what of it vorbels has yet to hear. */
+/** What the officer is told about the pause, and what vorbels has yet to be told. */
 
 type Written = {
   line: string | null;
   resumeOffered: boolean;
-  /** vorbels has not been told of the pause yet. */
+  /** True when vorbels has yet to be told of the pause. */
   toTell: boolean;
   notSeen: boolean;
-  /** What is to be told should a pause end that the capture would not end. */
+  /** The line to show if the pause ends after all, although the capture failed to end it. */
   onceEnded: { readonly line: string | null } | null;
-  /** The meeting of a capture that went live already paused. */
+  /** The meeting that was already paused when it went live. */
   wentLivePaused: number | null;
 };
 

@@ -1,10 +1,13 @@
-/** How a meeting is got ready: the sound's format, and which one the officer is asked about first. */
+/**
+ * The choices made while a meeting is prepared: the sound format, and whether it replaces another
+ * meeting.
+ */
 import { DEFAULT_CAPTURE_FORMAT, type CaptureFormat } from '../../../capture/deviceCapture.ts';
 import type { WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 
 type Written = {
   format: CaptureFormat;
-  /** Another meeting is prepared. */
+  /** The meeting that the officer pressed while another one is prepared. */
   askingAbout: WindowMeeting | null;
 };
 
@@ -18,7 +21,7 @@ export function prepareItIn(preparing: Written, format: CaptureFormat): void {
   preparing.format = format;
 }
 
-/** Null once it is answered. */
+/** `meeting` is null once the officer has answered. */
 export function askAbout(preparing: Written, meeting: WindowMeeting | null): void {
   preparing.askingAbout = meeting;
 }

@@ -1,20 +1,22 @@
-/** This device's recordings as they were last read, and what of them is still to be found out. */
+/**
+ * This device's recordings as they were last read, and what is still to be found out about them.
+ */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 
 type Written = {
   list: readonly Recording[];
   reads: number;
   taken: number;
-  /** Those read while the capture was idle. */
+  /** The recordings as read while the capture was idle. */
   toDecideOn: readonly Recording[] | null;
   unfinishedSeen: ReadonlySet<string>;
-  /** Counts the times that an unfinished recording was seen first. */
+  /** Counts how often a new unfinished recording appeared. */
   generation: number;
-  /** A broadcast was just cut short, and is most likely to go on by them. */
+  /** True when a broadcast was just cut short and its recording has yet to be read. */
   awaitedAfterALoss: boolean;
-  /** When each was first seen being sent, by the monotonic clock. */
+  /** When each recording was first seen being sent, by the monotonic clock. */
   seenBeingSent: ReadonlyMap<string, number>;
-  /** Whether vorbels knows each council that they name. */
+  /** Whether vorbels knows the council that a recording names. */
   councils: ReadonlyMap<string, boolean | 'asking'>;
 };
 
@@ -34,7 +36,7 @@ export function noRecordingsYet(): RecordingsRead {
   };
 }
 
-/** Gives the read's number. */
+/** Gives the new read's number. */
 export function askForTheRecordings(recordings: Written): number {
   recordings.reads += 1;
   return recordings.reads;
@@ -49,7 +51,7 @@ export function keepTheRecordings(
   recordings.list = list;
 }
 
-/** Whether one of them is unfinished that was not so before. */
+/** Gives whether a recording is unfinished that wasn't among the unfinished ones before. */
 export function decideOnThem(recordings: Written, council: string): boolean {
   const unfinished = recordings.list
     .filter((recording) => recording.council === council && !recording.over)
@@ -62,19 +64,22 @@ export function decideOnThem(recordings: Written, council: string): boolean {
   return isOneNew;
 }
 
-/** The capture is busy: they are decided on once they were read with it idle again. */
+/** While the capture is busy nothing is decided. The recordings are read again once it is idle. */
 export function decideOnNoneOfThem(recordings: Written): void {
   recordings.toDecideOn = null;
   recordings.unfinishedSeen = new Set();
   recordings.awaitedAfterALoss = false;
 }
 
-/** A capture that crashed takes a moment until it says what it holds, and no other meeting is to begin. */
+/**
+ * After a crash the capture needs a moment to find its recording. Until then no other meeting may
+ * begin.
+ */
 export function awaitThemAfterALoss(recordings: Written, areAwaited: boolean): void {
   recordings.awaitedAfterALoss = areAwaited;
 }
 
-/** What vorbels said until now says nothing of them any more. */
+/** From now on, only a row that is asked for later can decide about the recordings. */
 export function judgeThemByANewRow(recordings: Written): void {
   recordings.generation += 1;
 }
@@ -86,7 +91,10 @@ export function noteWhatIsBeingSent(recordings: Written, monotonicNow: number): 
   recordings.seenBeingSent = new Map([...recordings.seenBeingSent, ...seen]);
 }
 
-/** Without an answer a council is asked about again when the list next changes. */
+/**
+ * `isKnown` is null when there was no answer. The council is then asked about again when the list
+ * changes.
+ */
 export function noteWhetherKnown(
   recordings: Written,
   council: string,

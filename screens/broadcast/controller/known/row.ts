@@ -1,12 +1,15 @@
-/** The council's control row as vorbels last gave it, and what was learnt from it on the way. */
+/** The council's control row as vorbels last gave it, and what else its reads have shown. */
 import { isStreamingOrPaused, type ControlRow } from '../../../../protocol/controlRow.ts';
 
 type Written = {
   now: ControlRow | null;
-  /** Each read is numbered, so that an old answer never overwrites a newer one, or a change. */
+  /** Reads are numbered, so that an old answer never replaces a newer one or undoes a change. */
   reads: number;
   taken: number;
-  /** The recordings' generation when the row was asked for: only one asked for since may end a meeting. */
+  /**
+   * The recordings' generation when the row was asked for. An older row can't decide that a meeting
+   * is over.
+   */
   generation: number;
   startedAtVorbelsMs: number | null;
   listenersCannotHear: boolean;
@@ -25,7 +28,7 @@ export function noRowYet(): RowRead {
   };
 }
 
-/** Gives the read's number. */
+/** Gives the new read's number. */
 export function askForTheRow(row: Written): number {
   row.reads += 1;
   return row.reads;
@@ -40,7 +43,10 @@ export function keepTheRow(row: Written, read: number, now: ControlRow, generati
   }
 }
 
-/** The row has just been changed: until it is read again, and whatever is still on its way, it isn't known. */
+/**
+ * After a change the row isn't known until it is read again. Answers that are still on their way
+ * are too old.
+ */
 export function forgetTheRow(row: Written): void {
   row.now = null;
   row.taken = row.reads + 1;
@@ -51,7 +57,7 @@ export function forgetWhenItStarted(row: Written): void {
   row.startedAtVorbelsMs = null;
 }
 
-/** Public broadcast may be on, and vorbels unable to start the stream to listeners. */
+/** Even with public broadcast on, vorbels may fail to start the stream to listeners. */
 export function noteWhetherListenersCanHear(row: Written, canHear: boolean): void {
   row.listenersCannotHear = !canHear;
 }

@@ -1,13 +1,13 @@
-/** The step that runs, what the officer pressed behind it, and what the last ones left to tell. */
+/** The step that runs, the one that the officer pressed next, and what earlier ones left to do. */
 import type { BroadcastStep } from '../controllerState.ts';
 
 type WrittenStep = {
   readonly name: BroadcastStep;
-  /** A retry or a check in the background, which the page doesn't show. */
+  /** True for a retry or a check in the background, which the page doesn't show. */
   quiet: boolean;
-  /** A Stop pressed meanwhile, until the capture has answered it: the step goes no further before. */
+  /** A Stop that was pressed during the step. The step waits until the capture has answered it. */
   stopping: Promise<void> | null;
-  /** By a Stop: the step ends after its present wait, without touching anything more. */
+  /** True after a Stop. The step then ends after its current wait, and changes nothing more. */
   interrupted: boolean;
 };
 
@@ -18,7 +18,7 @@ export type StepPressed = { readonly name: BroadcastStep; begin(): Promise<void>
 type Written = {
   now: StepUnderWay | null;
   ended: number;
-  /** The step that the officer pressed, while it waits for another to end. */
+  /** The step that the officer pressed while another one runs. */
   pressed: StepPressed | null;
   problem: string | null;
   unprepareOwed: { readonly meetingId: number } | null;
@@ -45,7 +45,7 @@ export function endTheStep(steps: Written): void {
   steps.ended += 1;
 }
 
-/** Null for a press that is not to be begun any more. */
+/** `pressed` is null to drop a press that was waiting. */
 export function letThePressWait(steps: Written, pressed: StepPressed | null): void {
   steps.pressed = pressed;
 }
@@ -60,12 +60,12 @@ export function showThatItRuns(step: WrittenStep): void {
   step.quiet = false;
 }
 
-/** Null once the capture has answered the Stop. */
+/** `stopping` is null once the capture has answered the Stop. */
 export function waitForTheStop(step: WrittenStep, stopping: Promise<void> | null): void {
   step.stopping = stopping;
 }
 
-/** The step ends after its present wait, and what was pressed behind it is not begun. */
+/** The step ends after its current wait, and a press that waited for it is dropped. */
 export function interruptTheStep(steps: Written, step: WrittenStep): void {
   step.interrupted = true;
   steps.pressed = null;
@@ -75,12 +75,12 @@ export function showTheProblem(steps: Written, problem: string | null): void {
   steps.problem = problem;
 }
 
-/** Unless another has taken its place. */
+/** A newer problem stays in view. */
 export function theProblemIsOver(steps: Written, problem: string): void {
   if (steps.problem === problem) steps.problem = null;
 }
 
-/** vorbels is told again later; null once it has been. */
+/** `owed` is the meeting that vorbels must still be told to unprepare, or null. */
 export function oweTheUnprepare(steps: Written, owed: StepsRun['unprepareOwed']): void {
   steps.unprepareOwed = owed;
 }

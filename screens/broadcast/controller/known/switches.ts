@@ -1,9 +1,12 @@
-/** The meeting's two switches as vorbels has them. Reads are numbered: an older one never undoes a change. */
+/**
+ * The meeting's two switches as vorbels has them. Reads are numbered, so that an older one never
+ * undoes a change.
+ */
 import type { MeetingSwitch } from '../controllerState.ts';
 
 type Written = {
   publicBroadcast: MeetingSwitch;
-  /** The number of the control row's last read whose word on public broadcast was taken. */
+  /** The last read of the control row from which public broadcast was taken. */
   publicTaken: number;
   transcription: MeetingSwitch;
   transcriptionOf: { readonly meetingId: number; readonly on: boolean | null } | null;
@@ -36,12 +39,12 @@ export function notePublicBroadcast(switches: Written, now: Partial<MeetingSwitc
   switches.publicBroadcast = { ...switches.publicBroadcast, ...now };
 }
 
-/** What the control row's reads up to this one say of public broadcast is older. */
+/** Ignores what reads of the control row up to this one say about public broadcast. */
 export function leaveOutRowReadsUpTo(switches: Written, read: number): void {
   switches.publicTaken = read;
 }
 
-/** The control row says it, in its read of this number. */
+/** `read` is the number of the control row's read that says so. */
 export function takeInThePublicBroadcast(
   switches: Written,
   read: number,
@@ -56,13 +59,13 @@ export function noteTranscription(switches: Written, now: Partial<MeetingSwitch>
   switches.transcription = { ...switches.transcription, ...now };
 }
 
-/** Gives the read's number. */
+/** Gives the new read's number. */
 export function askForTheTranscription(switches: Written): number {
   switches.transcriptionReads += 1;
   return switches.transcriptionReads;
 }
 
-/** Without the number of a read, those under way are older. */
+/** Without a `read`, this is a change, and reads that are under way are ignored. */
 export function keepTheTranscription(
   switches: Written,
   meetingId: number,

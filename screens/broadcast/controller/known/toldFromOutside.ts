@@ -1,16 +1,18 @@
-/** What the shell and the broadcast of another system tell the controller. */
+/** What the controller is told by the shell, and by the broadcast from another system. */
 import type { WindowMeeting } from '../../../vorbels/meetings/windowMeeting.ts';
 import type { GivenByTheShell } from '../controllerParts.ts';
 
 type WrittenOfAnotherSystem = {
-  /** The meeting's sound comes from there, and it holds the broadcast. */
+  /** True while the other system has the broadcast. */
   holds: boolean;
-  /** The meeting whose sound comes from there. */
+  /** The meeting whose sound comes from the other system. */
   meeting: WindowMeeting | null;
 };
 
 type Written = {
-  /** The person signed out or chose another council: no later answer counts. */
+  /**
+   * True once the person has signed out or chosen another council. Later answers are then ignored.
+   */
   ended: boolean;
   given: GivenByTheShell;
   readonly anotherSystem: Readonly<WrittenOfAnotherSystem>;
@@ -28,7 +30,7 @@ export function takeWhatIsGiven(told: Written, given: GivenByTheShell): void {
 
 export function endForThisPerson(told: Written): void {
   told.ended = true;
-  // What fails for this person from now on says nothing of the next.
+  // Later failures must not have the next person's session checked.
   told.given = { ...told.given, checkSession: () => {} };
 }
 

@@ -1,11 +1,11 @@
-/** This device's recordings as the officer is shown them: which, in what order, and what needs a look. */
+/** Chooses which of this device's recordings the officer sees, and which of them need a look. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingForTheOfficer } from '../../words/sending.ts';
 import type { Controller } from '../controller.ts';
 import { noteWhetherItIsSaved } from '../known/afterThePanel.ts';
 import { noteWhatIsBeingSent, noteWhetherKnown } from '../known/recordings.ts';
 
-/** Call it whenever the list has been read. */
+/** Call this whenever the list has been read. */
 export function recordingsHaveChanged(controller: Controller): void {
   noteWhatIsBeingSent(controller.known.recordings, controller.parts.monotonicNow());
   askAboutTheCouncils(controller);
@@ -61,7 +61,7 @@ export function councilsNotKnown({ recordings }: Controller['known']): ReadonlyS
   );
 }
 
-/** A recording of no broadcast may be of a council that vorbels doesn't know. */
+/** A recording that belongs to no broadcast may name a council that vorbels doesn't know. */
 function askAboutTheCouncils(controller: Controller): void {
   const { known, parts } = controller;
   for (const { council, made } of known.recordings.list) {

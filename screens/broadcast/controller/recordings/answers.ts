@@ -1,4 +1,4 @@
-/** What the officer answers about one of this device's recordings. Each gives whether it was done. */
+/** The officer's decisions about this device's recordings. Each call gives whether it was done. */
 import type { MeetingChosen, WhoDecided } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../../capture/deviceCapture.ts';
 import type { Controller } from '../controller.ts';

@@ -14,7 +14,7 @@ const AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS = 30_000;
 
 const AGAIN_AFTER_MILLISECONDS = 2000;
 
-/** Tried again for as long as it fails. */
+/** A failed read is tried again until it succeeds. */
 export async function readTheRecordings(controller: Controller): Promise<void> {
   const { known, parts } = controller;
   const { recordings } = known;

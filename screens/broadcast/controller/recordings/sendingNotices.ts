@@ -1,4 +1,4 @@
-/** The notices while this device's own recordings are sent, which stay long enough to be read. */
+/** The notices about recordings that are being sent. Each stays long enough to be read. */
 import type { Recording } from '../../../../protocol/finishProtocol.ts';
 import { sendingNoticeFor, type SendingNotice } from '../../words/sending.ts';
 import type { Controller } from '../controller.ts';
@@ -24,7 +24,7 @@ export function sendingNotices({ known, parts }: Controller): SendingNotice[] {
   });
 }
 
-/** Some end by the clock alone. */
+/** Some notices end after a time, without any other change. */
 export function watchForTheNextNotices(controller: Controller): Watch {
   const { parts, changed } = controller;
   return {
@@ -36,7 +36,7 @@ export function watchForTheNextNotices(controller: Controller): Watch {
   };
 }
 
-/** By the monotonic clock; null while no notice changes by itself. */
+/** Gives a time by the monotonic clock, or null while no notice changes by itself. */
 function whenTheNoticesChange({ known, parts }: Controller): number | null {
   const now = parts.monotonicNow();
   const ends = [...known.recordings.seenBeingSent.values()]

@@ -1,4 +1,4 @@
-/** The stopped summary's facts, and the looks at vorbels and this device that confirm them. */
+/** Gathers what the stopped summary shows, and asks vorbels and this device to confirm it. */
 import {
   afterStopIsForThisStop,
   afterStopSaysNothingArriving,
@@ -20,14 +20,14 @@ export type WhatStopped = {
   meetingId: number;
   meetingTitle: string | null;
   recording: string | null;
-  /** Not given for a recording that vorbels never knew of. */
+  /** Missing for a recording that vorbels never knew about. */
   stopTaken?: 'confirmed' | 'notConfirmed';
   recordedOnly?: true;
 };
 
 const LOOKED_EVERY_MILLISECONDS = 5000;
 const LOOKED_FOR_MILLISECONDS = 75_000;
-/** A loss of no more is worded as such. */
+/** A loss up to this long is called the last few seconds. */
 const LAST_MOMENT_SECONDS = 10;
 const SAVED_WITHIN_MILLISECONDS = 10_000;
 
@@ -60,7 +60,7 @@ export type StopFromAnotherSystem = Pick<
   'meetingId' | 'meetingTitle' | 'stopTaken' | 'startedAtVorbelsMs'
 >;
 
-/** What this device had left unfinished of the council is not carried on behind such a stop. */
+/** This device's unfinished recordings of the council are not carried on after such a stop. */
 export function showTheStopFromAnotherSystem(
   controller: Controller,
   stopped: StopFromAnotherSystem,

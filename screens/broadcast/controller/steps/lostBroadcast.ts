@@ -1,4 +1,4 @@
-/** Carrying a lost broadcast on, or ending it: what the decisions and the officer's answers ask for. */
+/** Carries a lost broadcast on or ends it, as the decisions and the officer's answers ask for. */
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { isLiveFor } from '../../../../protocol/controlRow.ts';
@@ -46,11 +46,11 @@ const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 
 export type HowToCarryOn = {
   quiet?: boolean;
-  /** The officer has just said that the meeting goes on. */
+  /** True when the officer has just said that the meeting is still going on. */
   isAnswered?: boolean;
 };
 
-/** Null for the recording that the capture already resumes. */
+/** `recording` is null for the one that the capture is already resuming. */
 export function carryOnTheBroadcast(
   controller: Controller,
   recording: Recording | null,
@@ -67,9 +67,10 @@ export function carryOnTheBroadcast(
       const { meetingId, meetingTitle, recording: resumed } = known.status;
       if (!isOursAnd(controller, known.status, 'resuming')) return;
       noteTheCarryOn(known.decisions, resumed);
-      // What the capture asks as it takes the recording up is what was answered; a later question is not.
+      // The officer has answered the question that the capture asks while it resumes, but not a
+      // later one.
       const hasItsAnswer = isAnswered && known.status.answerWanted !== null;
-      /** Another recording may have come meanwhile, or a Stop, or a question that only the officer answers. */
+      /** Another recording, a Stop or a new question may have come in the meantime. */
       const mayGoOn = () =>
         isStillResumed(controller, resumed) && (hasItsAnswer || known.status.answerWanted === null);
       if (!mayGoOn()) return;
@@ -107,7 +108,7 @@ export function carryOnTheBroadcast(
   );
 }
 
-/** Records the room again, and connects nothing. */
+/** Records the room again without connecting to vorbels. */
 export function resumeQuietly(
   controller: Controller,
   recording: Recording,
@@ -117,7 +118,10 @@ export function resumeQuietly(
   void runStep(controller, 'carryingOn', resume, { quiet: true, readTheRowAfter });
 }
 
-/** While the capture waits for the officer's answer: a meeting that has ended needs none. */
+/**
+ * While the capture waits for the officer's answer, vorbels may say that the meeting has ended. The
+ * question is then dropped.
+ */
 export function checkTheLostMeetingIsLive(controller: Controller): Promise<void> {
   const { known, parts } = controller;
   if (parts.capture === null) return Promise.resolve();
@@ -173,7 +177,7 @@ export function watchesAfterALoss(controller: Controller): Watch[] {
   ];
 }
 
-/** A broadcast that was asked to go on before the sign-in may be refused later than anybody waited. */
+/** A resume from before the sign-in may be refused after everybody has stopped waiting for it. */
 export function watchForALateRefusal({ known, parts }: Controller): Watch {
   const { memory } = parts;
   return {
@@ -192,7 +196,7 @@ export function watchForALateRefusal({ known, parts }: Controller): Watch {
   };
 }
 
-/** The officer says that the meeting was still going on. */
+/** The officer has answered that the meeting is still going on. */
 export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
   const { known, parts } = controller;
   const { capture, vorbels } = parts;
@@ -225,7 +229,7 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
   });
 }
 
-/** A question that still waits gets its answer with it. */
+/** If the capture still waits for an answer, it is given along with this. */
 function goOnSending(
   controller: Controller,
   capture: DeviceCapture,
@@ -241,12 +245,12 @@ function goOnSending(
 }
 
 function notCarriedOnYetText({ answerWanted, paused }: DeviceCaptureStatus): string {
-  // The capture asks the officer once more, and until then nothing goes on by itself.
+  // The capture asks the officer again, and nothing is sent until then.
   if (answerWanted !== null) return MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING;
   return paused ? MESSAGE_NOT_CARRIED_ON_PAUSED : MESSAGE_NOT_CARRIED_ON_NOT_ANSWERING;
 }
 
-/** The officer says that it had ended. */
+/** The officer has answered that the meeting had ended. */
 export function theMeetingIsOver(controller: Controller): Promise<void> {
   const { known, parts } = controller;
   const asked = questionFromTheDecision(known.decisions.last, known.status);
@@ -254,7 +258,7 @@ export function theMeetingIsOver(controller: Controller): Promise<void> {
   return runStep(controller, 'endingLost', async () => {
     let refused: unknown = null;
     const { phase, recording } = known.status;
-    // Also where a Stop was pressed for it before.
+    // This is also needed when a Stop was pressed for the recording before.
     if (phase === 'resuming' && recording === asked.recording) {
       refused = await giveUpTheResume(controller).then(() => null, asTheFailure);
     }
@@ -276,7 +280,7 @@ export function lostMeetingIsOver(controller: Controller, lost: Recording | null
   });
 }
 
-/** No step: it may go on beside one. */
+/** This isn't a step, so it may run beside one. */
 export async function finishTheRecording(
   controller: Controller,
   { id, meetingTitle, meetingId }: Recording,
@@ -307,7 +311,8 @@ async function resumeTheRecording(
   const leftOfAnEarlierAsk = leftOfTheAskBeforeSignIn(controller, id);
   const waitsForIt = leftOfAnEarlierAsk > 0;
   await withWaiter(controller, isBusyOrHasEnded, async (waiter) => {
-    // First, as the status that shows it resumed lets it be tried again, and may come before the answer.
+    // The try is noted before the request, as the status that shows the recording resumed allows
+    // another try, and may come before the answer.
     noteTheTry(known.decisions, id);
     try {
       const asked = waitsForIt ? null : capture.resume(id, vorbels.vorbelsBaseAddress());
@@ -325,7 +330,7 @@ async function resumeTheRecording(
     if (status === null) {
       letItBeDoneAgain(known.decisions);
       if (waitsForIt && memory.startAskedBeforeSignIn === null) {
-        // That ask was settled elsewhere: the recording may be carried on after all.
+        // The earlier request was settled elsewhere, so the recording may still be carried on.
         forgetTheTry(known.decisions, id);
         decideAgain(known.decisions);
         return;
@@ -363,7 +368,7 @@ async function giveUpTheResume(controller: Controller): Promise<void> {
   }
 }
 
-/** Gives why the capture would not take it as over, or null. */
+/** Gives the capture's failure if it refused to finish the recording, or null. */
 async function finishAsEnded(controller: Controller, recording: string): Promise<unknown> {
   try {
     await controller.parts.capture?.finish(recording, 'meetingEnded');

@@ -1,6 +1,6 @@
 /**
- * Pausing and resuming, at this device and at vorbels. The two can disagree, so a line tells the
- * officer what is so, and vorbels is told again until it knows.
+ * Pausing and resuming, on this device and at vorbels. The two can disagree. A line then tells the
+ * officer what is true, and vorbels is told again until it knows.
  */
 import {
   isLiveFor,
@@ -65,7 +65,7 @@ export function pause(controller: Controller): Promise<void> {
   });
 }
 
-/** For a pause that vorbels does not know of, however that came. */
+/** Tells vorbels of a pause that it doesn't know about, for whatever reason. */
 function tellVorbelsOfThePause(
   controller: Controller,
   how: { quiet: boolean; meetingId?: number },
@@ -91,8 +91,8 @@ export function watchesOfThePause(controller: Controller): Watch[] {
   const isPaused = () => known.status.paused && isOursAnd(controller, known.status, 'live');
   return [
     {
-      // The screens came back to a pause that vorbels may not know of. What is only prepared stays so:
-      // another device may have taken the meeting live.
+      // After the page is loaded again, vorbels may not know of the pause. A meeting that is only
+      // prepared is left alone, as another device may have taken it live.
       key: () => whileSo(known.firstStatus !== null && known.row.taken > 0),
       begin() {
         const { firstStatus, status } = known;
@@ -117,7 +117,7 @@ export function watchesOfThePause(controller: Controller): Watch[] {
         ),
     },
     {
-      // The capture refused the pause, or was slow, and paused after all.
+      // The capture refused to pause or was slow, but has paused after all.
       key: () => betweenSteps(controller, pause.notSeen && isPaused()),
       begin() {
         notePause(pause, { notSeen: false, line: null });
@@ -125,7 +125,7 @@ export function watchesOfThePause(controller: Controller): Watch[] {
       },
     },
     {
-      // The capture refused to end it, or was slow, and ended it after all.
+      // The capture refused to end the pause or was slow, but has ended it after all.
       key: () => betweenSteps(controller, pause.onceEnded !== null && !known.status.paused),
       begin: () => notePause(pause, { ...pause.onceEnded, onceEnded: null }),
     },
@@ -163,7 +163,7 @@ export function endThePause(controller: Controller): Promise<void> {
   });
 }
 
-/** Notes whether vorbels must be told again. */
+/** Tells vorbels, and notes whether it must be told again. */
 async function tellOfThePause(
   controller: Controller,
   step: StepUnderWay,
@@ -175,7 +175,7 @@ async function tellOfThePause(
     notePause(controller.known.pause, { toTell: false });
   } catch (failure) {
     if (isAStepOver(failure)) throw failure;
-    // The page begins anew with each check, and tells of the pause at once.
+    // The check of the session loads the page again, which tells vorbels of the pause at once.
     if (isSessionLost(failure) && memory.sessionCheckedForThePauseOf !== meetingId) {
       memory.sessionCheckedForThePauseOf = meetingId;
       throw failure;
@@ -189,7 +189,7 @@ async function tellOfThePause(
   }
 }
 
-/** After a Resume that failed, vorbels may well know of the pause. */
+/** After a failed Resume, vorbels may already know of the pause. */
 function whatWasLastKnown({ known }: Controller): string | null {
   return known.row.now?.action === 'paused' ? known.pause.line : MESSAGE_PAUSE_NOT_TOLD;
 }
@@ -216,7 +216,7 @@ async function tellItOnce(
       return;
     }
   }
-  // Whoever pressed Resume must still read that it failed.
+  // The officer who pressed Resume must still be able to read that it failed.
   if (controller.known.pause.line !== MESSAGE_STILL_PAUSED)
     notePause(controller.known.pause, { line: null });
 }
@@ -228,7 +228,7 @@ function isNoLongerLive(controller: Controller, row: ControlRow): void {
   });
 }
 
-/** Null when all is done, or when a line says why the pause goes on. */
+/** Gives null when everything is done, or when a line already says why the pause goes on. */
 async function stillPausedUnless(
   controller: Controller,
   step: StepUnderWay,
@@ -241,7 +241,8 @@ async function stillPausedUnless(
     const isNotKnown = isMeetingNotKnown(failure);
     notePause(controller.known.pause, {
       line: isNotKnown ? MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT : MESSAGE_STILL_PAUSED,
-      // Perhaps it was never told of the pause, or has taken the Resume: the player must say what is so.
+      // vorbels may never have been told of the pause, or may have accepted the Resume. Telling it
+      // again makes the player show the truth.
       toTell: !isNotKnown,
     });
     return null;
@@ -265,13 +266,13 @@ async function theCaptureEndsThePause(
   }
 }
 
-/** In the capture's own words, where those are for the officer. */
+/** Uses the capture's own words if they are meant for the officer. */
 function refusalFor({ parts }: Controller, failure: unknown, otherwise: string): string {
   const said = failure instanceof Error ? failure.message : '';
   return (parts.capture?.refusalsAreForTheOfficer && said) || otherwise;
 }
 
-/** The pause is about to end, and vorbels need not be told of it any more. */
+/** The pause is about to end, so vorbels need not be told of it any more. */
 function isResumePressed({ known }: Controller): boolean {
   return known.steps.pressed?.name === 'endingThePause';
 }

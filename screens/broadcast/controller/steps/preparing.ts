@@ -1,4 +1,4 @@
-/** Getting a meeting ready on this device, and letting it go again before it starts. */
+/** Prepares a meeting on this device, and cancels it before it starts. */
 import {
   DEFAULT_CAPTURE_FORMAT,
   formatChoiceFor,
@@ -44,7 +44,7 @@ const BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS = 3000;
 export const CAPTURE_ANSWERS_WITHIN_MILLISECONDS = 30_000;
 
 export type HowToPrepare = {
-  /** Another meeting that is prepared at vorbels gives way. */
+  /** The meeting replaces another one that is prepared at vorbels. */
   takeOver: boolean;
   keepFormat?: boolean;
 };
@@ -57,7 +57,8 @@ export function prepareTheMeeting(
   const { known, parts } = controller;
   const { capture } = parts;
   if (capture === null) return Promise.resolve();
-  // The step forgets it, and vorbels may still show what was got ready from here as another device's.
+  // The step clears `unprepareOwed`. Without this, a meeting left prepared from here would look
+  // like another device's.
   const leftPrepared = known.steps.unprepareOwed?.meetingId ?? null;
   return runStep(controller, 'preparing', async (step) => {
     askAbout(known.preparing, null);
@@ -67,8 +68,8 @@ export function prepareTheMeeting(
       askAbout(known.preparing, meeting);
       return;
     }
-    // Frees the line of a recording that is being sent; the meeting doesn't wait for it. A press that was
-    // refused would hold back the very stop for which it was refused.
+    // This stops the sending of recordings, to free the connection. The meeting waits for it only
+    // briefly, and goes on if it fails.
     const pressed = settledWithin(
       parts.timers,
       BROADCAST_PRESSED_WAITED_FOR_MILLISECONDS,
@@ -82,8 +83,8 @@ export function prepareTheMeeting(
       await prepareTheCapture(controller, step, capture, meeting);
     } catch (failure) {
       if (isAStepOver(failure)) throw failure;
-      // It must not go on, or begin late, once the officer was told that it did not. But the capture
-      // may have refused it for a meeting that was just carried on, and which is to stay.
+      // The capture must not go on or begin late after the officer was told that it failed. But if
+      // it refused because it has just carried another meeting on, that one stays.
       if (known.status.phase === 'idle' || known.status.phase === 'prepared') {
         await endThePrepared(controller, { askedFrom: 'appItself' }).catch(() => {});
       }
@@ -96,13 +97,13 @@ export function prepareTheMeeting(
   });
 }
 
-/** Another meeting stays prepared. */
+/** The officer leaves the other meeting prepared. */
 export function leaveItPrepared({ known, changed }: Controller): void {
   askAbout(known.preparing, null);
   changed();
 }
 
-/** A capture that has only one format was not asked for another. */
+/** The capture has only one format, so it was never asked for another. */
 export function keepToTheFormatItHas({ known }: Controller): void {
   if (formatChoiceFor(known.status) === 'monoAt64Only')
     prepareItIn(known.preparing, DEFAULT_CAPTURE_FORMAT);
@@ -124,7 +125,9 @@ export function cancelTheBroadcast(controller: Controller): Promise<void> {
   });
 }
 
-/** Until it has ended the page shows it as prepared, and nobody may take it live any more. */
+/**
+ * Until the capture has ended, the page shows the meeting as prepared, and nobody can take it live.
+ */
 export async function endThePrepared(controller: Controller, how?: HowToStop): Promise<void> {
   await stopTheCapture(controller, how);
   await becomesIdle(controller);
@@ -150,7 +153,7 @@ export function watchesWhilePrepared(controller: Controller): Watch[] {
   ];
 }
 
-/** Another meeting may go on air from elsewhere while this one waits to. */
+/** Another device may take another meeting live while this one is prepared. */
 async function lookWhetherAnotherIsOnAir(controller: Controller): Promise<void> {
   const { known } = controller;
   if (known.steps.now !== null) return;
@@ -173,7 +176,7 @@ export function cancelAfterASleep(controller: Controller): Promise<void> {
     if (known.status.phase === 'prepared') {
       await endThePrepared(controller, { askedFrom: 'appItself' });
     }
-    // The network often comes back later than the computer.
+    // After a sleep, the network often comes back later than the computer.
     await unprepareNowOrLater(controller, meetingId).catch(() => {});
     throw new OfficerRefusal(MESSAGE_SLEPT_BEFORE_START);
   });
@@ -204,7 +207,7 @@ function sendTheUnprepareOwed(controller: Controller): Promise<void> {
   );
 }
 
-/** As the capture takes it, whichever way the meeting came to it. */
+/** Gives the publish details in the form that the capture takes. */
 export function publishTo(
   { parts }: Controller,
   { address, user, password }: WhereToPublish,
@@ -231,7 +234,7 @@ async function prepareAtVorbels(
       step,
       readTheRow(controller).catch(() => null),
     );
-    // This device may have it ready already, for another sound format.
+    // The meeting may be ready on this device already, if only its sound format changes.
     if (row === null && known.status.phase === 'idle') unprepareLater(controller, meetingId);
     if (row === null || preparedMeetingId(row) !== meetingId) throw failure;
   }
@@ -272,7 +275,7 @@ async function prepareTheCapture(
   });
 }
 
-/** vorbels is told again and again of what it could not hear now. */
+/** If vorbels can't be told now, it is told again later. */
 export async function unprepareNowOrLater(
   controller: Controller,
   meetingId: number,

@@ -1,4 +1,6 @@
-/** Taking a prepared meeting on air: the capture is told first, then vorbels, then the capture again. */
+/**
+ * Takes a prepared meeting on air. The capture is told first, then vorbels, then the capture again.
+ */
 import { isLiveFor, isStreamingOrPaused } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import {
@@ -27,11 +29,13 @@ export function goLive(controller: Controller): Promise<void> {
       if (isStreamingOrPaused(row) && !isLiveFor(row, meetingId)) {
         throw new OfficerRefusal(MESSAGE_COUNCIL_NOW_BROADCASTING_ANOTHER);
       }
-      // Should the answer of vorbels be lost, the capture sees for itself that the meeting started.
+      // If vorbels's answer is lost, the capture can then find out by itself that the meeting has
+      // started.
       await inStep(controller, step, inWords(capture.startAsked()));
       if (isATestUnderWay(controller)) return;
       if (!isOursAnd(controller, known.status, 'prepared')) {
-        // It ended by itself, and said why: vorbels must not begin without it. Or it is live already.
+        // If the capture has ended by itself, vorbels must not start the meeting. It may also be
+        // live already.
         await unprepareIfPrepared(controller, meetingId).catch(() => {});
         return;
       }

@@ -1,11 +1,11 @@
-/** Waits for a status of the capture's that says what a step was waiting to hear. */
+/** Waits for the status of the capture that a step needs. */
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import type { Timers } from '../../../../tools/timers.ts';
 
 export type StatusWaiter = {
-  /** The first status that is accepted settles it, whether anybody waits yet or not. */
+  /** The first status that fits ends the wait, even if it comes before `within` is called. */
   take(status: DeviceCaptureStatus): void;
-  /** The status, or null when none came in time or it was given up. */
+  /** Gives the status, or null when none came in time or the wait was given up. */
   within(milliseconds: number): Promise<DeviceCaptureStatus | null>;
   giveUp(): void;
 };

@@ -1,7 +1,7 @@
 /**
- * One step of a broadcast at a time: getting ready, going live, stopping and the rest. A step asked
- * for while another runs is dropped, unless the officer can't see the other; a Stop may interrupt some,
- * which then end at their next wait.
+ * Runs the steps of a broadcast, such as preparing, going live and stopping, one at a time. A step
+ * that is asked for while another runs is dropped, unless the other runs in the background. A Stop
+ * can interrupt some steps, which then end at their next wait.
  */
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_MEETING_NOT_KNOWN } from '../../words/steps.ts';
@@ -24,12 +24,14 @@ import { readTheMeetings } from '../atVorbels/todaysMeetings.ts';
 import type { Watch } from '../../../kit/state/watches.ts';
 
 export type HowAStepRuns = {
-  /** In the background: the page shows no step, and its last problem stays. */
+  /**
+   * The step runs in the background: the page doesn't show it, and the last problem stays in view.
+   */
   quiet?: boolean;
   readTheRowAfter?: boolean;
 };
 
-/** Ends a step without a word: it was interrupted, or nobody is there for it any more. */
+/** Ends a step silently, because it was interrupted or the controller has ended. */
 class StepIsOver extends Error {}
 
 export async function runStep(
@@ -57,8 +59,8 @@ export async function runStep(
 }
 
 /**
- * Begins what the officer pressed. A press is never lost on something that only runs in the background:
- * it waits for that, as a Resume does for a pause of which vorbels is still being told.
+ * Begins what the officer pressed. If a step runs in the background, the press waits for it and
+ * isn't lost. For example, a Resume waits while vorbels is still being told of the pause.
  */
 export function press(
   controller: Controller,
@@ -68,7 +70,7 @@ export function press(
   const { steps } = controller.known;
   const step = steps.now;
   if (step?.quiet || (step?.name === 'pausing' && name === 'endingThePause')) {
-    // After a Stop, nothing else was meant any more.
+    // After a Stop, other presses no longer count.
     letThePressWait(steps, step.interrupted ? null : { name, begin });
     controller.changed();
   } else {
@@ -84,12 +86,12 @@ export function watchForAPress(controller: Controller): Watch {
   };
 }
 
-/** The key of a watch that begins once no step runs, and again whenever one has ended. */
+/** The key for a watch that begins when no step runs, and again each time one has ended. */
 export function betweenSteps({ known }: Controller, isSo: boolean): string | null {
   return isSo && known.steps.now === null ? String(known.steps.ended) : null;
 }
 
-/** The officer asks for what already runs in the background. */
+/** The officer has asked for what already runs in the background, so the page now shows it. */
 export function showTheStep({ known, changed }: Controller): void {
   if (known.steps.now !== null) showThatItRuns(known.steps.now);
   changed();
@@ -112,8 +114,8 @@ export async function stopBesidesTheStep(
 }
 
 /**
- * Waits as a part of a step. Whatever comes of the work, the step goes no further once a Stop has
- * interrupted it or the controller has ended.
+ * Waits for work that is part of a step. The step goes no further if a Stop has interrupted it or
+ * the controller has ended.
  */
 export async function inStep<Value>(
   { known }: Controller,
@@ -147,6 +149,6 @@ function tellTheFailure(controller: Controller, failure: unknown): void {
   } else {
     showTheProblem(known.steps, (wasNotTold ? `${MESSAGE_STOP_NOT_TOLD} ` : '') + messageOf(cause));
   }
-  // It is no longer what the list says, from which one is to be chosen again.
+  // The list of meetings is out of date, and the officer must choose from a new one.
   if (isMeetingNotKnown(cause)) void readTheMeetings(controller);
 }

@@ -1,4 +1,7 @@
-/** Stopping: the sound first and at once, then vorbels, then what both confirm of it. */
+/**
+ * Stops a broadcast: first the sound, at once, then the meeting at vorbels. Both are then asked to
+ * confirm it.
+ */
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
@@ -54,7 +57,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
       return;
     }
     await stopBesidesTheStep(controller, step, stopIt);
-    // Whoever asked for the stop, to quit afterwards, waits to hear that the page is done with it.
+    // The application may be waiting for this before it quits.
     ignoringFailure(controller.parts.capture?.stopFinished?.());
     return;
   }
@@ -82,7 +85,8 @@ export function watchesForAStop(controller: Controller): Watch[] {
   const stopNow = () => void stop(controller, false);
   return [
     {
-      // Asked to quit, for one: the meeting must not go on air first.
+      // A Stop can come from elsewhere, for example when the application is to quit. The meeting
+      // must then not go on air first.
       key: () =>
         whileSo(
           known.given.stopAsked.asked && known.steps.now?.name === 'starting' && isOurs('prepared'),
@@ -90,7 +94,8 @@ export function watchesForAStop(controller: Controller): Watch[] {
       begin: stopNow,
     },
     {
-      // Whoever pressed it has signed out since, or loaded the page again: vorbels is still to be told.
+      // The person who pressed Stop may have signed out or loaded the page again, and vorbels must
+      // still be told.
       key: () =>
         betweenSteps(
           controller,
@@ -113,7 +118,7 @@ export function watchesForAStop(controller: Controller): Watch[] {
   ];
 }
 
-/** Begun once no step runs: a Stop interrupts one, and may be obeyed late beside another. */
+/** This waits until no step runs, as a Stop can interrupt one, or be obeyed late during another. */
 function finishTheStop(controller: Controller): void {
   const stopped = controller.known.asked.stopToShow;
   if (stopped === null) return;
@@ -124,7 +129,7 @@ function finishTheStop(controller: Controller): void {
   });
 }
 
-/** Another device broadcasts for this council. */
+/** Stops a broadcast of this council that another device makes. */
 export function stopElsewhere(controller: Controller): Promise<void> {
   const { known, parts } = controller;
   const { council, memory } = parts;
@@ -140,7 +145,7 @@ export function stopElsewhere(controller: Controller): Promise<void> {
   });
 }
 
-/** For the other system, from which the sound will come: vorbels keeps the meeting prepared. */
+/** Used when the sound will come from another system. vorbels keeps the meeting prepared. */
 export async function endTheCaptureKeepingItPrepared(controller: Controller): Promise<boolean> {
   let isStopped = false;
   await runStep(controller, 'handingOver', async () => {
@@ -205,7 +210,7 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
   if (wasLive) {
     tellVorbelsHasTheStop(controller, stopped.recording);
   } else if (stopped.phase === 'prepared') {
-    // It need not have begun at vorbels either.
+    // The meeting may not have started at vorbels either.
     await unprepareNowOrLater(controller, stopped.meetingId);
     return;
   }

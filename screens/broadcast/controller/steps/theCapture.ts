@@ -1,4 +1,4 @@
-/** Asking this device's capture to stop, and what is then expected of it. */
+/** Asks this device's capture to stop, and waits for it to end. */
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
@@ -30,7 +30,7 @@ export async function stopTheCapture(
   try {
     await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
   } catch {
-    // The answer may be lost, and not the stop.
+    // The answer may be lost although the capture has the Stop.
     if (!isIdle(known.status)) {
       expectItsEnd(known.asked, false);
       throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
@@ -41,7 +41,7 @@ export async function stopTheCapture(
   if (stopped.recording !== null) stoppedHere.add(stopped.recording);
 }
 
-/** The capture has the Stop, and may take a moment to end. */
+/** The capture has accepted the Stop, but may take a moment to end. */
 export function theStopIsTaken({ known, changed }: Controller): void {
   noteWhetherAStopIsTaken(known.asked, !isIdle(known.status));
   changed();
@@ -52,7 +52,7 @@ export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
   return { phase, meetingId, meetingTitle, council, recording };
 }
 
-/** It takes a moment to end. False when it takes too long. */
+/** Gives false if the capture takes too long to end. */
 export async function becomesIdle(controller: Controller): Promise<boolean> {
   if (isIdle(controller.known.status)) return true;
   const shown = await withWaiter(controller, isIdle, (waiter) =>
@@ -61,7 +61,7 @@ export async function becomesIdle(controller: Controller): Promise<boolean> {
   return shown !== null;
 }
 
-/** Whatever waits in a step for the capture: every status is offered to it until it is done. */
+/** Offers each status of the capture to the step's waiter until the work is done. */
 export async function withWaiter<Value>(
   { known, parts }: Controller,
   accepts: (status: DeviceCaptureStatus) => boolean,
