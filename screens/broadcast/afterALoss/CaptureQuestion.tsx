@@ -11,7 +11,7 @@ export type CaptureQuestionProps = {
   actions: BroadcastControllerActions;
 };
 
-/** After a loss that only the officer can judge: nothing is sent until it is answered. */
+/** Asks whether the meeting is still going on. Nothing is sent until the officer answers. */
 export function CaptureQuestion({ question, busy, actions }: CaptureQuestionProps): ReactElement {
   const { answerWanted, meetingTitle, meetingId } = question;
   return (

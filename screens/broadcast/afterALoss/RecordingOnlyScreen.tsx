@@ -15,7 +15,7 @@ export type RecordingOnlyScreenProps = {
   sound: OtherPart;
 };
 
-/** vorbels did not answer, so this device records the room for nobody. */
+/** Shown when vorbels could not be reached, and this device only records the room. */
 export function RecordingOnlyScreen(props: RecordingOnlyScreenProps): ReactElement {
   const { councilTitle, state, actions, sound } = props;
   return (

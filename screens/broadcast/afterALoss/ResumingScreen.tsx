@@ -18,12 +18,12 @@ import { recordingStatus } from './recordingStatus.ts';
 export type ResumingScreenProps = {
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
-  /** Below the question, apart from it. */
+  /** Stands below the question, set apart from it. */
   children: ReactNode;
   sound: OtherPart;
 };
 
-/** This device takes a broadcast up again: by itself, or once the officer has answered. */
+/** Shown while this device takes up a lost broadcast, by itself or after the officer's answer. */
 export function ResumingScreen({
   state,
   actions,
@@ -83,7 +83,7 @@ function resumingStatus(state: BroadcastControllerState): string {
   if (!captureNotAnswering) {
     if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
     if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
-    // Silence takes its place.
+    // While the meeting is paused, silence is recorded and not the room.
     if (capture.paused) return JUDGEMENT_IN_WORDS.paused;
   }
   return recordingStatus(state, MESSAGE_RECORDING_NOT_SENDING);

@@ -11,7 +11,9 @@ export type StillGoingOnProps = {
   onOver: () => void;
 };
 
-/** The question that decides a broadcast, as large as it matters. */
+/**
+ * The question whether the meeting is still going on. It is large, as the broadcast depends on it.
+ */
 export function StillGoingOn({
   question,
   busy,

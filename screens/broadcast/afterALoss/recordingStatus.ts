@@ -1,4 +1,4 @@
-/** What the lamp says while this device only records the room. */
+/** Words for the lamp while this device only records the room. */
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { isRecording } from '../onAir/onAirLines.ts';
 import { MESSAGE_NOT_RECORDING_NOT_SENDING } from '../words/afterALoss.ts';

@@ -9,7 +9,7 @@ import './agenda.css';
 export type LiveAgendaPanelProps = {
   agenda: LiveAgenda;
   isPaused?: boolean;
-  /** Nothing can be started now. */
+  /** True while no item can be started. */
   tagsOff?: boolean;
   isSettling?: boolean;
 };

@@ -44,7 +44,7 @@ async function openTheAgenda() {
   return { agenda, vorbels, timers, checkSession };
 }
 
-test('an item is under way as soon as it is started, until a later one was', async () => {
+test('an item is under way as soon as it is started, until a later one is', async () => {
   const { agenda, vorbels, timers } = await openTheAgenda();
   const now = () => itemUnderWay(agenda.state(), START)?.id;
   vorbels.readAgendaItems.mockResolvedValue([item(1, { startedAtSeconds: 60 }), item(2)]);
@@ -53,7 +53,7 @@ test('an item is under way as soon as it is started, until a later one was', asy
   expect(agenda.state().tagging).toBe(2);
   await settle();
   expect(vorbels.tagAgendaItemNow.mock.calls).toEqual([[7, 2]]);
-  // vorbels lists it, and then another device starts the first one again.
+  // vorbels lists the start, and then another device starts the first item again.
   const second = item(2, { startedAtSeconds: 90 });
   vorbels.readAgendaItems.mockResolvedValue([item(1, { startedAtSeconds: 60 }), second]);
   timers.pass(60_000);
@@ -99,7 +99,7 @@ test.each<[string | null, number, (calls: Calls) => void]>([
   expect(checkSession).toHaveBeenCalledTimes(sessionChecks);
 });
 
-test('an item that was started, though the answer was lost, is never started again for it', async () => {
+test('an item that was started is not started again because the answer was lost', async () => {
   const { agenda, vorbels } = await openTheAgenda();
   const lost = new VorbelsError(null, '');
   vorbels.tagAgendaItemNow.mockRejectedValue(lost);
@@ -121,7 +121,7 @@ test('an item that was started, though the answer was lost, is never started aga
   expect(vorbels.tagAgendaItemNow).toHaveBeenCalledTimes(2);
 });
 
-test('a read that fails keeps the list, and is tried again sooner', async () => {
+test('when a read fails, the list stays and is read again sooner', async () => {
   const { agenda, vorbels, timers } = await openTheAgenda();
   vorbels.readAgendaItems.mockRejectedValueOnce(new VorbelsError(null, ''));
   timers.pass(60_000);
@@ -132,7 +132,7 @@ test('a read that fails keeps the list, and is tried again sooner', async () => 
   expect(agenda.state().read).toMatchObject({ is: 'read', number: 3 });
 });
 
-test('only what was started in this broadcast counts', () => {
+test('items that were started in an earlier broadcast do not count', () => {
   const items = [
     item(1, { startedAtSeconds: 900, writtenAtMs: START - 2000 }),
     item(2, { startedAtSeconds: 30, writtenAtMs: START - 500, number: '3a' }),

@@ -1,6 +1,6 @@
 /**
- * The agenda of a meeting on air: read every minute, as others may change it, and marked by the
- * officer as each item begins.
+ * The agenda of a meeting on air, on which the officer marks each item as it begins. It is read
+ * every minute, as other people may change it.
  */
 import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
@@ -10,20 +10,23 @@ import { isAnswerLost, isSessionLost } from '../../vorbels/client/vorbelsError.t
 import { AGENDA_WORDS } from '../words/agenda.ts';
 
 export type LiveAgendaState = {
-  /** The last good read stays while later ones fail. */
+  /** The last list that was read. It stays when a later read fails. */
   read: { is: 'reading' } | { is: 'notRead' } | { is: 'read'; items: AgendaItem[]; number: number };
-  /** The item started last from here, and the reads begun by then. */
+  /** The item that was last started on this device, and the number of reads begun by then. */
   taggedNow: { item: number; reads: number } | null;
-  /** The items' ids, as of the two below. */
+  /** The id of the item that is being started. */
   tagging: number | null;
   problem: { item: number; message: string } | null;
-  /** Shall this one be started again? One question at a time. */
+  /**
+   * The id of an item that was started before, while the officer is asked whether to start it
+   * again.
+   */
   asking: number | null;
 };
 
 export type LiveAgendaController = Readable<LiveAgendaState> & {
   ask(item: number | null): void;
-  /** Starts the item at the broadcast's present moment. */
+  /** Marks the item as starting now. */
   tag(item: number): void;
   end(): void;
 };
@@ -55,7 +58,10 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
   const agenda = createStore(AGENDA_NOT_READ_YET);
   let reads = 0;
   let cancelTheRetry: (() => void) | null = null;
-  /** vorbels never said whether it started the item: its start tells, once it differs from this one. */
+  /**
+   * The item for which vorbels's answer was lost. If its start has changed from `startedBefore`,
+   * vorbels did start it.
+   */
   let unanswered: { item: number; startedBefore: number | null } | null = null;
   let hasEnded = false;
 
@@ -87,11 +93,11 @@ export function createLiveAgenda(parts: LiveAgendaParts): LiveAgendaController {
     if (agenda.state().problem?.item === item) change({ problem: null });
   }
 
-  /** Gives why it was not started. */
+  /** Gives the reason when the item could not be started. */
   async function startNow(item: number): Promise<string | null> {
     if (unanswered?.item === item) {
       await readOnce();
-      // Started again, it would begin later than it did.
+      // The item was started after all, and starting it again would move its start.
       if (unanswered === null) return null;
     }
     const row = await vorbels.readControlRow();

@@ -1,8 +1,11 @@
-/** Which agenda items were started in the broadcast under way: a meeting can be broadcast twice. */
+/** Tells which agenda items were started in this broadcast, as a meeting can be broadcast twice. */
 import type { AgendaItem } from '../../vorbels/meetings/agenda.ts';
 import type { LiveAgendaState } from './liveAgenda.ts';
 
-/** vorbels notes an item and the broadcast's start by two clocks. */
+/**
+ * vorbels takes an item's start and the broadcast's start from two clocks, which can differ a
+ * little.
+ */
 const WRITTEN_SLACK_MILLISECONDS = 1000;
 
 type StartedItem = AgendaItem & { startedAtSeconds: number };
@@ -16,7 +19,7 @@ export function startedInThisBroadcast(
   return item.writtenAtMs >= broadcastStart - WRITTEN_SLACK_MILLISECONDS;
 }
 
-/** Of two started at once, the later in the agenda. */
+/** If two items were started at the same time, this gives the later one in the agenda. */
 function latestStartedItem(
   items: readonly AgendaItem[],
   broadcastStart: number | null,
@@ -30,8 +33,8 @@ function latestStartedItem(
 }
 
 /**
- * The item under way. One that was just started from here is it before vorbels lists it so, until a
- * later read has one that was started after it.
+ * Gives the item under way. An item that was just started here counts before vorbels lists it,
+ * until a later read shows one that was started after it.
  */
 export function itemUnderWay(
   { read, taggedNow }: LiveAgendaState,
@@ -50,7 +53,7 @@ export function itemUnderWay(
 
 export type AgendaMark = { label: string; at: number };
 
-/** For the chart of the listeners. */
+/** Gives the marks for the chart of listeners. */
 export function agendaStartMarks(
   { read }: LiveAgendaState,
   broadcastStart: number | null,

@@ -10,7 +10,7 @@ import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
 export type LiveAgenda = LiveAgendaState & {
   itemUnderWay: AgendaItem | null;
-  /** By vorbels's clock; null while it is not known. */
+  /** When the broadcast began, by vorbels's clock. Null while it isn't known. */
   broadcastStart: number | null;
   ask(item: number | null): void;
   tag(item: number): void;
@@ -47,7 +47,7 @@ export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
   };
 }
 
-/** Changes with whatever moves in the list: it settles then. */
+/** Changes whenever the list's layout may move, so that presses wait for a moment. */
 export function liveAgendaKey({
   read,
   itemUnderWay,

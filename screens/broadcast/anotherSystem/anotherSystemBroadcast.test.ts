@@ -40,7 +40,7 @@ test.each([
   expect(judgeOnAirFromTheStream(facts)).toBe(judgement);
 });
 
-test('an address in two fields shows no sign-in', () => {
+test('an address that is split into two fields shows no sign-in', () => {
   expect(splitPublishAddress('rtmps://u:p@host:443/northwick/room', 'u', '')).toEqual({
     server: 'rtmps://host:443/northwick',
     streamName: 'room',
@@ -119,7 +119,7 @@ test('a meeting from another system is prepared, taken live with its picture, an
   ]);
 });
 
-test('the screens come back to a meeting under way, and an old answer counts no longer', async () => {
+test('a page that is loaded again takes up the meeting under way, and ignores late answers', async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', live);
   expect(broadcast.state()).toMatchObject({
@@ -133,7 +133,7 @@ test('the screens come back to a meeting under way, and an old answer counts no 
   expect(broadcast.state()).toMatchObject({ stream: null, onAir: 'notConfirmed' });
 });
 
-test('an answer that comes after a later one, or after the meeting was let go, changes nothing', async () => {
+test('an answer changes nothing when a later one came first, or when the meeting was let go', async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', live);
   const { readStreamHealth } = vorbels;
@@ -157,7 +157,7 @@ test('an answer that comes after a later one, or after the meeting was let go, c
   expect(said.filter((what) => what.startsWith('stopped'))).toHaveLength(1);
 });
 
-test('what vorbels had before a meeting was got ready again does not undo it', async () => {
+test('a reading from before a meeting was prepared again does not undo that', async () => {
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   vorbels.row = OFFLINE;
   await pass(5000);
@@ -174,7 +174,7 @@ test('what vorbels had before a meeting was got ready again does not undo it', a
   expect(broadcast.state()).toMatchObject({ phase: 'prepared', noLongerPrepared: false });
 });
 
-test('whether to take the place of another meeting is asked only while this one is in hand', async () => {
+test('the question whether to replace another meeting closes when this meeting is cancelled', async () => {
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   vorbels.row = { ...OFFLINE, meetingId: 8 };
   broadcast.actions.prepareAgain();
@@ -185,7 +185,7 @@ test('whether to take the place of another meeting is asked only while this one 
   expect(broadcast.state()).toMatchObject({ phase: 'idle', askingAbout: null });
 });
 
-test('a vorbels that is slower than it is asked is heard all the same', async () => {
+test('an answer counts even when vorbels takes longer than the time between two reads', async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
   const slow = Promise.withResolvers<ControlRow>();
@@ -198,7 +198,7 @@ test('a vorbels that is slower than it is asked is heard all the same', async ()
   expect(broadcast.state().onAir).toBe('noLongerLive');
 });
 
-test('a meeting that went live without an answer is on air, and no Cancel hides it', async () => {
+test('a meeting that went live is shown on air although the answer was lost, and Cancel does not hide it', async () => {
   const { broadcast, vorbels, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   vorbels.startMeeting = () => {
     vorbels.row = { ...OFFLINE, action: 'streaming', meetingId: 7 };
@@ -217,7 +217,7 @@ test('a meeting that went live without an answer is on air, and no Cancel hides 
   expect(said).toContain('stop');
 });
 
-test('nothing is begun for somebody who has left', async () => {
+test('nothing begins for a person who has left', async () => {
   const { broadcast, said, pass } = await startAnother('anotherSystem', { meetingId: 7 });
   broadcast.actions.start();
   broadcast.end();
@@ -225,7 +225,7 @@ test('nothing is begun for somebody who has left', async () => {
   expect(said.filter((what) => !what.startsWith('holds'))).toEqual([]);
 });
 
-test('a lost answer is judged by what vorbels then has', async () => {
+test('after a lost answer, the control row decides what happened', async () => {
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem');
   vorbels.prepareMeeting = () => Promise.reject(new VorbelsError(null, 'No answer.'));
   broadcast.actions.broadcast(PLANNING);
@@ -240,7 +240,7 @@ test('a lost answer is judged by what vorbels then has', async () => {
   expect(broadcast.state()).toMatchObject({ phase: 'prepared', problem: null });
 });
 
-test('a stop that is not confirmed leaves the meeting live, to be stopped again', async () => {
+test('when a stop is not confirmed, the meeting stays live and can be stopped again', async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
   vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
@@ -252,7 +252,7 @@ test('a stop that is not confirmed leaves the meeting live, to be stopped again'
   });
 });
 
-test('it is paused when a colleague paused it in Teams, and gives way to another meeting on air', async () => {
+test("the meeting shows a colleague's pause in Teams, and gives way to another meeting on air", async () => {
   const live = { action: 'streaming', meetingId: 7 };
   const { broadcast, vorbels, pass } = await startAnother('anotherSystem', live);
   vorbels.row = { ...OFFLINE, action: 'paused', meetingId: 7 };

@@ -1,6 +1,7 @@
 /**
- * A meeting whose sound comes from another system, such as Teams, Zoom or a room system, in place of
- * this device's capture. The two give way to each other, and this device remembers which it was.
+ * A meeting whose sound comes from another system, such as Teams, Zoom or a room system, and not
+ * from this device. Only one of the two can have a meeting, and this device remembers which was
+ * used last.
  */
 import type { Timers } from '../../../tools/timers.ts';
 import type { Readable } from '../../kit/state/store.ts';
@@ -31,7 +32,6 @@ export type AnotherSystemParts = {
     | 'readStreamHealth'
   >;
   thisDevice: ThisDevicesBroadcast;
-  /** This device remembers where the sound last came from. */
   readSoundFrom(): Promise<SoundFrom>;
   keepSoundFrom(soundFrom: SoundFrom): Promise<void>;
   checkSession(): void;
@@ -45,10 +45,10 @@ export type AnotherSystemBroadcastState = StreamedMeetingState & {
   pausedInTeamsMarked: boolean;
 };
 
-/** What it follows of this device's own broadcast. */
+/** What this module needs to know about this device's own broadcast. */
 export type ThisDeviceNow = {
   meetings: MeetingsRead;
-  /** Null until its capture was heard. */
+  /** Null until the capture has reported. */
   captureIdle: boolean | null;
 };
 
@@ -64,7 +64,7 @@ export type AnotherSystemBroadcast = Readable<AnotherSystemBroadcastState> & {
 
 export function createAnotherSystemBroadcast(parts: AnotherSystemParts): AnotherSystemBroadcast {
   const { vorbels, thisDevice } = parts;
-  /** Null until the kept choice was read. */
+  /** Null until the remembered choice has been read. */
   let soundFrom: SoundFrom | null = null;
   let thisDeviceNow: ThisDeviceNow = { meetings: { read: 'loading' }, captureIdle: null };
 
@@ -81,7 +81,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
       if (soundFrom === null) return null;
       return soundFrom === 'anotherSystem' ? thisDeviceNow.captureIdle : false;
     },
-    // This device's own broadcast tells of it where meetings are chosen.
+    // The page for choosing a meeting already shows other broadcasts, with a way to stop them.
     takesUpWhatIsOnAir: () => false,
     watches: [{ key: () => String(isHeld()), begin: () => thisDevice.holds(isHeld()) }],
     prepared: thisDevice.switchesFor,
@@ -93,7 +93,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     },
     shown: (state) => ({
       ...state,
-      // A colleague may pause it in Teams.
+      // A colleague can pause the meeting in Teams.
       onAir: state.paused ? 'paused' : state.onAir,
       soundFrom: soundFrom ?? 'thisDevice',
       arriving: streamIsLive(state.stream),
@@ -101,7 +101,7 @@ export function createAnotherSystemBroadcast(parts: AnotherSystemParts): Another
     }),
   });
 
-  /** The broadcast, and not by this device. */
+  /** True while the other system has a meeting under way, or may have one. */
   function isHeld(): boolean {
     const { inHand, isStartChecked } = meeting.known;
     return inHand.phase !== 'idle' || (soundFrom === 'anotherSystem' && !isStartChecked);

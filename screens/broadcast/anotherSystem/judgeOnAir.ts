@@ -1,16 +1,16 @@
-/** Whether a meeting whose sound comes from another system is on air, by what its stream says. */
+/** Judges from its stream whether a meeting from another system is on air. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 
 export type OnAirFacts = {
-  /** vorbels still shows the meeting as live. */
+  /** True while vorbels still has the meeting live. */
   stillLive: boolean;
-  /** Null once the last one is old. */
+  /** The stream's last report. Null if that is too old. */
   answer: StreamHealth | null;
   millisecondsSinceGoLive: number;
 };
 
-/** The sound takes a moment to come through. */
+/** After Go live, the sound takes a moment to arrive. */
 export const GO_LIVE_GRACE_MILLISECONDS = 20_000;
 
 export function judgeOnAirFromTheStream(facts: OnAirFacts): OnAirJudgement {

@@ -1,7 +1,7 @@
 /**
- * Takes a meeting on and off the air whose sound comes to vorbels from elsewhere, a step at a time.
- * Before each order vorbels is asked what the council is doing; where an answer was lost, what it does
- * then tells whether the order was carried out.
+ * Takes a meeting that another system streams on and off the air. Before each request, vorbels is
+ * asked what the council is doing. If the answer to a request is lost, vorbels is asked again to
+ * see whether it was carried out.
  */
 import {
   isLiveFor,
@@ -29,15 +29,15 @@ export type MeetingOrdersParts = {
     'prepareMeeting' | 'unprepareMeeting' | 'startMeeting' | 'stopMeeting'
   >;
   readTheRow(): Promise<ControlRow>;
-  /** Fails as a session that is over, once the person has left. */
+  /** Throws the failure of a lost session if the person has left. */
   checkThatItMayBegin(): void;
 };
 
 export type MeetingOrders = {
-  /** Refused while the council is on air. */
+  /** Throws if the council is on air. */
   isOnePrepared(row: ControlRow): boolean;
   prepare(meetingId: number): Promise<void>;
-  /** Refused once it is on air. */
+  /** Throws if the meeting is on air by now. */
   unprepare(meetingId: number): Promise<void>;
   start(
     meetingId: number,

@@ -1,4 +1,4 @@
-/** Where the other system is to stream to, in the fields that such systems ask for. */
+/** Where the other system streams to, split into the fields that such systems have. */
 
 export type PublishDetails = {
   server: string;
@@ -7,7 +7,7 @@ export type PublishDetails = {
   password: string | null;
 };
 
-/** A sign-in within the address would show in the server field. */
+/** A sign-in in the address is taken out, as the server field would show it. */
 const SIGN_IN_PART = /^([^:/]+:\/\/)[^/@]*@/;
 
 export function splitPublishAddress(

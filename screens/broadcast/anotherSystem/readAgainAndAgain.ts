@@ -1,11 +1,11 @@
-/** Follows vorbels by asking it at once and every few seconds, each time without waiting for the last. */
+/** Reads from vorbels at once and then every few seconds, without waiting for earlier answers. */
 import { every, type Timers } from '../../../tools/timers.ts';
 
 export const READ_EVERY_MILLISECONDS = 5000;
 
 /**
- * `counts` is to be asked after each wait: it is no longer so once nobody wants the answer, or once a
- * later reading was answered first, as can be where vorbels is slow.
+ * Call `counts` after each wait. It gives false when the answer is no longer wanted, or when a
+ * later read was answered first, which happens when vorbels is slow.
  */
 export function readAgainAndAgain(
   timers: Timers,

@@ -34,22 +34,22 @@ export type StreamedMeetingParts<State> = Omit<MeetingOrdersParts, 'checkThatItM
   vorbels: Pick<BroadcastCalls, 'readStreamHealth'>;
   readThePublishDetails(): Promise<PublishDetails>;
   isFromTeams: boolean;
-  /** Today's, for their titles. */
+  /** Today's meetings, which are needed for their titles. */
   meetings(): MeetingsRead;
-  /** One that was begun before is then taken up as vorbels has it. Null until it is known. */
+  /** Whether to take up a meeting that was begun earlier. Null until that is known. */
   mayBeUnderWay(): boolean | null;
   /**
-   * Whatever the council has on air is then shown, whoever took it there: nothing else on the page
-   * could stop it.
+   * Whether to show any meeting that the council has on air, even one that somebody else took
+   * there. This is for pages that have no other way to stop it.
    */
   takesUpWhatIsOnAir(): boolean;
-  /** Looked at with its own. */
+  /** Further watches, which run together with this module's own. */
   watches: readonly Watch[];
   prepared(meeting: WindowMeeting): void;
-  /** Stopped, cancelled or handed over. */
+  /** Called after the meeting was stopped, cancelled or handed over. */
   letGo(): void;
   stopped(meeting: StoppedMeeting): void;
-  /** `asked`: by a step, which was not carried out. */
+  /** `asked` is true when a step failed because of it, and false for a read in the background. */
   sessionLost(asked: boolean): void;
   shown(state: StreamedMeetingState): State;
   timers: Timers;
@@ -66,7 +66,7 @@ export type StreamedMeetingStep =
 
 export type MeetingInHand = {
   phase: 'idle' | 'prepared' | 'live';
-  /** 0 while idle. */
+  /** The id is 0 while idle. */
   meetingId: number;
   meetingTitle: string | null;
 };
@@ -76,35 +76,34 @@ export type StoppedMeeting = Omit<MeetingInHand, 'phase'> & { startedAtVorbelsMs
 type FactsOfTheMeeting = {
   publishDetails: PublishDetails | null;
   reachesVorbels: boolean | null;
-  /** As vorbels has it. */
+  /** Whether vorbels has the meeting paused. */
   paused: boolean;
   problem: string | null;
-  /** Another meeting is prepared: shall this one be broadcast instead? */
+  /** The meeting that was pressed while another one is prepared: shall it take that one's place? */
   askingAbout: WindowMeeting | null;
   noLongerPrepared: boolean;
   listenersCannotHear: boolean;
   startedAtVorbelsMs: number | null;
-  /** The picture goes to listeners too. */
+  /** Whether listeners get the picture too. */
   video: boolean;
 };
 
 export type StreamedMeetingState = MeetingInHand &
   FactsOfTheMeeting & {
-    /** The last answer, while it is fresh. */
+    /** The stream's last report, or null if that is too old. */
     stream: StreamHealth | null;
     onAir: OnAirJudgement;
     busy: StreamedMeetingStep | null;
   };
 
-/** All that it knows. */
 type Known = FactsOfTheMeeting & {
   ended: boolean;
   inHand: MeetingInHand;
-  /** Whether a meeting is under way at vorbels was seen. */
+  /** True once it was checked whether a meeting is already under way at vorbels. */
   isStartChecked: boolean;
   step: StreamedMeetingStep | null;
   stepsEnded: number;
-  /** Why a meeting that was taken up has no publish details yet. */
+  /** Why the publish details of a meeting that was taken up could not be read yet. */
   noDetailsBecause: string | null;
   stream: { answer: StreamHealth; readAt: number } | null;
   stillLive: boolean;
@@ -125,11 +124,11 @@ export type StreamedMeetingActions = {
 export type StreamedMeeting<State> = Readable<State> & {
   readonly known: Known;
   actions: StreamedMeetingActions;
-  /** To be called after each change of what is known, here or by its owner. */
+  /** Call this after each change of `known`. */
   changed(): void;
-  /** Dropped while another runs. */
+  /** Does nothing while another step runs. */
   runStep(step: StreamedMeetingStep, body: () => Promise<void>): Promise<void>;
-  /** It is prepared at vorbels already. */
+  /** Takes over a meeting that is already prepared at vorbels. */
   takeOver(meeting: WindowMeeting): void;
   letGo(): void;
   end(): void;
@@ -140,7 +139,7 @@ const DRAWN_WHILE_LIVE_EVERY_MILLISECONDS = 1000;
 const SESSION_OVER = 401;
 const IDLE: MeetingInHand = { phase: 'idle', meetingId: 0, meetingTitle: null };
 
-/** What a meeting leaves behind: nothing. */
+/** The facts at the start, and again after each meeting. */
 const NOTHING_YET = {
   inHand: IDLE,
   problem: null,
@@ -184,7 +183,8 @@ export function createStreamedMeeting<State>(
   function watchesOf(): Watch[] {
     return [
       {
-        // Again after each step: one that was refused may have met another meeting on air.
+        // This is checked again after each step, as a refused step may mean that another meeting is
+        // on air.
         key: () => (isLookingForOne() ? String(known.stepsEnded) : null),
         begin: () => readAgainAndAgain(timers, isLookingForOne, lookForOne),
       },
@@ -197,7 +197,7 @@ export function createStreamedMeeting<State>(
       },
       {
         key: () => whileSo(known.inHand.phase === 'live'),
-        // The judgement changes with the time alone.
+        // Time alone can change what is shown about the stream.
         begin: () => every(timers, DRAWN_WHILE_LIVE_EVERY_MILLISECONDS, changed),
       },
       {
@@ -220,7 +220,7 @@ export function createStreamedMeeting<State>(
     return listed(meetingId)?.title || null;
   }
 
-  /** What ends a meeting goes on; nothing is begun for somebody who has left. */
+  /** A step that ends a meeting goes on after the person has left, but no new one begins. */
   function checkThatItMayBegin(): void {
     if (known.ended) throw new VorbelsError(SESSION_OVER, 'Signed out');
   }
@@ -267,7 +267,7 @@ export function createStreamedMeeting<State>(
     if (live !== null) isOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
   }
 
-  /** The screens came back to a meeting that was begun before: it is taken up as vorbels has it. */
+  /** Takes up a meeting that was begun before the page was loaded. */
   function cameBackTo(row: ControlRow): void {
     const prepared = preparedMeetingId(row);
     if (prepared !== null) isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
@@ -291,7 +291,8 @@ export function createStreamedMeeting<State>(
   function follow(of: MeetingInHand): () => void {
     const isStillInHand = () =>
       !known.ended && known.inHand.phase === of.phase && known.inHand.meetingId === of.meetingId;
-    // Each by itself, or where vorbels is slow a newer answer of one would undo every one of the other.
+    // The two reads are apart. Otherwise, when vorbels is slow, a newer answer to one would discard
+    // all answers to the other.
     const stopListening = readAgainAndAgain(timers, isStillInHand, async (counts) => {
       if (known.publishDetails === null) void findThePublishDetails(isStillInHand);
       const health = await vorbels.readStreamHealth().then(
@@ -300,7 +301,7 @@ export function createStreamedMeeting<State>(
       );
       if (!counts()) return;
       known.reachesVorbels = health.reaches;
-      // Silence doesn't replace the last answer, which grows old by itself.
+      // Without a new report the last one stays, until it is too old.
       if (health.answer !== null) known.stream = { answer: health.answer, readAt: monotonicNow() };
       changed();
     });
@@ -324,14 +325,15 @@ export function createStreamedMeeting<State>(
       );
     } else if (phase === 'prepared') {
       known.noLongerPrepared = !isLive && preparedMeetingId(row) !== meetingId;
-      // Started without an answer, or elsewhere: it must be there to be stopped.
+      // The meeting was started here and the answer was lost, or it was started elsewhere. It is
+      // shown so that it can be stopped.
       if (isLive && known.step === null) {
         known.problem = null;
         isOnAir(known.inHand, row);
       }
     } else {
       known.stillLive = isLive;
-      // A Stop whose answer was lost is no longer in doubt.
+      // The meeting is off air, so a Stop whose answer was lost has worked.
       if (!isLive && known.step === null) known.problem = null;
       known.paused = isLive && row.action === 'paused';
       known.startedAtVorbelsMs = row.startedAtMs ?? known.startedAtVorbelsMs;
@@ -344,7 +346,7 @@ export function createStreamedMeeting<State>(
     return liveMeetingId(row) !== null && mayGo;
   }
 
-  /** `wanted`: the meeting that can't be got ready, unless it is itself on air. */
+  /** `wanted` is the meeting that can't be prepared. It stays if it is the one on air. */
   function giveWay(row: ControlRow, wanted: { id: number; title: string | null } | null): void {
     const isOnAirItself = wanted !== null && isLiveFor(row, wanted.id);
     letGo();
@@ -352,7 +354,7 @@ export function createStreamedMeeting<State>(
     if (wanted !== null && !isOnAirItself) known.problem = stoppedGettingReadyText(wanted.title);
   }
 
-  /** Of a meeting that was taken up. They are looked for until they are found. */
+  /** Reads the publish details of a meeting that was taken up, until it succeeds. */
   async function findThePublishDetails(isStillWanted: () => boolean): Promise<void> {
     try {
       const details = await parts.readThePublishDetails();
@@ -485,7 +487,7 @@ export function createStreamedMeeting<State>(
         known.video = on;
         changed();
       },
-      // Pressed twice, the second may come once the first is done.
+      // On a double click, the second press can come after the first is done.
       start() {
         if (known.inHand.phase === 'prepared') void start();
       },

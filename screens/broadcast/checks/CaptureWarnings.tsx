@@ -5,7 +5,7 @@ import { deviceKind } from '../../capture/nativeCapture.ts';
 import { Notice } from '../../kit/index.ts';
 import { warningInWords } from '../words/warnings.ts';
 
-/** Each in a sentence for the officer, beside what it is about. */
+/** Shows each warning as a sentence for the officer. */
 export function CaptureWarnings({
   warnings,
 }: {
@@ -22,7 +22,7 @@ export function CaptureWarnings({
   );
 }
 
-/** Without those of a newer capture, for which there are no words. */
+/** Leaves out warnings of a newer capture, for which there are no words. */
 export function warningsInWords(warnings: readonly CaptureWarning[]): string[] {
   return warnings
     .map((warning) => warningInWords(warning, deviceKind(), broadcastsFromABrowser()))

@@ -8,22 +8,22 @@ import './checks.css';
 export type ShownCheck = {
   name: string;
   mark: CheckMark;
-  /** The mark in a word. */
+  /** Says the mark in a word. */
   word: string | null;
   line: string | null;
   warnings?: readonly CaptureWarning[];
 };
 
-/** What must be well before a meeting goes live. */
+/** The checks that should be good before a meeting goes live. */
 export function ChecksList({
   checks,
   saysWarnings,
   children,
 }: {
   checks: readonly ShownCheck[];
-  /** On a phone they stand above everything. */
+  /** True if the warnings are shown here. A phone shows them at the top of the page. */
   saysWarnings: boolean;
-  /** The last of them, where it is more than a line. */
+  /** The last row, if it needs more than a line. */
   children?: ReactNode;
 }): ReactElement {
   return (

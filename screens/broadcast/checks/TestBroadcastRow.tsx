@@ -10,7 +10,7 @@ export type TestBroadcastRowProps = {
   onSend: () => void;
 };
 
-/** The last of the checks: half a minute of the room, followed all the way to the listeners. */
+/** The last check. It sends half a minute of the room, and follows it as far as the listeners. */
 export function TestBroadcastRow({ row, isDisabled, onSend }: TestBroadcastRowProps): ReactElement {
   return (
     <li className="check">

@@ -7,25 +7,31 @@ import { PinnedFoot } from './PinnedFoot.tsx';
 import './console.css';
 
 export type ConsoleProps = ConsoleHeadProps & {
-  /** What there is to do and to see. */
+  /** The panels, or a phone's tabs. */
   parts?: Omit<ConsolePartsProps, 'foot'>;
-  /** The buttons that begin or end the broadcast: below the first part, and at a phone's lower edge. */
+  /**
+   * The buttons that begin or end the broadcast. They are below the first part, or at a phone's
+   * lower edge.
+   */
   foot?: ReactNode;
-  /** Why a press failed, and what else is told meanwhile: below the parts, where it moves none of them. */
+  /** Failures and other messages. They are below the parts, so that they move none of them. */
   told?: ReactNode;
-  /** In the place of parts. Without either, their room is kept. */
+  /** Replaces the parts. Without either, their room stays empty. */
   children?: ReactNode;
 };
 
-/** Notices of the whole page: what stays as it is stands above the parts, what comes and goes below. */
+/**
+ * Notices for the whole page. Lasting ones are above the parts, and ones that come and go are
+ * below.
+ */
 export const ConsoleNotices = createContext<{ lasting: ReactNode; passing: ReactNode }>({
   lasting: null,
   passing: null,
 });
 
 /**
- * The screen of a broadcast, arranged once for all of them: a dark head with the lamp, and below it parts
- * that never move. On a phone, what is told and the buttons that matter most stay at its lower edge.
+ * The layout of every broadcast screen: a dark head with the lamp, and below it parts that never
+ * move. On a phone, messages and the most important buttons stay at the lower edge.
  */
 export function Console(props: ConsoleProps): ReactElement {
   const { lamp, alarm, figures, parts, foot, told, children } = props;

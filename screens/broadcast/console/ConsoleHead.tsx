@@ -3,22 +3,22 @@ import { type Lamp, LampLine } from './Lamp.tsx';
 import './consoleHead.css';
 
 export type ConsoleHeadProps = {
-  /** The meeting's name, most often. None where that is the page's own heading. */
+  /** Usually the meeting's name. It is missing where the page's own heading says it. */
   heading?: string;
   lamp?: Lamp;
-  /** On air the head keeps its height whatever it says, and all below it its place. */
+  /** True on air: the head's height then never changes, so that nothing below it moves. */
   keepsItsHeight?: boolean;
-  /** Beside the lamp. */
+  /** Lines beside the lamp. */
   lines?: ReactNode;
-  /** Beside the lamp, in place of its lines. */
+  /** Replaces the lines beside the lamp. */
   alarm?: ReactNode;
-  /** At the far side. */
+  /** Figures at the far side of the head. */
   figures?: ReactNode;
-  /** The figures begin with a count, which an alarm leaves in sight. */
+  /** True if the figures begin with a count, which stays in view beside an alarm. */
   hasACount?: boolean;
 };
 
-/** The console's dark head: what listeners hear, and what matters beside it. */
+/** The dark head of a broadcast screen. It says what listeners hear. */
 export function ConsoleHead(props: ConsoleHeadProps & { stays: boolean }): ReactElement {
   const { heading, lamp, keepsItsHeight = false, lines, alarm, figures, stays } = props;
   return (
@@ -38,7 +38,7 @@ export function ConsoleHead(props: ConsoleHeadProps & { stays: boolean }): React
   );
 }
 
-/** The style sheet has one layout for each. */
+/** The style sheet has a layout for each of these. */
 type Layout = 'word' | 'sentence' | 'alarm' | 'alarm-below-the-count';
 
 function layoutOf({ lamp, lines, alarm, hasACount }: ConsoleHeadProps): Layout {

@@ -7,15 +7,14 @@ export type ConsolePartProps = {
   heading: string;
   isWide?: boolean;
   isSettling?: boolean;
-  /** Said below all that can be pressed, and always in sight. */
+  /** Stands below everything that can be pressed, and is always in view. */
   foot?: ReactNode;
   children: ReactNode;
 };
 
-/** Whether a console shows its parts as panels. A phone's tabs and other pages have them in a column. */
+/** True where the parts are panels. In a phone's tabs and on other pages they form a column. */
 export const ArePanels = createContext(false);
 
-/** A part of a broadcast's screen. */
 export function ConsolePart(props: ConsolePartProps): ReactElement {
   const { heading, isSettling = false, foot, children } = props;
   const id = useId();

@@ -2,39 +2,39 @@ import { Fragment, type ReactElement, type ReactNode, useState } from 'react';
 import { Mark, Tabs, useNarrowScreen } from '../../kit/index.ts';
 import { Panel } from './Panel.tsx';
 
-/** Spoken after a tab's name. */
+/** Screen readers say this after the tab's name. */
 const NEEDS_A_LOOK = ' needs a look';
 
 export type ConsolePartsProps = {
-  /** What a phone's tabs are tabs of. Without it, a phone has the parts below each other. */
+  /** Names the row of tabs on a phone. Without it, a phone shows the parts in a column. */
   tabsOf?: string;
-  /** Where the officer presses. */
+  /** The part with the buttons. */
   first: {
     heading?: string;
     isWide?: boolean;
-    /** Always in sight above the rest, but for a phone. */
+    /** Always in view above the rest, except on a phone. */
     top?: ReactNode;
     content: ReactNode;
     needsALook?: boolean;
-    /** Something is asked there: its tab is opened. */
+    /** True while a question is open in this part. A phone then opens its tab. */
     isAsking?: boolean;
   };
-  /** Each a `ConsolePart`. */
+  /** Each part's content is a `ConsolePart`. */
   others?: readonly OtherPart[];
   foot?: ReactNode;
-  /** On a phone: what the tabs that are not open have to say. */
+  /** Says on a phone what the closed tabs have to report. */
   aboveTheTabs?: ReactNode;
 };
 
 export type OtherPart = {
   heading: string;
-  /** After the heading, in its tab. */
+  /** Stands after the heading in the tab. */
   inItsTab?: ReactNode;
   needsALook?: boolean;
   content: ReactNode;
 };
 
-/** A broadcast's parts: side by side, and on a phone in tabs. */
+/** The parts of a broadcast screen: panels side by side, or tabs on a phone. */
 export function ConsoleParts(props: ConsolePartsProps): ReactElement {
   const { tabsOf, first, others = [], foot } = props;
   const isNarrow = useNarrowScreen();

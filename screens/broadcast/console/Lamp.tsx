@@ -2,17 +2,20 @@ import type { ReactElement } from 'react';
 import './lamp.css';
 
 /**
- * What listeners hear now, on the one lamp that says so: red while they hear the room, amber while
- * they should and don't, and unlit while nothing is said of it.
+ * The lamp says what listeners hear now. It is red while they hear the room, amber while they
+ * should but don't, and unlit otherwise.
  */
 export type Lamp = {
   says: string;
   tally?: 'on-air' | 'not-heard';
-  /** Large, to be read from afar: a word most of all. Else it is a sentence. */
+  /**
+   * A word is the largest, to be read from afar, and a phrase is large too. Without this, it is a
+   * sentence.
+   */
   reads?: 'word' | 'phrase';
 };
 
-/** A sentence that takes two lines, which are set smaller. */
+/** A sentence longer than this takes two lines, in smaller letters. */
 const LONG_CHARACTERS = 60;
 
 export function LampLine({ says, tally, reads }: Lamp): ReactElement {

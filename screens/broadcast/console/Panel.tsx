@@ -3,29 +3,31 @@ import { MoreBelow, settlingClass } from '../../kit/index.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
 import './panel.css';
 
-/** What the headings are below a meeting's name, which in Teams is the page's own heading. */
+/**
+ * The levels of the headings. In Teams they differ, as the page's own heading is the meeting's
+ * name.
+ */
 export const ConsoleHeadings = createContext<{ part: 'h2' | 'h3'; within: 'h2' | 'h4' }>({
   part: 'h3',
   within: 'h4',
 });
 
 export type PanelProps = {
-  /** None where what is in it is a question or a heading itself. */
+  /** Missing if the content is a question or brings its own heading. */
   heading?: string;
   isWide?: boolean;
   isSettling?: boolean;
-  /** Always in sight, above and below what scrolls. */
+  /** The top and the foot don't scroll with the rest. */
   top?: ReactNode;
   foot?: ReactNode;
   children?: ReactNode;
 };
 
-/** One of the console's panels, side by side. */
 export function Panel(props: PanelProps): ReactElement {
   const { heading, isWide = false, isSettling = false, top, foot, children } = props;
   const { part: Heading } = useContext(ConsoleHeadings);
   return (
-    // What scrolls in it bears its name.
+    // The scrolling region has the panel's name, so the section needs none.
     <section className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}>
       {heading && <Heading>{heading}</Heading>}
       {top && (

@@ -3,7 +3,10 @@ import './pinnedFoot.css';
 
 const HEIGHT = '--pinned-foot-height';
 
-/** A phone's buttons that end or begin a broadcast. Whatever scrolls keeps clear of their height. */
+/**
+ * Holds a phone's buttons that begin or end a broadcast. Everything that scrolls leaves room for
+ * them.
+ */
 export function PinnedFoot({ children }: { children: ReactNode }): ReactElement {
   const foot = useRef<HTMLElement>(null);
   useLayoutEffect(() => {

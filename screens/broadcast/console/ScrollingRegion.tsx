@@ -3,13 +3,16 @@ import { MoreBelow } from '../../kit/index.ts';
 import './panel.css';
 
 export type ScrollingRegionProps = {
-  /** With a name, it scrolls with the keyboard too, though there is nothing in it to press. */
+  /**
+   * With a label, the region can be scrolled with the keyboard even if nothing in it can be
+   * pressed.
+   */
   label?: string;
   className?: string;
   children: ReactNode;
 };
 
-/** What scrolls inside itself: most of a panel, or all that is below a console's head. */
+/** A part of the screen that scrolls by itself. */
 export function ScrollingRegion(props: ScrollingRegionProps): ReactElement {
   const { label, className, children } = props;
   return (

@@ -6,18 +6,21 @@ import { COUNTS_FROM_SECONDS, useCountdown } from './useCountdown.ts';
 export type CountdownDialogProps = {
   heading: string;
   facts: readonly (readonly [name: string, fact: ReactNode])[];
-  /** Before the figure, and the same as a sentence for screen readers. */
+  /** The words before the number. Screen readers get `spoken` instead. */
   before: string;
   spoken: (seconds: number) => string;
   now: string;
   cancel: string;
-  /** It waits for the officer otherwise: nobody can hear out a dialog and stop it in five seconds. */
+  /**
+   * False while a screen reader is on, as nobody could hear the dialog and stop it in five seconds.
+   * The dialog then waits for the officer.
+   */
   counts: boolean;
   onNow: () => void;
   onCancel: () => void;
 };
 
-/** Five seconds in which to think again. */
+/** Gives the officer five seconds to change their mind. */
 export function CountdownDialog(props: CountdownDialogProps): ReactElement {
   const { heading, facts, counts, onNow, onCancel } = props;
   const summary = useId();
@@ -36,7 +39,7 @@ export function CountdownDialog(props: CountdownDialogProps): ReactElement {
           <p className="count" aria-hidden="true">
             {props.before} <span className="count__figure">{left}</span>
           </p>
-          {/* It stays as it is: each change would be read, over the last. */}
+          {/* This text never changes, as a screen reader would read out each change. */}
           <p id={sentence} className="visually-hidden">
             {props.spoken(COUNTS_FROM_SECONDS)}
           </p>

@@ -16,7 +16,7 @@ import { CountdownDialog } from './CountdownDialog.tsx';
 
 export type GoLiveCountdownProps = {
   meeting: string;
-  /** Null while it is not known. */
+  /** Null while the setting isn't known. */
   publicBroadcast: boolean | null;
   transcription: boolean | null;
   showsTranscription: boolean;

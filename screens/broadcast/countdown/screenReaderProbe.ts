@@ -1,6 +1,6 @@
 /**
- * Whether a screen reader may be on: nobody could hear a countdown's dialog out and stop it in time,
- * so it then waits for the officer. In doubt it does.
+ * Finds out whether a screen reader may be on. Nobody could hear the countdown's dialog and stop it
+ * in time, so the dialog then waits for the officer. If the question fails, it waits too.
  */
 import { tabletScreenReaderOn } from '../../capture/tablet/tabletCapture.ts';
 import { desktopBridge } from '../../device/desktop.ts';
@@ -24,6 +24,6 @@ async function askTheDevice(): Promise<unknown> {
   const desktop = desktopBridge();
   if (desktop) return desktop.screenReaderOn();
   const tablet = tabletBridge();
-  // A browser does not say.
+  // A web browser can't tell, so the countdown runs there.
   return tablet ? tabletScreenReaderOn(tablet.capture) : false;
 }

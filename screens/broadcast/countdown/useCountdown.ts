@@ -4,7 +4,7 @@ import { every, realTimers } from '../../../tools/timers.ts';
 export const COUNTS_FROM_SECONDS = 5;
 const ONE_STEP_MILLISECONDS = 1000;
 
-/** The seconds left; after the last, what was counted down to is done. */
+/** Gives the seconds that are left, and calls `onDone` after the last. */
 export function useCountdown(isCounting: boolean, onDone: () => void): number {
   const [left, setLeft] = useState(COUNTS_FROM_SECONDS);
   const done = useEffectEvent(onDone);
