@@ -1,6 +1,6 @@
 /**
- * The broadcasts of the person signed in, whichever page is open: this device's own, one whose sound
- * comes from another system, and the test before either. The last two follow the first.
+ * The broadcasts of the person who is signed in, whichever page is open: this device's own, one
+ * from another system, and the test broadcast. The other two follow this device's own.
  */
 import type { DeviceCapture } from '../capture/deviceCapture.ts';
 import type { VorbelsSession } from '../vorbels/client/vorbelsSession.ts';
@@ -29,7 +29,7 @@ export type SignedInBroadcast = {
 
 export type SignedInBroadcastParts = Omit<BroadcastControllerParts, 'council' | 'vorbels'> & {
   session: VorbelsSession;
-  /** This device's own: a browser can't send a test. */
+  /** The capture of the installed app, as a browser can't send a test. */
   nativeCapture: DeviceCapture | null;
 };
 

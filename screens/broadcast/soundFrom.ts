@@ -1,4 +1,4 @@
-/** Where the sound of the meetings broadcast from this device last came from. */
+/** Remembers whether meetings were last broadcast with this device's sound or another system's. */
 import { preferences } from '../device/storage/textStore.ts';
 import type { SoundFrom } from './anotherSystem/anotherSystemBroadcast.ts';
 

@@ -19,20 +19,23 @@ import { useGoLivePress } from './useGoLivePress.ts';
 
 export type BeforeGoingLiveProps = {
   broadcast: SignedInBroadcast;
-  /** Which of the broadcasts is prepared. */
+  /** Tells whose meeting is prepared: this device's or another system's. */
   soundFrom: SoundFrom;
-  /** Null while it is not known. */
+  /** Null while it isn't known. */
   transcriptionOffered: boolean | null;
-  /** Changes with whatever stands above this and can move it. */
+  /** Changes whenever something above this may have moved it. */
   aboveIt: string;
-  /** The question whether to start the capture afresh, while it doesn't answer. */
+  /** Asks whether to start the capture again, while it doesn't answer. */
   startAgain: ReactNode;
   onChooseSoundFrom: (soundFrom: SoundFrom) => void;
   onFocusTheArea: () => void;
   onCheckSession: () => void;
 };
 
-/** A meeting is prepared, and nobody hears it yet: everything is looked over, and then it goes live. */
+/**
+ * The screen for a prepared meeting. Nobody hears it yet, and the officer checks everything before
+ * going live.
+ */
 export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
   const { broadcast, soundFrom, transcriptionOffered, startAgain } = props;
   const { thisDevice, anotherSystem, test } = broadcast;
@@ -144,7 +147,7 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
   );
 }
 
-/** Only once the dialog has gone, which holds the focus. */
+/** The focus can only move once the dialog that holds it has closed. */
 function useFocusAfterClosing(timesClosed: number, focusTheArea: () => void): void {
   const focus = useEffectEvent(focusTheArea);
   useEffect(() => {

@@ -9,7 +9,7 @@ export type ChecksAtAGlanceProps = {
   warnings: readonly CaptureWarning[];
 };
 
-/** Above a phone's tabs: what each check found, whichever tab is open. */
+/** The result of each check, above a phone's tabs, so that it is in view whichever tab is open. */
 export function ChecksAtAGlance({ checks, warnings }: ChecksAtAGlanceProps): ReactElement {
   return (
     <>

@@ -9,9 +9,9 @@ import './goLive.css';
 export type GoLiveButtonsProps = {
   ready: GettingReady;
   goingLive: GoLivePressState & { press: () => void };
-  /** Why the last press came to nothing. */
+  /** Why the last press failed. */
   problem: string | null;
-  /** The other system has sent nothing yet. */
+  /** True while the other system has sent nothing yet. */
   isNothingArriving: boolean;
   onCancel: () => void;
 };
@@ -22,7 +22,7 @@ export function GoLiveButtons(props: GoLiveButtonsProps): ReactElement {
   const isStarting = busy === 'starting' || goingLive.isPending;
   return (
     <>
-      {/* What comes and goes stands above the buttons, which are pinned to the foot and must not move. */}
+      {/* Messages are above the buttons, which stay in place at the foot. */}
       <FormMessage message={problem} />
       <FormMessage message={goingLive.message} />
       {isNothingArriving && <p className="small">{GETTING_READY_WORDS.nothingArrivingYet}</p>}

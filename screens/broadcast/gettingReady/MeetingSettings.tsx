@@ -18,19 +18,19 @@ export type MeetingSettingsProps = {
   state: Pick<BroadcastControllerState, 'publicBroadcast' | 'transcription'>;
   actions: Pick<BroadcastControllerActions, 'setPublicBroadcast' | 'setTranscription'>;
   youTube: YouTubeLiveChosen;
-  /** Null while it is not known. */
+  /** Null while it isn't known. */
   transcriptionOffered: boolean | null;
   isLocked: boolean;
   isGoLiveOffered: boolean;
-  /** Where it is a setting of the meeting's, too. */
+  /** The switch for the picture, if the meeting has one. */
   video?: ReactNode;
 };
 
-/** Who can hear the meeting, and what is made of it. */
+/** Sets who can hear the meeting, and whether it is transcribed. */
 export function MeetingSettings(props: MeetingSettingsProps): ReactElement {
   const { state, actions, youTube, transcriptionOffered, isLocked, isGoLiveOffered } = props;
   const { publicBroadcast, transcription } = state;
-  // Once room is kept it stays, so that nothing moves under the hand.
+  // Once there is room for the switch it stays, so that nothing moves under the officer's hand.
   const [isRoomKept] = useState(transcriptionOffered === null);
   const transcriptionSwitch = (
     <MeetingSwitch

@@ -7,15 +7,15 @@ export type MeetingSwitchProps = {
   name: string;
   line?: string;
   switched: Switched;
-  /** What is said while nobody knows whether it is on. */
+  /** Shown while nobody knows whether the switch is on. */
   notKnown: string;
-  /** Said once there is nothing else to say. */
+  /** Shown when there is no other message. */
   note?: string | null;
   isLocked: boolean;
   onChange: (on: boolean) => void;
 };
 
-/** A setting that vorbels holds: what became of a change is always said below it. */
+/** A switch for a setting at vorbels. The line below it says how the last change went. */
 export function MeetingSwitch(props: MeetingSwitchProps): ReactElement {
   const { name, line, switched, isLocked, onChange } = props;
   const { on, changing, problem, answerLost } = switched;
@@ -39,7 +39,7 @@ function statusOf({ switched, notKnown, note = null }: MeetingSwitchProps): stri
   return problem ?? (on === null ? notKnown : note);
 }
 
-/** Changes with all that a switch shows. */
+/** Changes whenever the switch shows something else. */
 export function switchKey({ on, changing, asking, problem, answerLost }: Switched): string {
   return [on, changing, asking, problem, answerLost].join();
 }

@@ -16,16 +16,16 @@ import './publishDetails.css';
 
 export type PublishDetailsProps = {
   details: Details & { serverIsSecret?: boolean; streamNameIsSecret?: boolean };
-  /** As the other system calls them. */
+  /** The names that the other system has for these fields. */
   names?: { server: string; streamName: string };
   withoutLogin?: boolean;
-  /** What is around it has the same. */
+  /** True if what is around this has the same heading. */
   withoutHeading?: boolean;
 };
 
 type Detail = { name: string; value: string | null; isSecret: boolean };
 
-/** Where the other system is to stream to, to be typed in there. */
+/** The address and key that the officer types into the other system. */
 export function PublishDetails(props: PublishDetailsProps): ReactElement {
   const { withoutLogin = false, withoutHeading = false } = props;
   const details = detailsOf(props);

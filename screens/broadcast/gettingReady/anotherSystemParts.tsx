@@ -10,7 +10,7 @@ import { MeetingSwitch } from './MeetingSwitch.tsx';
 import { PublishDetails } from './PublishDetails.tsx';
 import type { SourceParts, SourcePartsNeeds } from './sourceParts.ts';
 
-/** What the other system needs to know to send the meeting's sound, and whether any arrives. */
+/** Shows what to type into the other system, and whether any sound arrives from it. */
 export function anotherSystemParts(
   { broadcast, isNarrow, isGoingLive, soundFrom }: SourcePartsNeeds,
   elsewhere: AnotherSystemBroadcastState,

@@ -1,4 +1,6 @@
-/** What the getting-ready screen makes of the broadcast it shows: this device's, or another system's. */
+/**
+ * What the screen before going live says, for a meeting from this device or from another system.
+ */
 import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import type { StreamedMeetingStep } from '../anotherSystem/streamedMeeting.ts';
@@ -32,7 +34,10 @@ export type GettingReady = {
   says: string;
 };
 
-/** `elsewhere` when the sound comes from another system, whose connection isn't this device's. */
+/**
+ * `elsewhere` is given when the sound comes from another system, whose connection this device can't
+ * check.
+ */
 export function gettingReady(
   state: BroadcastControllerState,
   elsewhere: AnotherSystemBroadcastState | null,
@@ -62,19 +67,19 @@ function gettingReadyStatusLine(state: BroadcastControllerState): string {
   if (state.busy === 'starting') return MESSAGE_STARTING_THE_MEETING;
   if (state.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
   if (isSendingATest(state.capture)) return TEST_BROADCAST_WORDS.statusWhileSending;
-  // From another device that took it over, and perhaps from this very room.
+  // Another device has taken the meeting live, perhaps one in this very room.
   if (state.row && isStreamingOrPaused(state.row)) return BROADCASTING_ELSEWHERE_WORDS.status;
   return LINK_IN_WORDS[state.capture.link];
 }
 
-/** Those of the microphone are said beside it. */
+/** Leaves out warnings about the microphone, which are shown beside it. */
 export function checksOfThisDevice(state: BroadcastControllerState): {
   checks: ShownCheck[];
   ofTheMicrophone: readonly CaptureWarning[];
   atTheEnd: readonly CaptureWarning[];
 } {
   const { rows: all, atTheEnd } = checkRows(state.capture, state.captureNotAnswering);
-  // A browser keeps no recording, and must not say that it does.
+  // A browser keeps no recording, so it must not show a check for one.
   const rows = all.filter(({ check }) => !(state.fromABrowser && check === 'recording'));
   const checks = rows.map(({ check, mark, word, line, warnings }) => ({
     name: CHECKS_IN_WORDS[check],

@@ -35,7 +35,7 @@ function pressed({ screenReader = false } = {}) {
 
 const settled = () => new Promise(setImmediate);
 
-test('the countdown counts, and closes when the connection or the officer goes', async () => {
+test('the countdown runs, and closes when the connection is lost or the officer leaves the page', async () => {
   for (const [happens, message] of [
     ['lost', MESSAGE_COUNTDOWN_CONNECTION_LOST],
     ['left', MESSAGE_COUNTDOWN_IN_BACKGROUND],
@@ -51,7 +51,7 @@ test('the countdown counts, and closes when the connection or the officer goes',
   }
 });
 
-test('with a screen reader it waits, and the switches are read meanwhile', async () => {
+test('with a screen reader the dialog waits for the officer, and the switches are read again meanwhile', async () => {
   const { goingLive, timers, bench } = pressed({ screenReader: true });
   await settled();
   bench.leaveTheFront();
@@ -65,7 +65,7 @@ test('with a screen reader it waits, and the switches are read meanwhile', async
   expect(bench.quietReads).toBe(2);
 });
 
-test('what happens between the press and the countdown keeps that closed', async () => {
+test('the countdown stays closed when something changes between the press and its opening', async () => {
   const left = pressed();
   left.bench.leaveTheFront();
   await settled();

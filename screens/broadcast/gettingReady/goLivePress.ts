@@ -1,6 +1,6 @@
 /**
- * From the press of Go live to the countdown, and what ends that early. The countdown is open only
- * while going live would work; it counts by itself only where the officer can see it.
+ * Handles the time from the press of Go live to the end of the countdown. The countdown is only
+ * open while going live is possible, and only runs by itself where the officer can see it.
  */
 import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
@@ -11,12 +11,12 @@ import {
 } from '../words/countdown.ts';
 
 export type GoLivePressState = {
-  /** Pressed, and the countdown is not open yet. */
+  /** True between the press and the opening of the countdown. */
   isPending: boolean;
   countdown: { counts: boolean } | null;
-  /** Why it came to nothing. */
+  /** Why the press or the countdown came to nothing. */
   message: string | null;
-  /** How often the countdown has closed without the officer. */
+  /** How often the countdown has closed by itself. */
   timesClosed: number;
 };
 
@@ -34,7 +34,7 @@ export type GoLivePressNow = { isOffered: boolean; isConnected: boolean; isAnswe
 export type GoLivePress = Readable<GoLivePressState> & {
   follow(now: GoLivePressNow): void;
   press(): void;
-  /** Cancelled, or gone live. */
+  /** Call this when the officer cancels or goes live. */
   close(): void;
   end(): void;
 };
@@ -74,7 +74,7 @@ export function createGoLivePress(parts: GoLivePressParts): GoLivePress {
 
   function open(counts: boolean): void {
     change({ isPending: false, countdown: { counts } });
-    // It may stay open for long.
+    // The dialog may stay open for long, so the switches are read again.
     if (!counts) {
       stopReading = every(
         parts.timers,

@@ -3,10 +3,13 @@ import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
 import type { ShownCheck } from '../checks/ChecksList.tsx';
 import type { SignedInBroadcast } from '../signedInBroadcast.ts';
 
-/** What the screen before going live shows of where the sound comes from: this device, or another system. */
+/**
+ * What the screen before going live shows about the source of the sound: this device, or another
+ * system.
+ */
 export type SourceParts = {
   checks: readonly ShownCheck[];
-  /** A phone says them above its tabs. */
+  /** The warnings that a phone shows above its tabs. */
   warnings: readonly CaptureWarning[];
   sound: ReactNode;
   checksPart: ReactNode;
@@ -15,8 +18,8 @@ export type SourceParts = {
 export type SourcePartsNeeds = {
   broadcast: SignedInBroadcast;
   isNarrow: boolean;
-  /** Go live was pressed. */
+  /** True after Go live was pressed. */
   isGoingLive: boolean;
-  /** Where the sound comes from is chosen beside it. */
+  /** The choice of where the sound comes from. */
   soundFrom: ReactNode;
 };

@@ -13,11 +13,11 @@ import type { SourceParts, SourcePartsNeeds } from './sourceParts.ts';
 export type ThisDevicePartsNeeds = SourcePartsNeeds & {
   testNow: TestBroadcastShown;
   isASwitchChanging: boolean;
-  /** Changes with whatever stands above the sound and can move it. */
+  /** Changes whenever something above the sound's panel may have moved it. */
   aboveTheSound: string;
 };
 
-/** The room's sound as this device hears it, and whether all is well with the device. */
+/** Shows the sound that this device hears in the room, and its checks. */
 export function thisDeviceParts(
   needs: ThisDevicePartsNeeds,
   state: BroadcastControllerState,

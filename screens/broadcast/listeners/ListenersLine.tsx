@@ -15,7 +15,7 @@ export type ListenersLineProps = {
   agendaStarts: readonly AgendaMark[];
 };
 
-/** The count, with how it went in the last half hour; a press shows it since the start. */
+/** Shows the number of listeners and the last half hour. A press shows them since the start. */
 export function ListenersLine(props: ListenersLineProps): ReactElement {
   const { listeners, broadcastStart, agendaStarts } = props;
   const { count, trend, history } = listeners;

@@ -1,11 +1,14 @@
-/** The listeners of a meeting since it began, gathered from the half hours that vorbels tells of. */
+/**
+ * The number of listeners since the meeting began. vorbels only gives the last half hour, so the
+ * answers are put together here.
+ */
 import type { ListenerSample } from '../../vorbels/broadcasts/monitor.ts';
 
 export type ListenersThen = { at: number; viewers: number };
 
 const ONE_MINUTE_MILLISECONDS = 60_000;
 
-/** One for each time, the later answer holding. */
+/** If both have a sample of the same time, the later answer's counts. */
 export function mergeListenerHistory(
   history: readonly ListenersThen[],
   trend: readonly ListenerSample[],
@@ -14,7 +17,10 @@ export function mergeListenerHistory(
   return [...all].map(([at, viewers]) => ({ at, viewers })).toSorted((a, b) => a.at - b.at);
 }
 
-/** Without those of an earlier broadcast. vorbels samples by the minute, so the first minute counts. */
+/**
+ * Leaves out samples of an earlier broadcast. vorbels samples each minute, so the whole first
+ * minute counts.
+ */
 export function sinceTheStart(
   history: readonly ListenersThen[],
   broadcastStart: number | null,
@@ -24,14 +30,14 @@ export function sinceTheStart(
   return history.filter(({ at }) => at >= from);
 }
 
-/** Without those whose time can't be read. */
+/** Leaves out samples whose time can't be read. */
 export function timed(trend: readonly ListenerSample[]): ListenersThen[] {
   return trend
     .map(({ sampledAt, viewers }) => ({ at: Date.parse(sampledAt), viewers }))
     .filter(({ at }) => !Number.isNaN(at));
 }
 
-/** Where the most listeners were reached first. */
+/** Gives the first sample with the most listeners. */
 export function mostListeners(samples: readonly { viewers: number }[]): {
   viewers: number;
   place: number;

@@ -18,7 +18,7 @@ function at(time: number, count: number) {
   return { sampledAt: new Date(time).toISOString(), viewers: count };
 }
 
-test('vorbels writes its samples in several ways', () => {
+test('samples are read in each form in which vorbels writes them', () => {
   const written = [3.5, '12', '', null, undefined, -1, 'many'];
   const trend = viewerTrendIn({
     viewer_trend: written.map((unique_viewers) => ({ unique_viewers })),
@@ -36,7 +36,7 @@ test.each([
   expect(listenersTrend(viewers(...counts))).toBe(words);
 });
 
-test("the history is the broadcast's own, and a later answer holds", () => {
+test('the history leaves out earlier broadcasts, and a later answer replaces an earlier one', () => {
   const first = mergeListenerHistory([], [at(NOON - MINUTE, 9), at(NOON, 1), at(NOON, 2)]);
   const all = mergeListenerHistory(first, [{ sampledAt: '', viewers: 5 }, at(NOON + MINUTE, 3)]);
   expect(sinceTheStart(all, NOON + 30_000)).toEqual([
@@ -45,7 +45,7 @@ test("the history is the broadcast's own, and a later answer holds", () => {
   ]);
 });
 
-test('the chart of a first sample spans a minute, and holds the marks near it', () => {
+test('the chart of a single sample is a minute wide, and shows the marks near it', () => {
   const marks = [
     { label: '1', at: NOON - 90_000 },
     { label: '2', at: NOON - 30_000 },
@@ -54,12 +54,12 @@ test('the chart of a first sample spans a minute, and holds the marks near it', 
   const samples = [{ at: NOON, viewers: 0 }];
   const chart = listenersChart(samples, marks, null);
   expect(chart?.grid.map((line) => line.viewers)).toEqual([4, 2, 0]);
-  // The third stands where the second's label does.
+  // The third mark has no label, as it would cover the second's.
   expect(chart?.marks).toMatchObject([{ x: 36, label: '2' }, { label: null }]);
   expect(listenersChart(samples, marks, NOON)?.marks).toMatchObject([{ label: '3' }]);
 });
 
-test('a signal without a picture shows none, and a picture grows old', async () => {
+test("a stream without a picture shows none, and a picture's age grows", async () => {
   const timers = createHandTimers();
   let now = 0;
   let found: 'signalArriving' | 'frame' = 'signalArriving';

@@ -1,4 +1,4 @@
-/** How many listen to the meeting on air, read every minute. */
+/** The number of people who listen to the meeting on air, read every minute. */
 import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { LISTENERS_NOT_KNOWN, type ListenersNow } from '../../vorbels/broadcasts/monitor.ts';

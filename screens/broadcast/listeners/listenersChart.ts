@@ -1,4 +1,4 @@
-/** Where everything of the listeners' two drawings stands, each in a box of its own. */
+/** Places everything in the two drawings of the listeners. */
 import type { AgendaMark } from '../agenda/startedItems.ts';
 import { type ListenersThen, mostListeners } from './listenerHistory.ts';
 
@@ -7,10 +7,10 @@ export type Point = { x: number; y: number };
 const ONE_MINUTE_MILLISECONDS = 60_000;
 export const CHART_BOX = { width: 640, height: 220, left: 36, right: 632, floor: 160 };
 const CHART_HEIGHT = 144;
-/** Labels nearer than this would run into each other. */
+/** Labels that are nearer to each other than this would overlap. */
 const LABELS_APART = 18;
 
-/** Of the last half hour, beside the count. */
+/** The small drawing of the last half hour, beside the number. */
 export function trendPoints(trend: readonly { viewers: number }[]): Point[] {
   const most = mostListeners(trend).viewers;
   return trend.map(({ viewers }, place) => ({
@@ -22,7 +22,7 @@ export function trendPoints(trend: readonly { viewers: number }[]): Point[] {
 export type ListenersChart = {
   line: Point[];
   most: ListenersThen & Point;
-  /** From the top down. */
+  /** The highest line first. */
   grid: { viewers: number; y: number }[];
   marks: { x: number; label: string | null }[];
   began: number;
@@ -30,7 +30,7 @@ export type ListenersChart = {
   last: number;
 };
 
-/** Null without a sample. */
+/** Gives null when there are no samples. */
 export function listenersChart(
   samples: readonly ListenersThen[],
   agendaStarts: readonly AgendaMark[],

@@ -1,4 +1,4 @@
-/** The latest still picture that vorbels has of the meeting. */
+/** The latest still picture of the meeting that vorbels has. */
 import { every, type Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import type { LivePictureNow } from '../../vorbels/broadcasts/monitor.ts';
@@ -29,7 +29,8 @@ export function createLivePicture(
   async function look(): Promise<LivePictureNow> {
     const found = await parts.readLivePicture();
     if (found.shows !== 'signalArriving') return found;
-    // vorbels says so of a stream without a picture too.
+    // vorbels also reports `signalArriving` for a stream without a picture, so the stream is asked
+    // too.
     const stream = await parts.readStreamHealth().catch(() => null);
     return stream?.pictureArriving === true ? found : { shows: 'nothing' };
   }

@@ -22,7 +22,7 @@ export type OtherDaysProps = {
   onBroadcast: (meeting: WindowMeeting) => void;
 };
 
-/** A meeting can be broadcast on another day than it was planned for. */
+/** Offers meetings of other days, as a meeting can be broadcast on another day than planned. */
 export function OtherDays(props: OtherDaysProps): ReactElement {
   return (
     <Fold line={WORDS.otherDays}>
@@ -31,7 +31,7 @@ export function OtherDays(props: OtherDaysProps): ReactElement {
   );
 }
 
-/** They are read whenever this is opened. */
+/** The meetings are read each time this is opened. */
 function MeetingsOfOtherDays(offered: OtherDaysProps): ReactElement {
   const session = useVorbelsSession();
   const { reading, readAgain } = useReading(async () => {

@@ -23,7 +23,7 @@ export type TodaysMeetingsProps = {
   onBroadcast: (meeting: WindowMeeting) => void;
   onLookAgain: () => void;
   onCheckSession: () => void;
-  /** Below them. */
+  /** Stands below the meetings. */
   after?: ReactNode;
 };
 
@@ -48,7 +48,7 @@ type MeetingsListProps = Omit<TodaysMeetingsProps, 'meetings'> & {
   meetings: readonly WindowMeeting[];
 };
 
-/** After "Look again" it is another one of these: what was asked of the old list is forgotten with it. */
+/** "Look again" makes a new list, so that a question about the old one closes. */
 function MeetingsList(props: MeetingsListProps): ReactElement {
   const { committeeSystem, meetings, isDisabled, onBroadcast, onLookAgain } = props;
   const { answer, isAsking, refresh } = useCommitteeSystemRefresh(props.onCheckSession);

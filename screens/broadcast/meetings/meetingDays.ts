@@ -1,7 +1,7 @@
-/** The days of meetings that can be broadcast, in words. */
+/** Words for the days of meetings, and their order. */
 import { isolated } from '../../words/names.ts';
 
-// The day is the meeting's own, wherever the device is.
+// The day is the meeting's own, so the device's time zone must not change it.
 const LONG_DAY = new Intl.DateTimeFormat('en-GB', {
   timeZone: 'UTC',
   weekday: 'long',
@@ -9,9 +9,9 @@ const LONG_DAY = new Intl.DateTimeFormat('en-GB', {
   month: 'long',
 });
 
-/** "Thursday 5 March", of "2026-03-05". */
+/** Turns "2026-03-05" into "Thursday 5 March". */
 export function longDayWords(day: string): string {
-  // Some versions of the language's data put a comma after the weekday.
+  // Some systems put a comma after the weekday.
   return LONG_DAY.format(new Date(`${day}T00:00:00Z`)).replace(',', '');
 }
 
@@ -23,12 +23,12 @@ export function notTodayQuestion(
   return `${isolated(title)} ${was} on ${longDayWords(day)}, not today. Broadcast it anyway?`;
 }
 
-/** "18:30 · Town Hall", or the time alone. */
+/** Gives "18:30 · Town Hall", or only the time. */
 export function meetingWhen({ time, venue }: { time: string; venue: string | null }): string {
   return venue ? `${time} · ${isolated(venue)}` : time;
 }
 
-/** The next ones first, and then back from yesterday. Those of today are left out. */
+/** Sorts the coming days first, and then back from yesterday. Today's meetings are left out. */
 export function otherDays<Of extends { day: string }>(
   meetings: readonly Of[],
   today: string,

@@ -10,7 +10,10 @@ export type RefreshAnswer =
   | { is: 'noCommitteeSystem' }
   | { is: 'problem'; message: string };
 
-/** Asks vorbels to fetch the council's meetings and agendas again. They come later. */
+/**
+ * Asks vorbels to fetch the council's meetings and agendas again. They arrive some time after the
+ * answer.
+ */
 export function useCommitteeSystemRefresh(onCheckSession: () => void) {
   const session = useVorbelsSession();
   const [answer, setAnswer] = useState<RefreshAnswer>({ is: 'none' });

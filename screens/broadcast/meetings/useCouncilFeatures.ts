@@ -4,7 +4,10 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 const NOT_READ: CouncilFeatures = { committeeSystem: null, transcriptionOffered: null };
 
-/** Read once. After a failure it is tried again when `triedAgainWith` changes. */
+/**
+ * Reads the council's features once. After a failure, a change of `triedAgainWith` reads them
+ * again.
+ */
 export function useCouncilFeatures(mayRead: boolean, triedAgainWith: string): CouncilFeatures {
   const session = useVorbelsSession();
   const [features, setFeatures] = useState<CouncilFeatures | null>(null);

@@ -6,10 +6,10 @@ import { MESSAGE_TELLING } from '../words/switches.ts';
 const TAKEN_WITHIN_MILLISECONDS = 3000;
 
 export type AdjournmentSoundSwitchProps = {
-  /** As the capture says it. */
+  /** Whether the capture says that the sound is on. */
   isOn: boolean;
   isDisabled: boolean;
-  /** Gives why it was refused. */
+  /** Gives the reason if the change was refused. */
   onChange: (on: boolean) => Promise<string | null>;
   onProblem: (problem: string | null) => void;
 };
@@ -31,7 +31,7 @@ export function AdjournmentSoundSwitch(props: AdjournmentSoundSwitchProps): Reac
     return () => clearTimeout(timer);
   }, [isWaiting]);
 
-  // Slow to obey, it may change after all.
+  // The capture may be slow and change the sound after all. The problem is then out of date.
   const forgetTheProblem = useEffectEvent(() => onProblem(null));
   useEffect(() => forgetTheProblem(), [isOn]);
 

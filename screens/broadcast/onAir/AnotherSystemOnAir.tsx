@@ -22,7 +22,7 @@ export type AnotherSystemOnAirProps = {
   onCheckSession: () => void;
 };
 
-/** A meeting on air whose sound comes from another system: vorbels alone carries it. */
+/** The screen for a meeting on air whose sound comes from another system. */
 export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement {
   const { broadcast, stop, isStopQuestionOpen, onCheckSession } = props;
   const { meetingId, meetingTitle, onAir, problem, startedAtVorbelsMs } = broadcast;

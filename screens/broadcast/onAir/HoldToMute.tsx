@@ -5,7 +5,7 @@ import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { createHolding } from './holding.ts';
 
 export type HoldToMuteProps = {
-  /** These two stay the same for as long as the button is there. */
+  /** `onHold` and `onLetGo` must not change while the button is shown. */
   onHold: () => void;
   onLetGo: () => void;
   isMuted: boolean;
@@ -13,8 +13,8 @@ export type HoldToMuteProps = {
 };
 
 /**
- * The room is heard again as soon as the officer lets go, or could no longer see that it isn't. Until
- * then it stays muted, though a finger slides off the button or a notice moves it from under the hand.
+ * Mutes the room while the button is held. It stays muted if the finger slides off or the button
+ * moves away from under it, and is heard again as soon as the officer lets go or leaves the page.
  */
 export function HoldToMute(props: HoldToMuteProps): ReactElement {
   const { onHold, onLetGo, isMuted, isDisabled } = props;

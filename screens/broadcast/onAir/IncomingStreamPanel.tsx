@@ -5,7 +5,7 @@ import { ConsoleHeadings } from '../console/Panel.tsx';
 import { INCOMING_STREAM_WORDS as WORDS } from '../words/onAir.ts';
 import { twoDigits } from '../../words/times.ts';
 
-/** What arrives from another system. */
+/** Shows what arrives from the other system. */
 export function IncomingStreamPanel({ stream }: { stream: StreamHealth | null }): ReactElement {
   const heading = useId();
   const { within: Heading } = useContext(ConsoleHeadings);
@@ -34,7 +34,7 @@ function pictureInWords(isArriving: boolean | null): string {
   return isArriving ? WORDS.arriving : WORDS.none;
 }
 
-/** By this device's own clock, as the other system tells it too. */
+/** Gives the time in this device's time zone, which the other system shows too. */
 function sinceInWords(since: string | null): string | null {
   const time = new Date(since ?? '');
   if (Number.isNaN(time.getTime())) return null;

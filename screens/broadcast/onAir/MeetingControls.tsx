@@ -16,15 +16,18 @@ export type MeetingControlsProps = {
   actions: BroadcastControllerActions;
   standing: Standing;
   meeting: MeetingOnAir;
-  /** Among them where there is room for panels; a phone has it at its foot. */
+  /**
+   * The stop button. It is one of the controls where there are panels. A phone has it at the foot
+   * of the page.
+   */
   stop: ReactNode;
   isStopQuestionOpen: boolean;
   onSoundProblem: (problem: string | null) => void;
 };
 
 /**
- * What the officer presses during a meeting. Each has one place from going live to the stop, and where
- * one has nothing to do, words stand or nothing: a press on its way to it must not land on another.
+ * The buttons for a meeting on air. Each keeps its place from going live to the stop, even while it
+ * has nothing to do, so that a press never lands on another one.
  */
 export function MeetingControls(props: MeetingControlsProps): ReactElement {
   const { state, actions, standing, meeting, stop, isStopQuestionOpen } = props;
@@ -71,7 +74,7 @@ export function MeetingControls(props: MeetingControlsProps): ReactElement {
         {pause}
         {stop}
       </div>
-      {/* All that is said of a loss is in view, which matters more then. */}
+      {/* During a loss this is left out, so that everything about the loss is in view. */}
       {standing !== 'lost' && (
         <>
           {adjournmentSound}

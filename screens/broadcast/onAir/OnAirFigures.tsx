@@ -16,13 +16,13 @@ export type OnAirFiguresProps = {
   meeting: MeetingOnAir;
 };
 
-/** Who listens, and how this device is doing. */
+/** Shows who is listening, and how this device is doing. */
 export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): ReactElement {
   const { capture, captureNotAnswering, fromABrowser } = state;
   const { listeners, agenda, broadcastStart, youTube } = meeting;
   const { onAir, muted } = capture;
   const isHeard = isReachingListeners(state, standing);
-  // Silence is all that a muted room sends.
+  // Listeners of a muted room hear only silence, as in a pause.
   const judgement = isHeard && muted ? 'paused' : onAir;
   const hearing = standing === 'lost' ? 'notReaching' : judgement;
   return (
@@ -50,7 +50,7 @@ export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): R
   );
 }
 
-/** A count stands there with how it went, in place of a sentence. */
+/** Gives whether the figures begin with the number of listeners, and not with a sentence. */
 export function showsACount(
   state: BroadcastControllerState,
   standing: Standing,

@@ -26,10 +26,10 @@ import { useMeetingOnAir } from './useMeetingOnAir.ts';
 export type OnAirScreenProps = {
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
-  /** How the broadcast is stopped. */
+  /** The buttons and questions that stop the broadcast. */
   stop: ReactNode;
   isStopQuestionOpen: boolean;
-  /** Null while the capture answers. */
+  /** Asks whether to start the capture again. Null while the capture answers. */
   startAgain: ReactNode;
   onCheckSession: () => void;
 };
@@ -41,8 +41,8 @@ const SOUND_HEADINGS: Readonly<Record<Standing, string>> = {
 };
 
 /**
- * This device's own broadcast, on air. It is one screen from going live to the stop: a pause or a lost
- * connection changes what is said, and moves nothing that can be pressed.
+ * The screen for this device's own broadcast, from going live to the stop. A pause or a lost
+ * connection changes the text, but moves nothing that can be pressed.
  */
 export function OnAirScreen(props: OnAirScreenProps): ReactElement {
   const { state, actions, stop, startAgain } = props;
@@ -137,7 +137,7 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
   );
 }
 
-/** After a pause, "starting" is the meeting going on. */
+/** After a pause, the status "starting" means that the meeting is being resumed. */
 function useResuming({ capture: { paused, onAir } }: BroadcastControllerState): boolean {
   const [isResuming, setResuming] = useState(paused);
   if (paused && !isResuming) setResuming(true);

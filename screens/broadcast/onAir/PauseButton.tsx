@@ -9,14 +9,14 @@ export type PauseButtonProps = {
   actions: BroadcastControllerActions;
 };
 
-/** Pauses the meeting, and resumes it from the same place. */
 export function PauseButton({ state, actions }: PauseButtonProps): ReactElement {
   const { capture, captureNotAnswering, busy, resumeOffered } = state;
   if (capture.paused) {
     const isAnotherStepRunning = busy !== null && busy !== 'pausing' && busy !== 'endingThePause';
     return (
       <Button
-        // A press that began on the one must not end on the other.
+        // The key makes this a new button, so that a press which began on Pause can't end on
+        // Resume.
         key="resume"
         variant="primary"
         size="live"

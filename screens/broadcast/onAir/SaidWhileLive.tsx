@@ -11,7 +11,7 @@ import type { MeetingOnAir } from './useMeetingOnAir.ts';
 
 type OfTheBroadcast = { state: BroadcastControllerState };
 
-/** Below the controls. A phone says there, too, what else stands in the head. */
+/** Messages below the controls. On a phone they include those that are otherwise in the head. */
 export function SaidWhileLive({
   state,
   meeting,

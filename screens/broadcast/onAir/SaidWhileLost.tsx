@@ -13,11 +13,14 @@ import { isRecording, warningsBelowTheHead } from './onAirLines.ts';
 
 export type SaidWhileLostProps = {
   state: BroadcastControllerState;
-  /** A phone says what matters most at its foot. */
+  /** True on a phone, which shows the most important message at its foot. */
   isNarrow: boolean;
 };
 
-/** The device reconnects by itself: there is nothing for the officer to do. */
+/**
+ * Messages while the connection is lost. The device reconnects by itself, so the officer has
+ * nothing to do.
+ */
 export function SaidWhileLost({ state, isNarrow }: SaidWhileLostProps): ReactElement {
   const { capture } = state;
   return (

@@ -8,11 +8,11 @@ import { aReloadHelps } from './lamps.ts';
 
 export type ToldMeanwhileProps = {
   state: BroadcastControllerState;
-  /** Why presses came to nothing, where the broadcast itself doesn't say so. */
+  /** Why presses failed, if the broadcast's own state doesn't say so. */
   failures: readonly [sound: string | null, agenda: string | null];
 };
 
-/** What comes up during a meeting: below the panels, or at a phone's foot. */
+/** Messages that come up during a meeting. They are below the panels, or at a phone's foot. */
 export function ToldMeanwhile({ state, failures }: ToldMeanwhileProps): ReactElement {
   const [sound, agenda] = failures;
   return (
@@ -39,7 +39,7 @@ export function ToldMeanwhile({ state, failures }: ToldMeanwhileProps): ReactEle
   );
 }
 
-/** The browser's broadcast is taken up again by the page that comes after this one. */
+/** After a reload, the new page takes up the browser's broadcast again. */
 function reloadToCarryOn(): void {
   captureForThisDevice()?.letAReloadThrough?.();
   reloadThePage();

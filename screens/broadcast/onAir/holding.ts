@@ -1,4 +1,7 @@
-/** Says again and again that something is held: whoever hears nothing more takes it as let go. */
+/**
+ * Repeats that a button is held. If the repeats stop, the capture takes it that the button was let
+ * go.
+ */
 import { every, type Timers } from '../../../tools/timers.ts';
 
 const SAID_EVERY_MILLISECONDS = 500;

@@ -1,4 +1,4 @@
-/** What the lamp says while a meeting is on air: never more than is known. */
+/** What the lamp says while a meeting is on air. It never says more than is known. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import type { Lamp } from '../console/Lamp.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
@@ -14,7 +14,7 @@ import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 
 type Broadcast = Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>;
 
-/** A shorter loss mends itself before anybody could act on it. */
+/** A shorter loss is over before anybody could do something about it. */
 const LOST_AFTER_MILLISECONDS = 5000;
 
 const NOT_ANSWERING: Lamp = { says: MESSAGE_CAPTURE_NOT_ANSWERING, tally: 'not-heard' };
@@ -28,7 +28,7 @@ export function connectionIsLost(
   return now - lostAt >= LOST_AFTER_MILLISECONDS;
 }
 
-/** How a meeting on air stands, as far as the whole screen speaks of it. */
+/** The state of a meeting on air, as the whole screen shows it. */
 export type Standing = 'live' | 'paused' | 'lost';
 
 export function standingOf(broadcast: Broadcast, now: number): Standing {
@@ -41,7 +41,9 @@ export function onAirLamp(broadcast: Broadcast, standing: Standing, isResuming: 
   return standing === 'paused' ? pausedLamp(broadcast) : liveLamp(broadcast, isResuming);
 }
 
-/** `isResuming`: it has been paused, and nothing was said of it since. */
+/**
+ * `isResuming` is true after a pause, until the capture reports that the meeting is on air again.
+ */
 export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming: boolean): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
   if (capture.muted) return { says: ON_AIR_WORDS.muted, tally: 'not-heard', reads: 'word' };
@@ -49,7 +51,7 @@ export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming
   if (judgement === 'starting' && isResuming) {
     return { says: BROADCAST_STEPS_IN_WORDS.endingThePause };
   }
-  // Left on after a break, it would play in place of the whole meeting.
+  // The lamp says so because listeners would miss the meeting if the sound stayed on after a break.
   if (judgement === 'onAir' && capture.adjournmentSound) {
     return { says: ON_AIR_WORDS.adjournmentSound, tally: 'not-heard', reads: 'phrase' };
   }
@@ -58,7 +60,7 @@ export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming
   return lampOf(judgement, says);
 }
 
-/** Of a pause, which may outlive the broadcast at vorbels. */
+/** A pause on this device can go on after vorbels has ended the broadcast. */
 function pausedLamp({ capture, captureNotAnswering }: Broadcast): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
   const judgement = capture.onAir === 'noLongerLive' ? 'noLongerLive' : 'paused';
@@ -69,7 +71,7 @@ export function anotherSystemLamp(judgement: OnAirJudgement): Lamp {
   return lampOf(judgement, ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS[judgement]);
 }
 
-/** A browser's broadcast that does not reach its relay only begins again with the page. */
+/** True if the browser can't reach its relay, as only a new page connects again. */
 export function aReloadHelps({ capture, captureNotAnswering }: Broadcast): boolean {
   const isUnheard = !captureNotAnswering && !capture.muted && capture.onAir === 'notReaching';
   return isUnheard && capture.soundNotTaken === true;
@@ -83,7 +85,7 @@ function whyNotReaching(capture: Broadcast['capture']): string {
     : JUDGEMENT_IN_WORDS.notReaching;
 }
 
-/** `onAirReads`: Teams says more than that it is on air. */
+/** `onAirReads` is for Teams, whose sentence for being on air is longer. */
 export function lampOf(
   judgement: OnAirJudgement,
   says: string,

@@ -51,7 +51,7 @@ test.each<[Partial<DeviceCaptureStatus>, Standing, boolean, string]>([
   expect(thisDeviceLine(status, standing)).toBe(says);
 });
 
-test('a connection is lost once it was for five seconds, and never while paused', () => {
+test('a connection counts as lost after five seconds, and never during a pause', () => {
   const lost = { link: 'retrying', lostAt: NOW - 5000 } as const;
   expect(connectionIsLost(broadcast(lost), NOW)).toBe(true);
   expect(connectionIsLost(broadcast(lost), NOW - 100)).toBe(false);
@@ -59,7 +59,7 @@ test('a connection is lost once it was for five seconds, and never while paused'
   expect(connectionIsLost(broadcast({ lostAt: NOW - 9000 }), NOW)).toBe(false);
 });
 
-test('a hold is said every half second, and let go of once', () => {
+test('a hold is repeated every half second, and let go only once', () => {
   const timers = createHandTimers();
   const said: string[] = [];
   const holding = createHolding(

@@ -1,4 +1,4 @@
-/** What the controls say of a meeting on air. */
+/** Lines about a meeting on air, beside its controls. */
 import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
 import { warningsInWords } from '../checks/CaptureWarnings.tsx';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
@@ -14,7 +14,7 @@ export function pauseUnderWay({ busy }: BroadcastControllerState): string | null
   return busy === 'pausing' || busy === 'endingThePause' ? BROADCAST_STEPS_IN_WORDS[busy] : null;
 }
 
-/** How long it has not been as it should: an age alone would say nothing. */
+/** Says what is wrong and for how long, as a time alone would mean nothing. */
 export function notHeardForLine({
   capture: { onAir, muted, forSeconds },
   captureNotAnswering,
@@ -26,7 +26,9 @@ export function notHeardForLine({
   return `${says} ${forDuration(forSeconds)}`;
 }
 
-/** How this device is doing. One that doesn't answer may record nothing any more. */
+/**
+ * Says how this device is doing. If the capture doesn't answer, nobody knows whether it records.
+ */
 export function thisDeviceLine(
   {
     capture,
@@ -36,17 +38,17 @@ export function thisDeviceLine(
 ): string {
   if (captureNotAnswering) return ON_AIR_WORDS.notKnown;
   const battery = batteryLine(capture.onBattery, capture.batteryPercent);
-  // Silence is all that is kept of a pause.
+  // During a pause only silence is recorded, so the line about the recording is left out.
   if (standing === 'paused') return battery;
   return `${isRecording(capture) ? ON_AIR_WORDS.recording : ON_AIR_WORDS.notRecording} · ${battery}`;
 }
 
-/** With a full disk, for one, it isn't. */
+/** False with a full disk, for example. */
 export function isRecording({ warnings }: BroadcastControllerState['capture']): boolean {
   return !warnings.includes('notRecording');
 }
 
-/** Said in the head, beside the lamp. */
+/** An alarm is a warning that is shown in the head, beside the lamp. */
 export function isAnAlarm(warning: CaptureWarning): boolean {
   return NOTHING_IS_HEARD.includes(warning);
 }
@@ -57,7 +59,7 @@ export function warningsBelowTheHead({
   return warnings.filter((warning) => !isAnAlarm(warning));
 }
 
-/** For the tab of the controls, while another is open. */
+/** True if the controls have something to report while another tab is open. */
 export function needsALook(state: BroadcastControllerState, soundProblem: string | null): boolean {
   const { problem, pauseLine, listenersCannotHear, capture } = state;
   return (

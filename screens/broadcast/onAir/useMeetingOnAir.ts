@@ -8,16 +8,16 @@ import { useYouTubeLive } from '../youTube/useYouTubeLive.ts';
 
 const YOUTUBE_READ_EVERY_MILLISECONDS = 15_000;
 
-/** What both forms of the screen follow, on air and paused. */
+/** What the screen follows during a meeting, on air and paused. */
 export type MeetingOnAir = {
   isNarrow: boolean;
-  /** By vorbels's clock. */
+  /** When the broadcast began, by vorbels's clock. */
   broadcastStart: number | null;
   listeners: ListenersState;
   agenda: LiveAgenda;
   isAgendaSettling: boolean;
   youTube: YouTubeLiveRecord | null;
-  /** Changes with whatever the lamp says. */
+  /** Changes whenever the lamp says something else. */
   statusKey: string;
 };
 

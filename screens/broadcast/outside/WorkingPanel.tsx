@@ -28,12 +28,14 @@ import './workingPanel.css';
 
 export type WorkingPanelProps = {
   watch: DeviceCaptureWatch;
-  /** A stop asked by a notification is asked about here, unless the session is still checked. */
+  /** True if a notification's Stop is to be asked about here, once the session has been checked. */
   asksAtOnce: boolean;
   onStoppedHereOnly: (recording: string | null) => void;
 };
 
-/** Outside the signed-in pages: what this device's capture is busy with, and how to stop it. */
+/**
+ * Shown outside the signed-in pages. It says what this device's capture is doing, and can stop it.
+ */
 export function WorkingPanel(props: WorkingPanelProps): ReactElement | null {
   const { watch, onStoppedHereOnly } = props;
   const stopping = useController(() =>

@@ -1,6 +1,7 @@
 /**
- * Follows this device's capture for the whole application, signed in or not: what it does, whether a
- * Stop was asked outside the page, and that its recordings are finished with the right addresses.
+ * Follows this device's capture for the whole application, whether somebody is signed in or not. It
+ * knows what the capture does and whether a Stop was asked for outside the page, and has recordings
+ * finished with the right addresses.
  */
 import type { FinishWithAddresses } from '../../../protocol/finishProtocol.ts';
 import type { StopListening } from '../../../protocol/bridge.ts';
@@ -14,11 +15,11 @@ import { createStore, type Readable } from '../../kit/state/store.ts';
 import { ignoringFailure } from '../controller/controller.ts';
 
 export type DeviceCaptureWatch = Readable<DeviceCaptureNow> & {
-  /** Somebody signed in, or chose another council. */
+  /** Call this when somebody signs in or chooses another council. */
   signedInTo(council: string | null): void;
-  /** The officer chose not to stop after all. */
+  /** Call this when the officer decides not to stop. */
   forgetStopAsked(): void;
-  /** From outside the signed-in pages. Whether the capture took it. */
+  /** Stops the capture from outside the signed-in pages. Gives whether the capture accepted it. */
   stop(leaveOutTheUnconfirmed: boolean): Promise<boolean>;
   chooseInput(input: number): void;
   end(): void;
@@ -27,9 +28,9 @@ export type DeviceCaptureWatch = Readable<DeviceCaptureNow> & {
 export type DeviceCaptureNow = { status: DeviceCaptureStatus; stopAsked: boolean };
 
 export type DeviceCaptureWatchParts = {
-  /** Whichever runs a broadcast here, a browser's too. */
+  /** The capture that broadcasts from here, which can be the browser's. */
   capture: DeviceCapture | null;
-  /** This device's own, which keeps recordings. */
+  /** The capture of the installed app, which keeps recordings. */
   nativeCapture: DeviceCapture | null;
   finishWith(): FinishWithAddresses;
   onActive(listener: () => void): StopListening;
@@ -109,7 +110,7 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
   };
 }
 
-/** Whatever is asked while it works becomes one more time after it. */
+/** Runs `work` once at a time. Requests that come while it runs lead to one more run. */
 function foldedAsks(work: () => Promise<void>): { ask(): void; end(): void } {
   let isAtWork = false;
   let isAskedMeanwhile = false;

@@ -70,7 +70,7 @@ test.each<[string, Outside, number]>([
   expect(asked).toHaveLength(times);
 });
 
-test('a capture that has only begun to run is asked again for its recordings', async () => {
+test('when a capture has just started, it is asked again for its recordings', async () => {
   const { asked, capture, pass } = await startOutside({
     session: 'signedOut',
     token: null,
@@ -84,7 +84,7 @@ test('a capture that has only begun to run is asked again for its recordings', a
   expect(asked).toHaveLength(1);
 });
 
-test('once somebody has signed in, nothing more is resumed from here', async () => {
+test('after somebody has signed in, nothing more is resumed from here', async () => {
   const recordings = [WITHOUT_ONDRAVAL];
   const { resume, asked, capture, pass } = await startOutside({
     session: 'unreachable',
@@ -111,7 +111,7 @@ test('a capture that never answers is asked twice, and then the officer is told'
   expect(resume.state().gaveUp).toBe(false);
 });
 
-test('one that ends again and again within a minute is tried three times', async () => {
+test('a recording that ends again and again within a minute is tried three times', async () => {
   const { resume, asked, pass, status } = await startOutside({ session: 'unreachable' });
   for (let round = 0; round < 5; round += 1) {
     await pass(3000);
@@ -125,7 +125,7 @@ test('one that ends again and again within a minute is tried three times', async
   expect(resume.state().gaveUp).toBe(true);
 });
 
-test('a refusal is shown, and reaches the controller when nobody waits for it any more', async () => {
+test('a refusal is shown, and is passed to the controller when it comes after the wait', async () => {
   const { resume, memory, capture, pass } = await startOutside({ session: 'unreachable' });
   const answer = Promise.withResolvers<void>();
   capture.resume = () => answer.promise;
@@ -137,7 +137,7 @@ test('a refusal is shown, and reaches the controller when nobody waits for it an
   expect(memory.refusedAfterTheWait).toMatchObject({ message: 'No.' });
 });
 
-test('a Stop asked before the first status waits for it, and finishing is asked once more at a time', async () => {
+test('a Stop from before the first status waits for it, and recordings are finished one run at a time', async () => {
   const asked: string[] = [];
   const told: { status?: (status: DeviceCaptureStatus) => void; stop?: () => void } = {};
   const subscribed = Promise.resolve(() => {});

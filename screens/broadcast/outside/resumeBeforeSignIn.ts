@@ -1,7 +1,7 @@
 /**
- * Takes the latest unfinished recording up again while nobody is signed in yet, or vorbels can't be
- * reached, so that the room goes on being recorded. Signed in, the broadcast controller does it, and
- * both know of each other's asks by the broadcast's memory.
+ * Resumes the latest unfinished recording while nobody is signed in or vorbels can't be reached, so
+ * that the room goes on being recorded. After the sign-in, the broadcast controller does this. Each
+ * learns from the broadcast memory what the other has asked for.
  */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
@@ -15,17 +15,17 @@ import {
 } from '../controller/broadcastMemory.ts';
 import { latestUnfinishedRecording } from '../controller/decisions/decideOnTheRecordings.ts';
 
-/** Every other word for a session counts as signed out. */
+/** Any other state of the session counts as signed out. */
 export type SessionWord = 'checking' | 'unreachable' | 'signedIn' | 'signedOut';
 
 export type ResumeBeforeSignInParts = {
-  /** This device's own: a browser keeps no recordings. */
+  /** The capture of the installed app, as a browser keeps no recordings. */
   capture: DeviceCapture | null;
   memory: BroadcastMemory;
   currentSessionToken(): Promise<string | null>;
   vorbelsBaseAddress(): string;
   timers: Timers;
-  /** The calendar clock. */
+  /** The time of day, which can be set back. */
   now(): number;
   monotonicNow(): number;
   onActive(listener: () => void): () => void;
@@ -36,13 +36,13 @@ export type ResumeBeforeSignIn = Readable<ResumedBeforeSignIn> & {
   end(): void;
 };
 
-/** `refusal` is the capture's own sentence. */
+/** `refusal` is the capture's own sentence for the officer. */
 export type ResumedBeforeSignIn = { gaveUp: boolean; refusal: string | null };
 
-/** A session that is checked quickly leaves it to the controller. */
+/** If the session is checked within this time, the controller takes over. */
 const FIRST_LOOK_AFTER_MILLISECONDS = 2000;
 const LOOKED_AGAIN_AFTER_MILLISECONDS = 2000;
-/** Long enough for its earlier tries not to count. */
+/** After going on for this long, a recording's earlier tries no longer count. */
 const HELD_FOR_MILLISECONDS = 60_000;
 const TRIES_AT_MOST = 3;
 const UNANSWERED_AT_MOST = 1;
@@ -71,11 +71,14 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
   const { capture, memory, timers } = parts;
   let doing: Doing = { is: 'resting' };
   let session: SessionWord = 'checking';
-  /** By the monotonic clock: the other is often set right just after the computer's start. */
+  /**
+   * This is by the monotonic clock, as the time of day is often corrected just after the computer
+   * starts.
+   */
   let checkBeganAt = parts.monotonicNow();
   const tries = new Map<string, number>();
   const unanswered = new Map<string, number>();
-  /** An ask was answered, and the capture has not been busy since. */
+  /** True when the capture has accepted the resume but has not been busy since. */
   let wasAnswered = false;
   let told = NOTHING_TOLD;
   const shown = createStore(told);
@@ -85,7 +88,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     doing = next;
   }
 
-  /** That it gave up is not shown while the session is checked: somebody may be signed in. */
+  /** While the session is being checked, giving up isn't shown, as the controller may take over. */
   function tell(now: Partial<ResumedBeforeSignIn>): void {
     told = { ...told, ...now };
     const gaveUp = told.gaveUp && session !== 'checking';
@@ -117,7 +120,10 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     if (isStillWanted()) become({ is: 'resting' });
   }
 
-  /** Null when the look is over. The capture may not have said yet what it holds. */
+  /**
+   * Gives null when this look is over, for example because the capture can't list its recordings
+   * yet.
+   */
   async function latestOf(
     of: DeviceCapture,
     isStillWanted: () => boolean,
@@ -138,7 +144,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
     const token = await parts.currentSessionToken().catch(() => null);
     if (!isStillWanted()) return;
     const mayBeSignedIn = token !== null && (session === 'checking' || session === 'unreachable');
-    // Without a sign-in, only what was recorded without Ondraval may go on.
+    // Without a sign-in, only a recording that was made without Ondraval may go on.
     const isAllowed = ({ made }: Recording) => mayBeSignedIn || made === 'recordedWithoutOndraval';
     if (!mayBeSignedIn) {
       const latest = await latestOf(of, isStillWanted);
@@ -232,7 +238,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       take(status);
     };
     subscriptions.push(capture.onStatus(hear), parts.onActive(lookAfresh));
-    // One that was pushed meanwhile is newer.
+    // A status that was pushed in the meantime is newer.
     ignoringFailure(capture.status().then((first) => (isHeard ? undefined : hear(first))));
   }
   lookAfresh();
@@ -246,7 +252,7 @@ export function createResumeBeforeSignIn(parts: ResumeBeforeSignInParts): Resume
       session = next;
       if (next === 'checking') checkBeganAt = parts.monotonicNow();
       if (next === 'checking' && before === 'unreachable') {
-        // The officer pressed Try again.
+        // The officer has pressed Try again.
         tries.clear();
         unanswered.clear();
         tell({ gaveUp: false });

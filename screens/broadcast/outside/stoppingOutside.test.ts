@@ -32,7 +32,7 @@ async function startWorking() {
   return { stopping, device, stoppedHere, pass, goIdle };
 }
 
-test('a stop where nobody is signed in confirms the recording alone', async () => {
+test('when nobody is signed in, a stop confirms only the recording', async () => {
   const { stopping, device, stoppedHere, pass, goIdle } = await startWorking();
   stopping.stop(false);
   expect(stopping.state().isStopping).toBe(true);
@@ -51,7 +51,7 @@ test('a stop where nobody is signed in confirms the recording alone', async () =
   expect(stoppedHere).toEqual(['r1']);
 });
 
-test('a recording never listed is not confirmed, and a stop not taken is said', async () => {
+test('a recording that is never listed is not confirmed, and the officer is told of a stop that failed', async () => {
   const { stopping, device, pass, goIdle } = await startWorking();
   device.isStopTaken = false;
   stopping.stop(false);
@@ -69,7 +69,7 @@ test('a recording never listed is not confirmed, and a stop not taken is said', 
   expect(stopping.state()).toMatchObject({ stopped: { recordingSaved: 'notConfirmed' } });
 });
 
-test('a Stop that is obeyed late is shown as one', async () => {
+test('a Stop that the capture obeys late is still shown', async () => {
   const { stopping, device, stoppedHere, pass, goIdle } = await startWorking();
   device.isStopTaken = false;
   stopping.stop(false);

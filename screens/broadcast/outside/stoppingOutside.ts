@@ -1,6 +1,6 @@
 /**
- * Stopping this device's broadcast where nobody is signed in: vorbels is not told, so the officer
- * learns what this device alone can confirm.
+ * Stops this device's broadcast when nobody is signed in. vorbels can't be told then, so the
+ * officer learns only what this device can confirm.
  */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { DeviceCapture } from '../../capture/deviceCapture.ts';
@@ -14,9 +14,9 @@ import type { DeviceCaptureWatch } from './deviceCaptureWatch.ts';
 export type StoppingOutsideState = {
   isStopping: boolean;
   problem: string | null;
-  /** Until the capture is busy again. */
+  /** What the summary shows. It stays until the capture is busy again. */
   stopped: StoppedSummaryFacts | null;
-  /** The recording, once this device lists it as over. */
+  /** The stopped recording, once this device lists it as over. */
   listed: Recording | null;
 };
 
@@ -69,7 +69,7 @@ export function createStoppingOutside(parts: StoppingOutsideParts): StoppingOuts
     },
   ]);
   let hasEnded = false;
-  /** For a Stop that the capture didn't answer. */
+  /** Shows a Stop that the capture did not answer but obeyed later. */
   let obeyedLate: (() => void) | null = null;
 
   function change(changed: Partial<StoppingOutsideState>): void {
@@ -123,7 +123,7 @@ export function createStoppingOutside(parts: StoppingOutsideParts): StoppingOuts
     };
     change({ isStopping: true, problem: null });
     obeyedLate = null;
-    // The answer may be lost, and not the stop.
+    // The answer may be lost although the capture has the Stop.
     if ((await watch.stop(leaveOutTheUnconfirmed)) || isIdle()) {
       showIt();
       return;

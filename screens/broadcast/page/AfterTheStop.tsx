@@ -13,7 +13,7 @@ export type AfterTheStopProps = {
   onCheckSession: () => void;
 };
 
-/** The summary, and where it leads. */
+/** The summary after a stop, with the buttons that lead on from it. */
 export function AfterTheStop(props: AfterTheStopProps): ReactElement {
   const { stopped, broadcast, onOpenMeeting, onCheckSession } = props;
   const { actions } = broadcast.thisDevice;
@@ -25,7 +25,7 @@ export function AfterTheStop(props: AfterTheStopProps): ReactElement {
       onOpenMeeting(meetingId, 'publishing');
       return;
     }
-    // Its meeting must be chosen first.
+    // The officer must choose the recording's meeting first.
     actions.showTheRecordings(recording);
     if (recording !== null) actions.chooseItsMeeting(recording);
   }

@@ -25,7 +25,10 @@ export type BroadcastPageProps = Omit<
   'screen' | 'stopping' | 'onFocusTheArea'
 > & { onBack: () => void };
 
-/** The broadcast as it stands, on one screen at a time. It goes on when the page is left. */
+/**
+ * The Broadcast page, which shows one screen at a time. The broadcast goes on when the officer
+ * leaves it.
+ */
 export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   const { council, broadcast, onBack } = props;
   const { thisDevice, anotherSystem, test } = broadcast;
@@ -39,7 +42,7 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   const screenKey = keyOf(screen, state, elsewhere);
   const standing = screen === 'live' ? standingOf(state, Date.now()) : null;
   useWhenChanged(`${screenKey} ${standing}`, () => {
-    // A question that is still open keeps it, and so does Mute while it is held.
+    // An open question keeps the focus, and so does Mute while it is held.
     if (!document.activeElement?.closest('.ask, [data-hold]')) focusTheArea();
   });
   useWhenChanged(screenKey, () => area.current && showItsBeginning(area.current));
@@ -52,9 +55,9 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
       elsewhere.busy,
       sendingNoticesKey(state.sendingNotices, toLookAt),
       Boolean(stopping.countdown),
-      // The panel that asks it grows.
+      // The panel with the question grows.
       stopping.isQuestionOpen,
-      // A phone says them above what is set for the meeting.
+      // A phone shows the warnings above the meeting's settings.
       screen === 'prepared' && state.capture.warnings.join(),
       screen === 'chooseMeeting' && whatPlacesTheMeetings(state, elsewhere),
     ].join('|'),
@@ -124,7 +127,7 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   );
 }
 
-/** Those without a console's head. */
+/** Screens without a console. */
 const PLAIN_SCREENS: readonly BroadcastScreen[] = [
   'cannotBroadcast',
   'otherCouncil',
@@ -132,7 +135,7 @@ const PLAIN_SCREENS: readonly BroadcastScreen[] = [
   'chooseMeeting',
 ];
 
-/** With the buttons that they are about. */
+/** These screens show problems beside the buttons that they are about. */
 const SAY_THEIR_PROBLEMS: readonly BroadcastScreen[] = [
   'live',
   'liveElsewhere',
@@ -140,7 +143,7 @@ const SAY_THEIR_PROBLEMS: readonly BroadcastScreen[] = [
   'preparedElsewhere',
 ];
 
-/** Another key is another screen to whoever looks at it. */
+/** When the key changes, the officer sees another screen. */
 function keyOf(
   screen: BroadcastScreen,
   state: BroadcastControllerState,
@@ -159,7 +162,10 @@ function keyOf(
   ].join();
 }
 
-/** They are read again by themselves, and another one's button may come to lie under the hand. */
+/**
+ * The meetings are read again by themselves, and another one's button may then be under the
+ * officer's hand.
+ */
 function whatPlacesTheMeetings(
   { meetings, row, problem }: BroadcastControllerState,
   elsewhere: AnotherSystemBroadcastState,
@@ -179,15 +185,15 @@ function useWhenChanged(key: string, act: () => void): void {
   }, [key]);
 }
 
-/** The screen before may have been scrolled: what the new one says first must not be out of sight. */
+/** The last screen may have been scrolled, and the top of the new one must be in view. */
 function showItsBeginning(area: HTMLElement): void {
   const visibleFrom = Math.max(0, area.parentElement?.getBoundingClientRect().top ?? 0);
   if (area.getBoundingClientRect().top < visibleFrom) area.scrollIntoView();
 }
 
 /**
- * While something else is in hand, a meeting asked for elsewhere is not kept for later. What became of
- * the last one makes way for it.
+ * A meeting that was asked for on another page is dropped if something else is under way.
+ * Otherwise, the result of the last broadcast closes to make room for it.
  */
 function useMakeWayForWhatWasAskedFor(
   { askedFor, onAskedForDone, broadcast }: BroadcastPageProps,

@@ -30,7 +30,7 @@ export type BroadcastScreensProps = {
   council: Account;
   broadcast: SignedInBroadcast;
   stopping: Stopping;
-  /** The meeting whose broadcast was asked for on another page. */
+  /** The meeting that the officer wants to broadcast, chosen on another page. */
   askedFor: WindowMeeting | null;
   onAskedForDone: () => void;
   onOpenMeeting: (meetingId: number, tab: MeetingTab) => void;
@@ -57,7 +57,7 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
   const startAgain = state.captureMayBeStartedAgain ? (
     <StartTheCaptureAgainQuestion busy={busy} actions={actions} />
   ) : null;
-  /** Changes with whatever stands above the panels and can move them. */
+  /** Changes whenever something above the panels may have moved them. */
   const aboveIt = [
     capture.link,
     capture.onAir,

@@ -10,7 +10,7 @@ export type BroadcastingElsewhereProps = {
   actions: BroadcastControllerActions;
 };
 
-/** vorbels shows a broadcast that this device has no part in. */
+/** Shown when vorbels has a broadcast on air that doesn't come from this device. */
 export function BroadcastingElsewhere(props: BroadcastingElsewhereProps): ReactElement | null {
   const { row, busy } = props.state;
   if (row === null || !isStreamingOrPaused(row)) return null;

@@ -19,7 +19,7 @@ import {
 } from '../words/browserWarning.ts';
 import './page.css';
 
-/** While the browser itself broadcasts. */
+/** The notice while the browser itself broadcasts. */
 export function BrowserBroadcastBanner(): ReactElement {
   return (
     <Notice gravity="warning">
@@ -33,7 +33,7 @@ export function BrowserBroadcastBanner(): ReactElement {
 
 export type BrowserBroadcastWarningProps = { onCancel: () => void; onBroadcast: () => void };
 
-/** Before it does. */
+/** The warning before the browser itself broadcasts. */
 export function BrowserBroadcastWarning(props: BrowserBroadcastWarningProps): ReactElement {
   const { onCancel, onBroadcast } = props;
   return (

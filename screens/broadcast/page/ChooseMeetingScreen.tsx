@@ -15,16 +15,18 @@ import { PreparedElsewhere } from './PreparedElsewhere.tsx';
 export type ChooseMeetingScreenProps = {
   broadcast: SignedInBroadcast;
   committeeSystem: CouncilFeatures['committeeSystem'];
-  /** Asked for on another page: broadcast as soon as it can be. */
+  /** The meeting that was chosen on another page. Its broadcast begins as soon as possible. */
   askedFor: WindowMeeting | null;
   onAskedForDone: () => void;
-  /** Its broadcast was pressed. */
+  /** Called when the officer presses a meeting's broadcast button. */
   onBegin: (meeting: WindowMeeting) => void;
   onCheckSession: () => void;
   onFocusTheArea: () => void;
 };
 
-/** Nothing is broadcast from here: what was left open is asked first, then the meetings are offered. */
+/**
+ * The screen when this device isn't broadcasting. Open questions come first, and then the meetings.
+ */
 export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode {
   const { broadcast, askedFor, onAskedForDone } = props;
   const { thisDevice, anotherSystem } = broadcast;
@@ -78,7 +80,8 @@ export function ChooseMeetingScreen(props: ChooseMeetingScreenProps): ReactNode 
         onBroadcast={begin}
         onLookAgain={() => {
           thisDevice.actions.refresh();
-          // The button goes while they are read.
+          // The pressed button disappears while the meetings are read, so the focus needs another
+          // place.
           props.onFocusTheArea();
         }}
         onCheckSession={props.onCheckSession}

@@ -5,7 +5,10 @@ import { PREPARED_ELSEWHERE_WORDS, preparedElsewhereQuestion } from '../words/pa
 
 type PreparedElsewhereProps = { meeting: WindowMeeting; carryOn(): void; leaveIt(): void };
 
-/** A meeting is prepared at vorbels: perhaps by another device that is about to broadcast it. */
+/**
+ * Shown when vorbels has a meeting prepared, perhaps by another device that is about to broadcast
+ * it.
+ */
 export function PreparedElsewhere({
   meeting,
   carryOn,

@@ -10,7 +10,10 @@ import { PreparedElsewhere } from './PreparedElsewhere.tsx';
 
 export type PreparedScreenProps = Omit<BeforeGoingLiveProps, 'onChooseSoundFrom'>;
 
-/** A meeting is prepared. What is asked comes before everything else: a cancel outside the page, too. */
+/**
+ * The screen for a prepared meeting. A question to the officer replaces it, for example whether to
+ * cancel.
+ */
 export function PreparedScreen(props: PreparedScreenProps): ReactElement {
   const { broadcast, soundFrom } = props;
   const { actions } = broadcast.thisDevice;
@@ -36,7 +39,8 @@ export function PreparedScreen(props: PreparedScreenProps): ReactElement {
       </Console>
     );
   }
-  // Another meeting was prepared in the place of this one, which is to be prepared again.
+  // Another meeting has replaced this one at vorbels, and the officer wants to prepare this one
+  // again.
   if (soundFrom === 'anotherSystem' && elsewhere.askingAbout !== null) {
     return (
       <Console heading={meetingName(elsewhere.meetingTitle, elsewhere.meetingId)}>

@@ -14,7 +14,7 @@ export type StartTheCaptureAgainQuestionProps = {
   actions: BroadcastControllerActions;
 };
 
-/** For a capture that has said nothing for long. */
+/** Asked when the capture has not answered for long. */
 export function StartTheCaptureAgainQuestion(
   props: StartTheCaptureAgainQuestionProps,
 ): ReactElement {

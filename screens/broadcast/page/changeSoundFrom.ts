@@ -2,7 +2,9 @@ import { meetingKnownBy } from '../../vorbels/meetings/windowMeeting.ts';
 import type { AnotherSystemBroadcast, SoundFrom } from '../anotherSystem/anotherSystemBroadcast.ts';
 import type { BroadcastController } from '../controller/broadcastController.ts';
 
-/** Moves the prepared meeting between this device and another system. vorbels keeps it prepared. */
+/**
+ * Moves the prepared meeting between this device and another system. It stays prepared at vorbels.
+ */
 export async function changeSoundFrom(
   {
     thisDevice,

@@ -1,4 +1,4 @@
-/** Which one screen the Broadcast page shows. */
+/** Decides which screen the Broadcast page shows. */
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
@@ -38,7 +38,7 @@ export function whichScreen(
   return stepInWords(elsewhere.busy) === null ? 'chooseMeeting' : 'step';
 }
 
-/** Null for a step that the page has no words for. */
+/** Gives null for a step that has no words here. */
 export function stepInWords(step: string | null): string | null {
   const words: Partial<Record<string, string>> = BROADCAST_STEPS_IN_WORDS;
   return words[step ?? ''] ?? null;

@@ -26,7 +26,7 @@ import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 
 export type ChooseRecordingsMeetingProps = {
   recording: Recording;
-  /** `release`: it is to take the place of the recording that the meeting has. */
+  /** `release` is true if this recording is to replace the one that the meeting has. */
   onChosen: (meeting: MeetingChosen, release: boolean) => Promise<boolean>;
   onMoved: (what: string) => void;
   onCheckSession: () => void;

@@ -28,22 +28,22 @@ const AFTER_THE_MEETING_TABS = ['edit', 'publishing', 'transcript'] as const;
 
 export type RecordingRowProps = RecordingAnswers & {
   recording: Recording;
-  /** Its name, or that none is chosen yet. */
+  /** The meeting's name, or words that none is chosen yet. */
   meeting: string;
   /** The recording whose meeting is being chosen. */
   choosingFor: string | null;
-  /** The one signed in to. */
+  /** The council that the person is signed in to. */
   council: string;
   deviceKind: DeviceKind;
-  /** Somebody known can decide. */
+  /** True if it is known who is signed in, and so who decides. */
   canAnswer: boolean;
   onCheckSession: () => void;
   onOpenMeeting: ((meetingId: number, tab: MeetingTab) => void) | null;
-  /** Tells whatever changes the row's height. */
+  /** Called when the row's height may have changed. */
   onMoved: (what: string) => void;
 };
 
-/** Each gives whether this device took it. */
+/** Each call gives whether this device accepted the decision. */
 export type RecordingAnswers = {
   onChooseItsMeeting: (recording: string) => void;
   onSendItAnyway: (recording: string) => Promise<boolean>;
@@ -55,7 +55,10 @@ export type RecordingAnswers = {
 export function RecordingRow(props: RecordingRowProps): ReactElement {
   const { recording, council, canAnswer, onMoved } = props;
   const [problem, setProblem] = useState<string | null>(null);
-  /** How it was being sent when it was released: until that changes, it waits for the next try. */
+  /**
+   * The state of sending when the recording was released. While it is the same, the recording waits
+   * for the next try.
+   */
   const [releasedWhile, setReleasedWhile] = useState<string | null>(null);
   const [choice, setChoice] = useState('');
   const isReleased = releasedWhile === recording.sending;

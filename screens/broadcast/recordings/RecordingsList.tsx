@@ -11,11 +11,11 @@ export type RecordingsListProps = Omit<RecordingRowProps, 'recording' | 'meeting
   shownFirst: string | null;
 };
 
-/** What became of this device's own recordings, and what an officer may decide about each. */
+/** Lists this device's recordings, with the officer's decisions about each. */
 export function RecordingsList(props: RecordingsListProps): ReactElement {
   const { recordings, shownFirst, choosingFor } = props;
   const heading = useId();
-  /** What last moved in each row. */
+  /** The last change of height in each row. */
   const [moved, setMoved] = useState<Readonly<Record<string, string>>>({});
   const rows = recordings.map(({ id, sending }) => `${id} ${sending} ${moved[id] ?? ''}`);
   const isSettling = useSettling([...rows, choosingFor].join('|'));

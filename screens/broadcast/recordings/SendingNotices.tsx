@@ -5,12 +5,11 @@ import { recordingsToLookAtLine } from '../words/recordingsList.ts';
 
 export type SendingNoticesProps = {
   notices: readonly SendingNotice[];
-  /** How many recordings need the officer's look. */
+  /** The number of recordings that need the officer's attention. */
   toLookAt: number;
   onLookAt: () => void;
 };
 
-/** How this device's recordings are being sent. */
 export function SendingNotices({
   notices,
   toLookAt,
@@ -44,7 +43,7 @@ export function SendingNotices({
   );
 }
 
-/** Changes with whatever moves what stands below: what is there settles then. */
+/** Changes whenever a notice may move what is below it. */
 export function sendingNoticesKey(notices: readonly SendingNotice[], toLookAt: number): string {
   const shown = notices.map(
     ({ recording, sentence, sentSoFar }) => `${recording} ${sentence}${sentSoFar ? ' +' : ''}`,

@@ -7,7 +7,7 @@ function recording(id: string, meetingId: number, beganAt: number, meetingTitle:
   return { id, council: 'northwick', meetingId, beganAt, meetingTitle } as Recording;
 }
 
-test('recordings stand by meeting, the latest first, and those without one last', () => {
+test('recordings are grouped by meeting, the latest first, and those without a meeting come last', () => {
   const recordings = [
     recording('old', 7, 10, 'Cabinet'),
     recording('new', 7, 20, null),

@@ -1,4 +1,7 @@
-/** This device's recordings by meeting, and the meetings that one may be of. */
+/**
+ * Groups this device's recordings by meeting, and sorts the meetings that a recording may belong
+ * to.
+ */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { Meeting } from '../../vorbels/meetings/meetings.ts';
 import { LABEL_NO_MEETING_CHOSEN } from '../words/recordingsList.ts';
@@ -8,7 +11,10 @@ export type RecordingGroup = { key: string; name: string; recordings: Recording[
 
 const NO_MEETING = 'none';
 
-/** The one to be shown first leads its group, and that group the others. Else the latest come first. */
+/**
+ * The group of `shownFirst` comes first, and that recording leads it. Otherwise the latest come
+ * first.
+ */
 export function recordingGroups(
   recordings: readonly Recording[],
   shownFirst: string | null,
@@ -46,7 +52,10 @@ function groupName(key: string, recordings: readonly Recording[]): string {
   return meetingName(named.meetingTitle, named.meetingId);
 }
 
-/** Those of the recording's own day first, in the day's order; then the others, the latest first. */
+/**
+ * The meetings of the recording's own day come first, in the day's order, and then the others, the
+ * latest first.
+ */
 export function sortForChoosing(meetings: readonly Meeting[], day: string | null): Meeting[] {
   const rising = meetings.toSorted((a, b) => moment(a).localeCompare(moment(b)));
   const ofTheDay = rising.filter((meeting) => meeting.day === day);

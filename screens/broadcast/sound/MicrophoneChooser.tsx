@@ -25,7 +25,7 @@ const CHANGED_WITHIN_MILLISECONDS = 5000;
 
 export type MicrophoneChooserProps = {
   microphones: readonly { id: number; name: string }[];
-  /** As the capture says; one that isn't offered counts as none. */
+  /** The microphone that the capture uses. If it isn't among those offered, it counts as none. */
   chosen: number | null;
   onChoose: (input: number) => void;
   deviceKind: DeviceKind;
@@ -127,8 +127,8 @@ function useGivingUp(isWaiting: boolean, giveUp: () => void): void {
 }
 
 /**
- * What had the focus can go as the list opens and closes. Then the focus goes on in the list, or on
- * the button that opens it, and never back to the top of the page.
+ * When the list opens or closes, the element with the focus can disappear. The focus then moves
+ * into the list or to the button that opens it, and never to the top of the page.
  */
 function useFocusKeptIn(area: RefObject<HTMLElement | null>, shown: string) {
   const hasFocus = useRef(false);

@@ -5,8 +5,8 @@ import './level.css';
 const LESS_MOTION = '(prefers-reduced-motion: reduce)';
 
 /**
- * The colours of the level, lit as far as the sound reaches. It moves on every frame of the display,
- * past React, which draws it again only when the capture says another level.
+ * The meter's coloured scale, lit as far as the level. It moves with each frame, outside React,
+ * which only draws it again when the capture reports another level.
  */
 export function Scale({ peak }: { peak: number | null }): ReactElement {
   const scale = useRef<HTMLSpanElement>(null);

@@ -6,7 +6,7 @@ import { bitRateInWords, SOUND_WORDS } from '../words/sound.ts';
 export type SoundFormatChoiceProps = {
   format: CaptureFormat;
   onChoose: (format: CaptureFormat) => void;
-  /** The broadcast reconnects with another one. */
+  /** True while the broadcast reconnects with another format. */
   isChanging: boolean;
 };
 
@@ -15,7 +15,7 @@ const BIT_RATES = CAPTURE_BIT_RATES.map((rate) => ({
   text: bitRateInWords(rate),
 }));
 
-/** A tablet can send more than speech needs. */
+/** Lets a tablet send better sound than speech needs. */
 export function SoundFormatChoice(props: SoundFormatChoiceProps): ReactElement {
   const { format, onChoose, isChanging } = props;
   return (

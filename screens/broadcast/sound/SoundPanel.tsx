@@ -15,10 +15,10 @@ import { SoundFormatChoice, type SoundFormatChoiceProps } from './SoundFormatCho
 export type SoundPanelProps = {
   status: DeviceCaptureStatus;
   onChooseInput: (input: number) => void;
-  /** Changes with whatever stands above it and can move it. */
+  /** Changes whenever something above the panel may have moved it. */
   aboveIt: string;
   heading?: string;
-  /** Those of the status, unless some are said elsewhere. */
+  /** The warnings to show here. Without this, all of the capture's are shown. */
   warnings?: readonly CaptureWarning[];
   format?: SoundFormatChoiceProps;
   meterFirst?: boolean;
@@ -26,7 +26,7 @@ export type SoundPanelProps = {
   after?: ReactNode;
 };
 
-/** Which microphone the room is heard by, and how well. */
+/** Shows which microphone is used, and how well it hears the room. */
 export function SoundPanel(props: SoundPanelProps): ReactElement {
   const { status, aboveIt, heading = SOUND_WORDS.heading } = props;
   const isSettling = useSettling(`${aboveIt} ${status.inputs.map((input) => input.id).join()}`);

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Scale } from './Scale.tsx';
 import { useCaptureLevel } from './useCaptureLevel.ts';
 
-/** In the title of a phone's tab: the sound stays in sight, whichever tab is open. */
+/** The level in the title of a phone's tab, so that it is in view whichever tab is open. */
 export function TabMeter(): ReactElement {
   const level = useCaptureLevel();
   return (

@@ -1,4 +1,4 @@
-/** The level of the sound that this device's capture hears, for as long as it says one. */
+/** The level of the sound that this device's capture hears. */
 import type { DeviceCapture, DeviceCaptureLevel } from '../../capture/deviceCapture.ts';
 import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
@@ -21,7 +21,7 @@ export function createCaptureLevel(
     forgetTheLapse = timers.after(NO_READING_AFTER_MILLISECONDS, () => level.set(null));
     level.set(heard);
   });
-  // A capture that can't be listened to gives no reading, which the meter says.
+  // If listening fails there is no reading, which the meter shows.
   listening?.catch(() => {});
 
   return {

@@ -1,14 +1,14 @@
-/** What the level meter shows of the sound in the room, frame by frame. */
+/** Works out what the level meter shows in each frame. */
 
 export const METER_FLOOR_DECIBELS = -60;
 export const METER_TOP_DECIBELS = 0;
 const FALLS_BY_DECIBELS_A_SECOND = 28;
 const MARK_HELD_MILLISECONDS = 1000;
 
-/** In decibels. The mark stands at the loudest moment just past. */
+/** The levels are in decibels. The mark shows the loudest recent moment. */
 export type MeterReading = { bar: number; mark: number; markHeldFor: number };
 
-/** The bar rises at once and falls slowly, as an eye can follow it. */
+/** The bar rises at once and falls slowly, so that the eye can follow it. */
 export function nextMeterReading(
   last: MeterReading | null,
   peak: number,
@@ -26,7 +26,7 @@ export function nextMeterReading(
   };
 }
 
-/** In per cent, from the meter's floor to its top. */
+/** Gives per cent, from the meter's lowest level to its highest. */
 export function acrossTheMeter(decibels: number): number {
   const span = METER_TOP_DECIBELS - METER_FLOOR_DECIBELS;
   return ((withinTheMeter(decibels) - METER_FLOOR_DECIBELS) / span) * 100;
@@ -34,7 +34,7 @@ export function acrossTheMeter(decibels: number): number {
 
 export type SoundLevelWord = 'Silent' | 'Quiet' | 'Good' | 'Loud';
 
-/** The middle of what each word covers: a screen reader is told no more than a change of the word. */
+/** The middle of each word's range. Screen readers are only told when the word changes. */
 export const LEVEL_WORD_POINTS: Readonly<Record<SoundLevelWord, number>> = {
   Silent: -60,
   Quiet: -50,

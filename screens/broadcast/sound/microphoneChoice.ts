@@ -1,19 +1,19 @@
 /**
- * Changing the microphone: one is picked from the list, the pick is confirmed, and the capture then
- * says whether it took it. The list is open while there is something to pick or to say.
+ * Changing the microphone: the officer picks one from the list and confirms it, and the capture
+ * then says whether it has changed. The list is open while there is something to pick or to read.
  */
 
 export type MicrophoneChoice = {
   picked: number | null;
-  /** The capture was told, and has yet to say that it changed. */
+  /** True once the capture was told, until it says that it has changed. */
   isConfirmed: boolean;
-  /** What the capture stayed with when it was told of another. */
+  /** The microphone that the capture kept when it was told to change. */
   stayedWith: { chosen: number | null } | null;
-  /** The list was opened by its button, over this one. */
+  /** The microphone in use when the officer opened the list. */
   openedOver: number | null;
 };
 
-/** As the capture has it. */
+/** What the capture says about its microphones. */
 export type MicrophonesNow = { chosen: number | null; offered: readonly number[] };
 
 export const NOTHING_PICKED: MicrophoneChoice = {
@@ -24,8 +24,8 @@ export const NOTHING_PICKED: MicrophoneChoice = {
 };
 
 /**
- * Without what no longer holds, as the capture changed the microphone, or one was unplugged. It is
- * kept so: what came to nothing must not hold again later.
+ * Drops what is out of date, because the capture changed the microphone or one was unplugged. Keep
+ * the result, so that an old choice can't come back later.
  */
 export function choiceNow(choice: MicrophoneChoice, now: MicrophonesNow): MicrophoneChoice {
   const { picked, stayedWith, openedOver } = choice;
@@ -54,7 +54,7 @@ export function pick(choice: MicrophoneChoice, picked: number): MicrophoneChoice
   return { ...choice, picked, isConfirmed: false, stayedWith: null };
 }
 
-/** Nobody waits longer: the capture is taken at its word. */
+/** Call this when the capture takes too long: its microphone is then taken as its answer. */
 export function giveUpWaiting(choice: MicrophoneChoice, chosen: number | null): MicrophoneChoice {
   return { ...choice, picked: null, isConfirmed: false, stayedWith: { chosen } };
 }

@@ -26,7 +26,7 @@ test('after a loud moment the bar falls at once, and the mark a second later', (
   ]);
 });
 
-test('a level that is not said again is no reading, and nobody listens after the end', async () => {
+test('a level that is not repeated is no longer a reading, and listening stops at the end', async () => {
   const timers = createHandTimers();
   let say: ((level: DeviceCaptureLevel) => void) | null = null;
   const capture = {
@@ -49,7 +49,7 @@ test('a level that is not said again is no reading, and nobody listens after the
   expect(say).toBeNull();
 });
 
-test('a microphone is changed once it is confirmed and the capture has it', () => {
+test('a microphone has changed once the officer confirms it and the capture uses it', () => {
   const before = { chosen: 1, offered: [1, 2] };
   const opened = { ...NOTHING_PICKED, openedOver: 1 };
   const picked = choiceNow(pick(opened, 2), before);
@@ -64,14 +64,14 @@ test('a microphone is changed once it is confirmed and the capture has it', () =
   const refused = choiceNow(giveUpWaiting(confirmed, 1), before);
   expect(refused).toMatchObject({ picked: null, stayedWith: { chosen: 1 } });
   expect(isListOpen(refused, before)).toBe(true);
-  // It was changed all the same, later.
+  // The capture has changed the microphone after all.
   expect(choiceNow(refused, after).stayedWith).toBeNull();
 });
 
-test('without a chosen microphone the list is open, and says of none that it did not change', () => {
+test('without a microphone in use the list is open, and nothing says that one was kept', () => {
   const now = { chosen: null, offered: [1, 2] };
   expect(isListOpen(NOTHING_PICKED, now)).toBe(true);
   expect(choiceNow(NOTHING_PICKED, now).stayedWith).toBeNull();
-  // The one picked was unplugged.
+  // The microphone that was picked has been unplugged.
   expect(choiceNow(pick(NOTHING_PICKED, 3), now)).toEqual(NOTHING_PICKED);
 });

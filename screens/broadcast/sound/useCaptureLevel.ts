@@ -6,7 +6,7 @@ import { createCaptureLevel } from './captureLevel.ts';
 
 const NO_READING = createStore<DeviceCaptureLevel | null>(null);
 
-/** Null while the capture says nothing of its level. */
+/** Gives null while the capture reports no level. */
 export function useCaptureLevel(): DeviceCaptureLevel | null {
   const level = useController(() => createCaptureLevel(captureForThisDevice(), realTimers));
   return useStore(level ?? NO_READING);

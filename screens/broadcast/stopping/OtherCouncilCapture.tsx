@@ -13,7 +13,7 @@ export type OtherCouncilCaptureProps = {
   actions: BroadcastControllerActions;
 };
 
-/** This device is busy for another council than the one signed in to. */
+/** Shown when this device is busy with another council than the one signed in to. */
 export function OtherCouncilCapture(props: OtherCouncilCaptureProps): ReactElement | null {
   const { state, actions } = props;
   const { phase, council, meetingTitle, meetingId, unconfirmedSince } = state.capture;

@@ -7,7 +7,10 @@ import { JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 import { MESSAGE_KEEP_THIS_PAGE_OPEN, toSendAfterTheStopLine } from '../words/stopping.ts';
 import './summary.css';
 
-/** A browser's broadcast that was cut off when it was stopped: nothing but this page holds the rest. */
+/**
+ * Shown when a browser was cut off before the stop. Only this page has the sound that is still to
+ * be sent.
+ */
 export function SendingAfterTheStop({ capture }: { capture: DeviceCaptureStatus }): ReactElement {
   const { meetingTitle, meetingId, link, toSendAfterTheStopSeconds = 0 } = capture;
   return (

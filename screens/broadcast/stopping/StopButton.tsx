@@ -3,7 +3,7 @@ import { Button } from '../../kit/index.ts';
 import { STOP_WORDS } from '../words/stopping.ts';
 
 export type StopButtonProps = {
-  /** The stop is under way, or its countdown is about to open. */
+  /** True while the stop is under way or its countdown is about to open. */
   isPending: boolean;
   onPress: () => void;
   takesTheFocus?: boolean;

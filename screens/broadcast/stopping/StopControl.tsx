@@ -10,21 +10,23 @@ import { UnconfirmedStop } from './UnconfirmedStop.tsx';
 export type StopControlProps = {
   state: BroadcastControllerState;
   actions: BroadcastControllerActions;
-  /** From outside the page, or before the screen changed: the question is open already. */
+  /**
+   * True if the question opens at once, as it was asked outside the page or on the screen before.
+   */
   isAsked: boolean;
   onNotWanted: () => void;
   onQuestionOpen: (isOpen: boolean) => void;
   onCountDown: () => void;
-  /** The countdown is about to open. */
+  /** True while the countdown is about to open. */
   isOpening: boolean;
 };
 
-/** How this device's broadcast is stopped: with a countdown, or with the question that matters now. */
+/** Stops this device's broadcast, with a countdown or a question. */
 export function StopControl(props: StopControlProps): ReactElement {
   const { state, actions, isAsked, onNotWanted, onQuestionOpen } = props;
   const [wasAsked, setWasAsked] = useState(isAsked);
   if (isAsked && !wasAsked) setWasAsked(true);
-  // Until the capture is there again, it would hear of no Stop.
+  // While the capture is being started again, it would not hear a Stop.
   const isStopping = state.busy === 'stopping' || state.busy === 'startingAgain';
   const { unconfirmedSince } = state.capture;
 

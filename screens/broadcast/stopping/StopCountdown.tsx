@@ -3,7 +3,7 @@ import { CountdownDialog } from '../countdown/CountdownDialog.tsx';
 import { STOP_COUNTDOWN_WORDS as WORDS, STOP_WORDS, stoppingInWords } from '../words/stopping.ts';
 
 export type StopCountdownProps = {
-  /** Not while a screen reader is on, which would still be reading. */
+  /** False while a screen reader is on, as it could not read the dialog in time. */
   counts: boolean;
   onCarryOn: () => void;
   onStop: () => void;

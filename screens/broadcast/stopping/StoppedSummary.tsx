@@ -11,23 +11,23 @@ import { YouTubeAfterTheStop } from './YouTubeAfterTheStop.tsx';
 
 export type StoppedSummaryProps = {
   stopped: StoppedSummaryFacts;
-  /** As this device lists it. */
+  /** The recording as this device lists it. */
   recording: Recording | null;
-  /** A browser keeps none. */
+  /** True for a browser, which keeps no recording. */
   holdsNoRecording: boolean;
   onApproveAndPublish: () => void;
   onBackToTheMeetings: () => void;
   onCheckSession: () => void;
-  /** Below the lines. */
+  /** Stands below the summary's lines. */
   children?: ReactNode;
 };
 
-/** What a stop achieved, ticked off as this device and vorbels confirm it. */
+/** Shows what a stop has achieved. Lines are ticked as this device and vorbels confirm them. */
 export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
   const { stopped, recording, holdsNoRecording, onCheckSession } = props;
   const { fromAnotherSystem, meetingId } = stopped;
   const canBePublished = !fromAnotherSystem || meetingId > 0;
-  // The press that stopped the broadcast must not land on these.
+  // The buttons wait for a moment, so that a second press on Stop doesn't land on them.
   const isSettling = useSettlingAtFirst();
   return (
     <Console heading={stoppedMeetingHeading(stopped)}>

@@ -13,7 +13,10 @@ export type UnconfirmedStopProps = {
   onQuestionOpen?: (isOpen: boolean) => void;
 };
 
-/** Only the officer knows whether the meeting still went on when the device began to record again. */
+/**
+ * Asks whether the meeting was still going on when the device began to record again, as only the
+ * officer knows.
+ */
 export function UnconfirmedStop(props: UnconfirmedStopProps): ReactElement {
   const { isPending, onQuestionOpen } = props;
   const { isAsking, askButton, ask, forget } = useAsking(props.alreadyAsked);

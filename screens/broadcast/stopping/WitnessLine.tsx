@@ -6,7 +6,7 @@ import './summary.css';
 
 const WITNESS_MARKS = { confirmed: 'tick', waiting: 'waiting', notConfirmed: 'warning' } as const;
 
-/** A line without a witness only tells. */
+/** A line of the summary. Without a witness, it has no mark. */
 export function WitnessLine({
   says,
   witness,

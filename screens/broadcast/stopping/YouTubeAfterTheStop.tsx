@@ -15,7 +15,9 @@ export type YouTubeAfterTheStopProps = {
   onCheckSession: () => void;
 };
 
-/** What became of the meeting on YouTube, read until that is settled. */
+/**
+ * Says what has become of the meeting on YouTube. This is read again until it no longer changes.
+ */
 export function YouTubeAfterTheStop(props: YouTubeAfterTheStopProps): ReactElement | null {
   const { stopped, onCheckSession } = props;
   const { meetingId, startedAtVorbelsMs } = stopped;

@@ -1,4 +1,4 @@
-/** The lines of the stopped summary, each with who or what confirms it. */
+/** The lines of the stopped summary, and whether each is confirmed. */
 import type { Recording } from '../../../protocol/finishProtocol.ts';
 import type { StoppedSummaryFacts, Witness } from '../controller/controllerState.ts';
 import {

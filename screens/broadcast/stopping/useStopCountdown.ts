@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 type CountdownNow =
   | { is: 'closed' }
-  /** It opens once it is known whether a screen reader is on. */
+  /** The countdown opens once it is known whether a screen reader is on. */
   | { is: 'opening' }
   | { is: 'open'; counts: boolean };
 
@@ -14,7 +14,10 @@ export type StopCountdownState = {
 
 const CLOSED: CountdownNow = { is: 'closed' };
 
-/** `mayBeOpen`: it closes by itself when there is nothing to stop, or another question comes first. */
+/**
+ * When `mayBeOpen` is false, the countdown closes: there is nothing to stop, or another question
+ * comes first.
+ */
 export function useStopCountdown(
   mayBeOpen: boolean,
   screenReaderProbe: () => Promise<boolean>,

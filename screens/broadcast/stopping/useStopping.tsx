@@ -9,15 +9,15 @@ import { StopCountdown } from './StopCountdown.tsx';
 import { useStopCountdown } from './useStopCountdown.ts';
 
 export type Stopping = {
-  /** To be placed where the broadcast's screen wants it. */
+  /** The stop button or question, to be placed by the broadcast's screen. */
   control: ReactElement;
-  /** Over the whole page. */
+  /** The countdown, which covers the whole page. */
   countdown: ReactNode;
-  /** The officer is deciding whether to stop. */
+  /** True while the officer is asked whether to stop. */
   isQuestionOpen: boolean;
 };
 
-/** Stopping what is on air: this device's broadcast, or else another system's. */
+/** Stops what is on air, from this device or from another system. */
 export function useStopping(broadcast: SignedInBroadcast, council: string): Stopping {
   const { thisDevice, anotherSystem } = broadcast;
   const state = useStore(thisDevice);
@@ -67,7 +67,10 @@ export function useStopping(broadcast: SignedInBroadcast, council: string): Stop
   };
 }
 
-/** A question that is open stays so on the next screen of a meeting on air: back, or made larger. */
+/**
+ * Keeps the question open on the next screen of the same meeting, for example when the connection
+ * is back or the page was enlarged.
+ */
 function useAskedStill(
   state: BroadcastControllerState,
   isQuestionOpen: boolean,

@@ -52,7 +52,7 @@ function startATest(check: () => Promise<TestCheck> = () => Promise.resolve(ALL_
   return { broadcast, asked, timers, capturesTest };
 }
 
-test('a test is sent, checked once after 20 s, and told with each step', async () => {
+test('a test is sent and checked once after 20 s, and the officer follows each step', async () => {
   const { broadcast, asked, capturesTest } = startATest();
   await capturesTest(null);
   broadcast.send();
@@ -82,7 +82,7 @@ test.each([
   expect(broadcast.state()).toEqual({ stage: 'notChecked', because });
 });
 
-test('a silent test fails at its step, and the steps before it are ticked', async () => {
+test('a silent test fails at its own step, and the steps before it are ticked', async () => {
   const [received, , served] = ALL_PASSED.steps as [never, never, never];
   const silent = { step: 'carried', outcome: 'failed', why: 'silent' } as const;
   const { broadcast, capturesTest } = startATest(() =>
@@ -98,7 +98,7 @@ test('a silent test fails at its step, and the steps before it are ticked', asyn
   });
 });
 
-test('a test that never begins is given up, and the last one is not taken for it', async () => {
+test("a test that never begins is given up, and the last test's status is not taken for it", async () => {
   const { broadcast, timers, capturesTest } = startATest();
   const last = { stage: 'over', ended: 'lost' } as const;
   await capturesTest(last);
@@ -109,7 +109,7 @@ test('a test that never begins is given up, and the last one is not taken for it
   expect(broadcast.state()).toEqual({ stage: 'notChecked', because: 'notNow' });
 });
 
-test('another meeting begins afresh, and a page that is left ends the test', async () => {
+test('another meeting resets the test, and leaving the page ends it', async () => {
   const { broadcast, asked, capturesTest } = startATest();
   await capturesTest(null);
   broadcast.send();

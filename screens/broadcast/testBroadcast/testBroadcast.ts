@@ -1,6 +1,6 @@
 /**
- * A test before the meeting: this device sends half a minute of the room, and vorbels checks each
- * step to listeners, who don't hear it.
+ * A test before the meeting. This device sends half a minute of the room, and vorbels checks each
+ * step on the way to listeners, who don't hear it.
  */
 import type { TestBroadcast } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
@@ -18,14 +18,14 @@ export type TestBroadcastShown =
 
 export type TestBroadcastParts = {
   council: string;
-  /** This device's own: a browser can't send a test. */
+  /** The capture of the installed app, as a browser can't send a test. */
   capture: DeviceCapture | null;
   checkTestBroadcast(): Promise<TestCheck>;
   checkSession(): void;
   timers: Timers;
 };
 
-/** What it follows of the broadcast controller. */
+/** What this module needs to know from the broadcast controller. */
 export type BroadcastNow = {
   capture: DeviceCaptureStatus;
   isInAStep: boolean;
@@ -36,7 +36,7 @@ export type TestBroadcastController = Readable<TestBroadcastShown> & {
   readonly isOffered: boolean;
   follow(now: BroadcastNow): void;
   send(): void;
-  /** The capture would go on sending for nobody. */
+  /** Ends the test, as the capture would go on sending for nobody. */
   pageLeft(): void;
 };
 
@@ -49,7 +49,7 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
   const { capture, council, timers } = parts;
   const shown = createStore<TestBroadcastShown>({ stage: 'idle' });
   let now: BroadcastNow | null = null;
-  /** Whatever comes of an earlier attempt is dropped. */
+  /** Counts the attempts, so that results of an earlier one are ignored. */
   let attempt = 0;
   let preparedFor: number | null = null;
   let testBefore = '';
@@ -58,7 +58,7 @@ export function createTestBroadcast(parts: TestBroadcastParts): TestBroadcastCon
 
   function followTheTest(test: TestBroadcast | null): void {
     if (shown.state().stage !== 'sending' || test === null) return;
-    // Until it changes, it is that of an earlier attempt.
+    // The status is still that of the test before.
     if (testBefore !== '' && JSON.stringify(test) === testBefore) return;
     testBefore = '';
     if (test.stage === 'over') shown.set(testEndedDisplay(test));

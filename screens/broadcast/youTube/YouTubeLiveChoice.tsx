@@ -19,7 +19,7 @@ const PRIVACIES = YOUTUBE_PRIVACIES.map((privacy) => ({
 export type YouTubeLiveChoiceProps = {
   choice: YouTubeLiveChosen;
   isLocked: boolean;
-  /** Null while it is not known. */
+  /** Null while the setting isn't known. */
   publicBroadcast: boolean | null;
 };
 

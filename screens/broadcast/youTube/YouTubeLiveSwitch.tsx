@@ -3,11 +3,11 @@ import { Reserved, settlingClass, useSettlingAtFirst } from '../../kit/index.ts'
 import { YouTubeLiveChoice, type YouTubeLiveChoiceProps } from './YouTubeLiveChoice.tsx';
 
 export type YouTubeLiveSwitchProps = YouTubeLiveChoiceProps & {
-  /** Then nothing may move any more. */
+  /** True once Go live can be pressed. From then on nothing may move. */
   isGoLiveOffered: boolean;
 };
 
-/** The choice, for a council that has it. Room is kept until that is known. */
+/** Shown if the council has YouTube. Room is kept for it until that is known. */
 export function YouTubeLiveSwitch(props: YouTubeLiveSwitchProps): ReactElement | null {
   const { isGoLiveOffered, ...shown } = props;
   const { offered, hadNone } = props.choice;

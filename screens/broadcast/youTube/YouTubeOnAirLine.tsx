@@ -3,7 +3,6 @@ import type { YouTubeLiveRecord } from '../../vorbels/meetings/youTube.ts';
 import { YOUTUBE_LIVE_WORDS } from '../words/youTubeLive.ts';
 import { liveOfThisBroadcast, youTubeLiveSentence } from './liveRecord.ts';
 
-/** One of the figures of a meeting on air. */
 export function YouTubeOnAirLine({
   live,
   broadcastStart,

@@ -1,10 +1,10 @@
-/** What vorbels's record of a meeting's live video means for the broadcast in hand. */
+/** Reads from vorbels's record of a live video what it means for the present broadcast. */
 import type { YouTubeLiveRecord } from '../../vorbels/meetings/youTube.ts';
 import { YOUTUBE_LIVE_WORDS } from '../words/youTubeLive.ts';
 
 type LiveRecord = YouTubeLiveRecord | null;
 
-/** Null for the video of an earlier broadcast of the same meeting. */
+/** Gives null if the video belongs to an earlier broadcast of the same meeting. */
 export function liveOfThisBroadcast(live: LiveRecord, broadcastStart: number | null): LiveRecord {
   const isEarlier =
     live?.state && live.startedAt && broadcastStart !== null && live.startedAt < broadcastStart;
@@ -15,13 +15,13 @@ export function youTubeLiveSentence(live: LiveRecord): string | null {
   return live?.chosen && live.state ? live.sentence : null;
 }
 
-/** It is over, and a meeting that goes live again does not go back there. */
+/** Says that the meeting has ended on YouTube. It doesn't return there when it goes live again. */
 export function youTubeLiveEndedSentence(live: LiveRecord): string | null {
   if (!live?.chosen || !hasEnded(live)) return null;
   return live.videoId === null ? YOUTUBE_LIVE_WORDS.wasNotShown : YOUTUBE_LIVE_WORDS.hasEnded;
 }
 
-/** Nothing more will become of it. */
+/** True once the record won't change any more. */
 export function youTubeLiveIsSettled(live: LiveRecord): boolean {
   return !live?.chosen || hasEnded(live);
 }

@@ -70,7 +70,7 @@ function bench(
   return { controller, vorbels, sent, pass };
 }
 
-test('the privacy goes to vorbels once the meeting is to go live there', async () => {
+test('the privacy is sent to vorbels once the meeting is to go live on YouTube', async () => {
   const { controller, sent, pass } = bench();
   await pass();
   controller.setPrivacy('private');
@@ -78,7 +78,7 @@ test('the privacy goes to vorbels once the meeting is to go live there', async (
   await pass();
   expect(sent).toEqual([]);
   controller.setOn(true);
-  // One change at a time.
+  // A second change has to wait for the first.
   controller.setOn(false);
   await pass();
   controller.setPrivacy('public');
@@ -88,7 +88,7 @@ test('the privacy goes to vorbels once the meeting is to go live there', async (
   expect(sent).toEqual(['private', 'public', null]);
 });
 
-test('a read that a change has overtaken does not put the old choice back', async () => {
+test('an old read does not undo a later change', async () => {
   const { controller, vorbels, pass } = bench();
   await pass();
   const late = Promise.withResolvers<YouTubeLive>();
@@ -97,7 +97,7 @@ test('a read that a change has overtaken does not put the old choice back', asyn
   vorbels.setYouTubeLive = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
   controller.setOn(true);
   await pass();
-  // It may have been done.
+  // The change may have been made although the answer was lost.
   expect(controller.state()).toMatchObject({ on: null, problem: null, changing: false });
   vorbels.readYouTubeLive = readYouTubeLive;
   vorbels.setYouTubeLive = async () => ({ available: true, connected: true, live: LIVE });
@@ -108,7 +108,7 @@ test('a read that a change has overtaken does not put the old choice back', asyn
   expect(controller.state()).toMatchObject({ on: true, privacy: 'public' });
 });
 
-test('a refusal is said, and what vorbels has is read again', async () => {
+test('the officer is told of a refusal, and the choice is read again from vorbels', async () => {
   const { controller, vorbels, pass } = bench();
   await pass();
   vorbels.setYouTubeLive = () => Promise.reject(new VorbelsError(409, 'Not while it is live.'));
@@ -118,7 +118,7 @@ test('a refusal is said, and what vorbels has is read again', async () => {
   expect(vorbels.reads).toBe(2);
 });
 
-test('it is read until it is settled, through failures, and not without a session', async () => {
+test('the record is read again until it is settled, also after failures, but not without a session', async () => {
   const { vorbels, pass } = bench({ readEveryMs: 15_000, isFinal: youTubeLiveIsSettled }, LIVE);
   await pass();
   const { readYouTubeLive } = vorbels;
@@ -141,7 +141,7 @@ test('it is read until it is settled, through failures, and not without a sessio
   expect([refused.mock.calls.length, signedOut.vorbels.sessionsChecked]).toEqual([1, 1]);
 });
 
-test('a live video of before this broadcast is none of its own', () => {
+test('a live video from before this broadcast does not belong to it', () => {
   expect(liveOfThisBroadcast(LIVE, 1001)).toBeNull();
   expect(liveOfThisBroadcast(LIVE, 1000)).toBe(LIVE);
   expect(liveOfThisBroadcast({ ...LIVE, startedAt: null }, 1001)).not.toBeNull();

@@ -1,6 +1,6 @@
 /**
- * Whether a meeting also goes live on the council's YouTube channel, and who can see it there. vorbels
- * holds the choice, and afterwards says what became of it.
+ * Whether a meeting also goes live on the council's YouTube channel, and who can see it there.
+ * vorbels keeps the choice, and later says what has become of it.
  */
 import type { Timers } from '../../../tools/timers.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
@@ -17,11 +17,11 @@ import {
 } from '../../vorbels/client/vorbelsError.ts';
 
 export type YouTubeLiveState = {
-  /** Null until it is known. */
+  /** Whether the council has YouTube. Null until it is known. */
   offered: boolean | null;
-  /** The council had no YouTube when somebody last looked. */
+  /** True if the council had no YouTube when this device last asked. */
   hadNone: boolean;
-  /** Null while it is not known. */
+  /** Null while it isn't known. */
   on: boolean | null;
   privacy: YouTubePrivacy;
   changing: boolean;
@@ -30,10 +30,10 @@ export type YouTubeLiveState = {
 };
 
 export type YouTubeLiveOptions = {
-  /** It is read once without. */
+  /** Without this, vorbels is read only once. */
   readEveryMs?: number;
   isFinal?: (live: YouTubeLiveRecord | null) => boolean;
-  /** Where the officer's last choice is kept. */
+  /** Keeps the officer's last choice of privacy. */
   keptPrivacy?: { read(): YouTubePrivacy | null; keep(privacy: YouTubePrivacy): void };
 };
 
@@ -41,7 +41,7 @@ export type YouTubeLiveParts = YouTubeLiveOptions & {
   council: string;
   meetingId: number;
   vorbels: {
-    /** Fails as a session that is over. */
+    /** Fails with a lost session when the person must sign in again. */
     readYouTubeLive(meetingId: number): Promise<YouTubeLive>;
     setYouTubeLive(meetingId: number, privacy: YouTubePrivacy | null): Promise<YouTubeLive>;
   };
@@ -58,7 +58,7 @@ export type YouTubeLiveController = Readable<YouTubeLiveState> & {
 };
 
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
-/** Later, room for the choice has long been kept: taking it away would move the buttons. */
+/** After this time, hiding the choice would move the buttons, as there is already room for it. */
 const REMEMBERED_WITHIN_MILLISECONDS = 500;
 
 export const YOUTUBE_LIVE_NOT_READ: YouTubeLiveState = {
@@ -79,7 +79,9 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
   });
   const change = (now: Partial<YouTubeLiveState>) => store.set({ ...store.state(), ...now });
   let hasEnded = false;
-  /** Each read and each change is numbered: an answer that was overtaken is dropped. */
+  /**
+   * Reads and changes are numbered together, so that an answer is ignored if a later one was begun.
+   */
   let asked = 0;
   let cancelTheNextRead: (() => void) | null = null;
 
@@ -123,7 +125,7 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
     if (readEveryMs !== undefined && !isFinal?.(live)) readAfter(readEveryMs);
   }
 
-  /** Null for a meeting that is not to go live there. */
+  /** `privacy` is null if the meeting isn't to go live on YouTube. */
   async function choose(privacy: YouTubePrivacy | null): Promise<void> {
     if (store.state().changing || meetingId <= 0) return;
     cancelTheNextRead?.();
@@ -146,7 +148,7 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
     const isLost = isSessionLost(failure);
     if (isLost) parts.checkSession();
     const wasRefused = failure instanceof VorbelsError && !isInTrouble(failure);
-    // Otherwise it may have been done all the same.
+    // Unless vorbels refused, the change may have been made all the same.
     if (!wasRefused) change({ on: null });
     else change({ problem: isLost ? NOT_ACCEPTED_MESSAGE : failure.message });
   }
@@ -160,7 +162,7 @@ export function createYouTubeLive(parts: YouTubeLiveParts): YouTubeLiveControlle
     setPrivacy(privacy) {
       if (store.state().changing) return;
       keptPrivacy?.keep(privacy);
-      // It is sent once the meeting is to go live there.
+      // The privacy is only sent if the meeting is to go live on YouTube.
       if (store.state().on) void choose(privacy);
       else change({ privacy });
     },
