@@ -1,12 +1,11 @@
 /**
- * The life of a meeting that another system streams to vorbels. This device has no part in its sound:
- * vorbels is told what the officer asks for, and followed meanwhile.
+ * A meeting that another system streams to vorbels, from preparing it to the stop. The sound doesn't
+ * pass through this device, which only sends the officer's requests to vorbels and follows the state.
  *
  *     idle → prepared → live → idle
  *
- * Only one step runs at a time, and a row that was read before a step had ended is not taken in: it
- * would undo the step. Whoever has such meetings says in `parts` where one is streamed to, and adds what
- * it knows besides.
+ * Only one step runs at a time. A control row that was asked for before a step ended is ignored, as it
+ * would undo the step. The Broadcast page and the tab in Teams each pass what differs in `parts`.
  */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import { every, type Timers } from '../../../tools/timers.ts';

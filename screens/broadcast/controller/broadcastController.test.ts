@@ -109,9 +109,9 @@ test('a Stop during a slow start ends the sound at once, and vorbels gets one st
 });
 
 test.each<[string, (bench: BroadcastBench) => unknown]>([
-  ['ended by itself', (bench) => bench.status({ phase: 'idle', ended: 'refused' })],
-  ['is being stopped', ({ controller }) => controller.actions.stop()],
-])('vorbels starts nothing that this device %s', async (_, happens) => {
+  ['capture has ended', (bench) => bench.status({ phase: 'idle', ended: 'refused' })],
+  ['officer stops it', ({ controller }) => controller.actions.stop()],
+])('vorbels is not asked to start a meeting when the %s', async (_, happens) => {
   const bench = await startBroadcastBench();
   const { controller, said, capture } = bench;
   controller.actions.broadcast(PLANNING);
@@ -217,7 +217,7 @@ test.each([
     null,
   ],
   [{ meetingId: 9 }, null, PLANNING],
-])('a meeting is not prepared over %o', async (row, problem, askingAbout) => {
+])('a meeting does not replace another one by itself: %o', async (row, problem, askingAbout) => {
   const bench = await startBroadcastBench({ row });
   bench.controller.actions.broadcast(PLANNING);
   await bench.settled();
@@ -415,27 +415,30 @@ test.each([
     'lostMeetingIsOver',
     ['capture finish', 'POST stop 7', 'capture vorbelsHasTheStop'],
   ],
-] as const)('one lost long ago is asked about, and %s', async (_, answer, expected) => {
-  const lost = unfinishedRecording({ lastRecordedAt: NOW - 660_000 });
-  const bench = await startBroadcastBench({ recordings: [lost], row: LIVE });
-  expect(bench.controller.state().lostMeeting).toEqual(lost);
-  expect(bench.said).toEqual([]);
-  bench.controller.actions[answer]();
-  await bench.settled();
-  expect(bench.said.map((what) => what.replace(/ northwick.*/, ''))).toEqual(expected);
-});
+] as const)(
+  'the officer is asked about a broadcast lost long ago, and answers that %s',
+  async (_, answer, expected) => {
+    const lost = unfinishedRecording({ lastRecordedAt: NOW - 660_000 });
+    const bench = await startBroadcastBench({ recordings: [lost], row: LIVE });
+    expect(bench.controller.state().lostMeeting).toEqual(lost);
+    expect(bench.said).toEqual([]);
+    bench.controller.actions[answer]();
+    await bench.settled();
+    expect(bench.said.map((what) => what.replace(/ northwick.*/, ''))).toEqual(expected);
+  },
+);
 
 const ANSWER_WANTED = { because: 'slept', lostAtClock: NOW, backAtClock: NOW } as const;
 
 test.each([
-  ['not asked the same by the capture', true, ['capture carryOnAfterTheQuestion'], null],
+  ['not asked again by the capture', true, ['capture carryOnAfterTheQuestion'], null],
   [
     'asked again if vorbels does not answer',
     false,
     [],
     expect.stringMatching(/^Ondraval is not answering.*Press Carry on broadcasting again/),
   ],
-])('whoever says that a lost meeting goes on is %s', async (_, answers, said, problem) => {
+])('an officer who carries a lost meeting on is %s', async (_, answers, said, problem) => {
   const lost = unfinishedRecording({ lastRecordedAt: NOW - 660_000 });
   const bench = await startBroadcastBench({ recordings: [lost], row: LIVE });
   bench.capture.resume = (recording) => {
@@ -611,10 +614,10 @@ test.each([
 const cutOff = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
 
 test.each([
-  ['not told', true, /has not been told of the pause yet/],
-  ['told', false, /^Still paused/],
+  ['had not heard', true, /has not been told of the pause yet/],
+  ['had heard', false, /^Still paused/],
 ])(
-  'after a Resume that failed, vorbels knows of a pause that it was %s of',
+  'a Resume fails after vorbels %s of the pause, and vorbels is told until it knows',
   async (_, isCutOffBefore, meanwhile) => {
     const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
     const { readControlRow } = bench.vorbels;
@@ -636,7 +639,7 @@ test.each([
 test.each([
   ['resumed', null],
   ['startedAgain', expect.stringMatching(/^Ondraval started the meeting again/)],
-] as const)('a Resume that the capture obeys late has worked: %s', async (said, line) => {
+] as const)('a Resume still counts when the capture obeys it late: %s', async (said, line) => {
   const status = { ...ON_AIR, paused: true };
   const bench = await startBroadcastBench({ status, row: { ...LIVE, action: 'paused' } });
   bench.capture.endThePause = () => Promise.reject(new Error('No answer.'));

@@ -1,11 +1,11 @@
 /**
- * This device's broadcast of one council, from choosing the meeting to what became of its recording.
+ * Controls this device's broadcasts for one council, from choosing a meeting to sending its recording.
  *
  * The capture on this device and vorbels each know a part, and either can be slow, wrong or silent.
- * `Known` (known/known.ts) is all that the controller knows of both. It changes in three ways: a
- * status of the capture comes (statusIntake.ts), a step runs (steps.ts: one at a time, begun by the
- * officer or by a watch), or something is read (atVorbels/, recordings/). After each change the page is
- * shown the state afresh, and the watches below look whether something is now to be done.
+ * `Known` (known/known.ts) is everything that the controller knows about both. It changes in three
+ * ways: the capture reports a status (statusIntake.ts), a step runs (steps/steps.ts: one at a time,
+ * begun by the officer or by a watch), or something is read (atVorbels/, recordings/). After each
+ * change the page is drawn again, and the watches below check whether something must be done now.
  */
 import type { MeetingChosen } from '../../../protocol/finishProtocol.ts';
 import type { CaptureFormat } from '../../capture/deviceCapture.ts';

@@ -48,15 +48,15 @@ const TRIES_AT_MOST = 3;
 const UNANSWERED_AT_MOST = 1;
 
 /**
- * What it is doing:
+ * What this module is doing:
  *
- *     waiting  a look is due, or the answer to an ask has time until then
- *     looking  it finds out who is signed in, and what there is to take up
- *     resting  there is nothing to take up, or somebody is signed in and the controller does it
- *     watching the capture is busy, perhaps with a recording that an ask brought back
+ *     waiting  until the next look, or until the capture should have answered
+ *     looking  finding out who is signed in, and which recording could be resumed
+ *     resting  nothing can be resumed, or somebody is signed in and the controller does it
+ *     watching the capture is busy, perhaps with a recording that was resumed from here
  *     ended    nothing happens any more
  *
- * A look is overtaken as soon as it is doing something else.
+ * A look whose state was replaced by another one stops at its next wait.
  */
 type Doing =
   | { readonly is: 'waiting'; cancel(): void }

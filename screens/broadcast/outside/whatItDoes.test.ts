@@ -9,6 +9,6 @@ test.each<[Partial<DeviceCaptureStatus>, RegExp]>([
   [{ phase: 'live', warnings: ['notRecording'] }, /is broadcasting/],
   [{ phase: 'recordingOnly' }, /is recording/],
   [{ phase: 'recordingOnly', warnings: ['notRecording'] }, /^Not recording/],
-])('before the sign-in, %o is said as it is', (status, says) => {
+])('before the sign-in, the officer reads what the capture really does: %o', (status, says) => {
   expect(whatItDoes({ ...NOT_CAPTURING, ...status })).toMatch(says);
 });

@@ -4,7 +4,7 @@ import { isRecording } from '../onAir/onAirLines.ts';
 import { MESSAGE_NOT_RECORDING_NOT_SENDING } from '../words/afterALoss.ts';
 import { CAPTURE_PHASES_IN_WORDS, JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 
-/** Null while it is idle. */
+/** Gives null while the capture is idle. */
 export function whatItDoes(status: DeviceCaptureStatus): string | null {
   const { phase, paused } = status;
   if (phase === 'idle') return null;
