@@ -80,14 +80,17 @@ test('takes a meeting through its broadcast, and refuses wrong requests in words
   await signIn();
   expect(await order('prepare', 1)).toMatchObject({ message: 'Event Not Found' });
   await order('prepare');
-  const row = async () => (await ask('GET', `/info/ctrl/${COUNCIL}`))['ctrl'];
+  const row = async () =>
+    (await ask('GET', `/info/ctrl/${COUNCIL}`))['ctrl'] as Record<string, unknown>;
   expect(await row()).toMatchObject({ action: 'offline', eventid: MEETING_DUE_NOW });
   expect(await order('pause')).toMatchObject({ success: 0, message: 'Broadcast Not Running' });
   expect(await order('start')).toMatchObject({ message: 'Broadcast Started', pushPublish: true });
   expect(await order('pause')).toMatchObject({ success: 1, message: 'Broadcast Paused' });
   const paused = await row();
   expect(await order('start')).toMatchObject({ message: 'Broadcast Resumed' });
-  expect(await row()).toEqual({ ...(paused as object), action: 'streaming' });
+  const resumed = await row();
+  expect(resumed).toEqual({ ...paused, action: 'streaming', startedatms: expect.any(Number) });
+  expect(resumed['startedatms']).toBeGreaterThan(Number(paused['startedatms']));
   await order('stop');
   expect(await row()).toMatchObject({ eventid: null, lastbroadcasteventid: MEETING_DUE_NOW });
   const { afterStop } = await ask('GET', `/info/stream/${COUNCIL}`);

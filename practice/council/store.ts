@@ -60,6 +60,8 @@ export type Council = {
   eventId: number | null;
   lastBroadcastEventId: number | null;
   startedAtMs: number | null;
+  /** When its last pause ended. */
+  resumedAtMs: number | null;
   stoppedAtMs: number | null;
   /** True when anyone may listen. */
   public: boolean;
@@ -310,6 +312,7 @@ export function emptyCouncil(name: string): Council {
     eventId: null,
     lastBroadcastEventId: null,
     startedAtMs: null,
+    resumedAtMs: null,
     stoppedAtMs: null,
     public: true,
     soundFromTeams: false,

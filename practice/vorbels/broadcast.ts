@@ -49,7 +49,8 @@ export function broadcastRoutes(
           eventid: council.eventId,
           lastbroadcasteventid: council.lastBroadcastEventId,
           public: council.public ? 1 : 0,
-          startedatms: council.startedAtMs,
+          // The end of a pause gives the row a new start; the recording goes on from the first.
+          startedatms: council.resumedAtMs ?? council.startedAtMs,
         },
       });
     },
@@ -81,6 +82,7 @@ export function broadcastRoutes(
       }
       if (council.action === 'paused') {
         council.action = 'streaming';
+        council.resumedAtMs = Date.now();
         const teamsRelay = council.soundFromTeams ? 'resumed' : 'none';
         return success({ message: 'Broadcast Resumed', teamsRelay, ...reaches });
       }
@@ -90,6 +92,7 @@ export function broadcastRoutes(
         eventId: meeting,
         lastBroadcastEventId: meeting,
         startedAtMs: Date.now(),
+        resumedAtMs: null,
         stoppedAtMs: null,
         soundFromTeams: teams === 1,
         picture: video === 1 ? 'frame' : 'nothing',

@@ -82,6 +82,7 @@ type FactsOfTheMeeting = {
   askingAbout: WindowMeeting | null;
   noLongerPrepared: boolean;
   listenersCannotHear: boolean;
+  /** The first start: the end of a pause gives the row a new one, and the broadcast goes on. */
   startedAtVorbelsMs: number | null;
   /** Whether listeners get the picture too. */
   video: boolean;
@@ -331,11 +332,12 @@ export function createStreamedMeeting<State>(
         isOnAir(known.inHand, row);
       }
     } else {
+      if (isLive && !known.stillLive) known.startedAtVorbelsMs = null;
+      if (isLive) known.startedAtVorbelsMs ??= row.startedAtMs;
       known.stillLive = isLive;
       // The meeting is off air, so a Stop whose answer was lost has worked.
       if (!isLive && known.step === null) known.problem = null;
       known.paused = isLive && row.action === 'paused';
-      known.startedAtVorbelsMs = row.startedAtMs ?? known.startedAtVorbelsMs;
     }
     changed();
   }

@@ -601,6 +601,26 @@ test('vorbels is told again of a pause that it missed, until the officer resumes
 });
 
 test.each([
+  ['resumed', 1000],
+  ['startedAgain', 2000],
+] as const)('after a pause, a broadcast that is %s began at %i', async (said, began) => {
+  const row = { ...LIVE, startedAtMs: 1000 };
+  const bench = await startBroadcastBench({ status: ON_AIR, row });
+  bench.controller.actions.pause();
+  await bench.settled();
+  bench.vorbels.resumeMeeting = async () => {
+    bench.row = { ...bench.row, action: 'streaming', startedAtMs: 2000 };
+    return { said, reachesListeners: true, relay: null };
+  };
+  bench.controller.actions.endThePause();
+  await bench.settled();
+  expect(bench.controller.state()).toMatchObject({
+    row: { startedAtMs: 2000 },
+    startedAtVorbelsMs: began,
+  });
+});
+
+test.each([
   ['is told to vorbels', 1000, true],
   ['stops no broadcast that has begun since', 3000, false],
 ])('a stop that waited long for the relay %s', async (_, startedAtMs, isTold) => {

@@ -33,6 +33,8 @@ export type BroadcastControllerState = {
   fromABrowser: boolean;
   meetings: MeetingsRead;
   row: ControlRow | null;
+  /** The first start of the broadcast, by vorbels's own clock. */
+  startedAtVorbelsMs: number | null;
   format: CaptureFormat;
   busy: BroadcastStep | null;
   problem: string | null;

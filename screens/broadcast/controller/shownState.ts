@@ -31,6 +31,7 @@ export function shownState(controller: Controller): BroadcastControllerState {
     fromABrowser: capture?.relayHoldsTheCredential === true,
     meetings: known.meetings.list,
     row: known.row.now,
+    startedAtVorbelsMs: known.row.startedAtVorbelsMs,
     format: known.preparing.format,
     busy: busyWith(controller),
     problem: known.steps.problem,

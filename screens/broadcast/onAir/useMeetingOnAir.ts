@@ -22,11 +22,10 @@ export type MeetingOnAir = {
 };
 
 export function useMeetingOnAir(
-  { capture, captureNotAnswering, row }: BroadcastControllerState,
+  { capture, captureNotAnswering, startedAtVorbelsMs: broadcastStart }: BroadcastControllerState,
   onCheckSession: () => void,
 ): MeetingOnAir {
   const { meetingId, onAir, paused, muted, link } = capture;
-  const broadcastStart = row?.startedAtMs ?? null;
   const agenda = useLiveAgenda({ meetingId, broadcastStart, onCheckSession });
   const statusKey = [onAir, captureNotAnswering, paused, muted, link === 'connected'].join();
   return {

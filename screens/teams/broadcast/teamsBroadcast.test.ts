@@ -219,10 +219,14 @@ test('what a colleague takes on air is shown, and can be stopped, whatever the t
 
 test('the page of a stopped meeting gives way once another broadcast is on air', async () => {
   const { actions, state, vorbels, pass } = await openTheTab(LIVE);
+  const resumed = { ...LIVE, startedAtMs: 1500 };
+  vorbels.row = resumed;
+  await pass(5000);
+  expect(state().startedAtVorbelsMs).toBe(1000);
   actions.stop();
   await pass();
   // vorbels shows the stopped meeting as live for a moment longer.
-  vorbels.row = LIVE;
+  vorbels.row = resumed;
   await pass(10_000);
   expect(state().phase).toBe('stopped');
   vorbels.row = { ...LIVE, startedAtMs: 2000 };

@@ -120,6 +120,8 @@ type Known = Pick<
   ended: boolean;
   readonly meetings: MeetingsListed;
   rowReads: number;
+  /** As the row last had it: a new one when a broadcast begins, and when its pause ends. */
+  lastStartedAtMs: number | null;
   readonly switches: SwitchesRead;
 };
 
@@ -132,6 +134,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     resumeNotice: null,
     transcriptionOffered: null,
     rowReads: 0,
+    lastStartedAtMs: null,
     switches: noSwitchesYet(),
   };
 
@@ -178,7 +181,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       choices.forget();
     },
     stopped(stopped) {
-      known.stoppedMeeting = stopped;
+      known.stoppedMeeting = { ...stopped, startedAtVorbelsMs: known.lastStartedAtMs };
       void readTheMeetingsAnew(todaysMeetings);
     },
     shown,
@@ -229,6 +232,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
     known.rowReads += 1;
     const read = known.rowReads;
     const row = await vorbels.readControlRow();
+    known.lastStartedAtMs = row.startedAtMs;
     takeInThePublicBroadcast(known.switches, read, row.public);
     return row;
   }
@@ -285,6 +289,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       if (resumed.said === 'startedAgain') {
         known.resumeNotice = MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST;
         meeting.known.listenersCannotHear = !resumed.reachesListeners;
+        meeting.known.startedAtVorbelsMs = null;
       }
       soundIs({ notBack: resumed.relay === 'notReached' });
     });

@@ -1,5 +1,9 @@
 /** The council's control row as vorbels last gave it, and what else its reads have shown. */
-import { isStreamingOrPaused, type ControlRow } from '../../../../protocol/controlRow.ts';
+import {
+  isStreamingOrPaused,
+  liveMeetingId,
+  type ControlRow,
+} from '../../../../protocol/controlRow.ts';
 
 type Written = {
   now: ControlRow | null;
@@ -11,6 +15,7 @@ type Written = {
    * is over.
    */
   generation: number;
+  /** The first start: the end of a pause gives the row a new one, and the broadcast goes on. */
   startedAtVorbelsMs: number | null;
   listenersCannotHear: boolean;
 };
@@ -35,12 +40,14 @@ export function askForTheRow(row: Written): number {
 }
 
 export function keepTheRow(row: Written, read: number, now: ControlRow, generation: number): void {
+  if (isStreamingOrPaused(now)) {
+    const goesOn = row.now !== null && liveMeetingId(row.now) === liveMeetingId(now);
+    if (!goesOn) row.startedAtVorbelsMs = null;
+    row.startedAtVorbelsMs ??= now.startedAtMs;
+  }
   row.taken = read;
   row.now = now;
   row.generation = generation;
-  if (isStreamingOrPaused(now) && now.startedAtMs !== null) {
-    row.startedAtVorbelsMs = now.startedAtMs;
-  }
 }
 
 /**
@@ -52,7 +59,7 @@ export function forgetTheRow(row: Written): void {
   row.taken = row.reads + 1;
 }
 
-/** A meeting that is only prepared has not started. */
+/** A meeting that is only prepared has not started, and one that is started again has a new start. */
 export function forgetWhenItStarted(row: Written): void {
   row.startedAtVorbelsMs = null;
 }

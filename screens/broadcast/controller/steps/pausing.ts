@@ -22,7 +22,7 @@ import {
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import { forgetThePause, notePause } from '../known/pause.ts';
-import { noteWhetherListenersCanHear } from '../known/row.ts';
+import { forgetWhenItStarted, noteWhetherListenersCanHear } from '../known/row.ts';
 import type { StepUnderWay } from '../known/steps.ts';
 import { isMeetingNotKnown } from '../failures.ts';
 import { readTheRow } from '../atVorbels/row.ts';
@@ -153,7 +153,10 @@ export function endThePause(controller: Controller): Promise<void> {
       const answer = vorbels.resumeMeeting(meetingId);
       const { said, reachesListeners } = await inStep(controller, step, answer);
       const startedAgain = said === 'startedAgain';
-      if (startedAgain) noteWhetherListenersCanHear(known.row, reachesListeners);
+      if (startedAgain) {
+        noteWhetherListenersCanHear(known.row, reachesListeners);
+        forgetWhenItStarted(known.row);
+      }
       await theCaptureEndsThePause(controller, step, startedAgain);
       return null;
     });
