@@ -2,6 +2,7 @@
  * Runs a simulation on one seed after another. Each seed is one short life of a program, on a clock
  * that the simulation holds, among peers that fail it by chance; what it finds is thrown.
  */
+import { inspect } from 'node:util';
 
 /** Leads one life. Throws when a promise was broken, with the last lines of that life's log. */
 export type Simulation = (seed: number, show?: (line: string) => void) => Promise<void>;
@@ -29,12 +30,16 @@ export async function simulateOnce(
   seed: number,
   show?: (line: string) => void,
 ): Promise<void> {
-  try {
-    await simulate(seed, show);
-  } catch (error) {
-    const again = `npm run simulate ${name} 0 ${seed}`;
-    throw new Error(`the ${name} simulation found a fault; "${again}" leads to it again`, {
-      cause: error,
-    });
-  }
+  // An error that nobody waits for would end the process without a word of the seed.
+  const unawaited = Promise.withResolvers<never>();
+  process.on('uncaughtException', unawaited.reject);
+  const fault = await Promise.race([simulate(seed, show), unawaited.promise]).then(
+    () => null,
+    (error: unknown) => inspect(error),
+  );
+  process.off('uncaughtException', unawaited.reject);
+  if (fault === null) return;
+  // The seed comes last, as the log of a life is long.
+  const again = `npm run simulate ${name} 0 ${seed}`;
+  throw new Error(`${fault}\nthe ${name} simulation found a fault; "${again}" leads to it again`);
 }
