@@ -2,6 +2,7 @@ import './kit/look/look.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppRoot } from './AppRoot.tsx';
+import { guardPresses } from './kit/presses/pressGuard.ts';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
@@ -10,3 +11,4 @@ createRoot(root).render(
     <AppRoot />
   </StrictMode>,
 );
+guardPresses();

@@ -14,6 +14,8 @@
  * - **A style sheet** is imported by the component that needs it, in the layer of its area
  *   (`look/look.css` lists the layers). Everything that scrolls has `MoreBelow` as its last child.
  * - **A message moves nothing**: its room is kept, or it stands at the screen's foot.
+ * - **A control that has just come, moved or changed** takes no press for a moment. `presses/pressGuard.ts`
+ *   sees to that, and a screen does nothing for it.
  * - **A question** takes the place of the button that led to it. Use an `AskFirstButton`, or a `Question`
  *   with the screen's own buttons.
  * - **A failure** is shown beside what it is about, with `FormMessage` and `messageOf(failure)`, or with
@@ -51,7 +53,6 @@ export { useAsking, useFocusBack } from './state/useAsking.ts';
 export { useController, useStore } from './state/useController.ts';
 export { useNarrowScreen } from './state/useNarrowScreen.ts';
 export { useReading, type Reading } from './state/useReading.ts';
-export { settlingClass, useSettling, useSettlingAtFirst } from './state/useSettling.ts';
 export { Tabs } from './tabs/Tabs.tsx';
 export { CouldNotRead } from './telling/CouldNotRead.tsx';
 export { Facts } from './telling/Facts.tsx';

@@ -107,6 +107,8 @@ export async function startScreensIn(lane: Lane): Promise<Screens> {
         if (!text.includes(REACTS_ADVERTISEMENT)) lines.push(text);
       });
       page.on('pageerror', (error) => lines.push(`failed: ${error.message}`));
+      // A click that finds its button not to be pressed yet would scroll the page before it tries again.
+      await page.addLocatorHandler(page.locator('[data-not-yet]').first(), async () => {});
       await page.goto(address + (options.at ?? (options.teams ? '/?view=teams' : '/')));
       return page;
     },

@@ -5,6 +5,11 @@ import type { Page } from 'playwright-core';
  * it.
  */
 export async function whenSettled(page: Page): Promise<void> {
-  await page.locator('.screen:not(.settling)').waitFor();
-  await page.locator('.settling').first().waitFor({ state: 'detached' });
+  await page.locator('.screen').waitFor();
+  // What came is marked once it has been drawn.
+  await page.evaluate(TWO_FRAMES);
+  await page.locator('[data-not-yet]').first().waitFor({ state: 'detached' });
 }
+
+const TWO_FRAMES = `new Promise((drawn) =>
+  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(drawn))))`;

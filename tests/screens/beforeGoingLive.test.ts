@@ -6,6 +6,7 @@ import { councilIn } from '../../practice/council/store.ts';
 import { PREPARED } from '../../testing/pictures/beforeGoingLive.ts';
 import { type Screens, type ScreensOptions, startScreens } from '../../testing/screens/screens.ts';
 import { callsOfTheStandIn, tellTheStandIn } from '../../testing/screens/standInDesktop.ts';
+import { whenSettled } from '../../testing/screens/whenSettled.ts';
 import { until } from '../../testing/until.ts';
 
 let screens: Screens;
@@ -148,14 +149,14 @@ test('a list of meetings that changes by itself takes no press meant for another
   const page = await screens.open({ signedInAs: 1, desktop: {} });
   await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
   await page.getByRole('heading', { name: dueNow.title }).waitFor();
-  await page.locator('.settling').first().waitFor({ state: 'detached' });
-  const isSettling = page.evaluate(`new Promise((tell) => {
+  await whenSettled(page);
+  const isGuarded = page.evaluate(`new Promise((tell) => {
     const list = document.querySelector('.rows');
-    const changed = () => tell(list.closest('.settling') !== null);
+    const changed = () => setTimeout(() => tell(list.querySelector('[data-not-yet]') !== null), 200);
     new MutationObserver(changed).observe(list, { childList: true });
     document.dispatchEvent(new Event('visibilitychange'));
   })`);
   meetings.delete(MEETING_DUE_NOW);
-  expect(await isSettling).toBe(true);
+  expect(await isGuarded).toBe(true);
   meetings.set(MEETING_DUE_NOW, dueNow);
 });

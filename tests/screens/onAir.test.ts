@@ -6,6 +6,7 @@ import { LIVE, onAir, RECORDINGS } from '../../testing/pictures/onAir.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 import { callsOfTheStandIn, tellTheStandIn } from '../../testing/screens/standInDesktop.ts';
 import { until } from '../../testing/until.ts';
+import { whenSettled } from '../../testing/screens/whenSettled.ts';
 
 let screens: Screens;
 beforeAll(async () => void (screens = await startScreens()));
@@ -213,9 +214,7 @@ async function leadThroughAMeeting(width: number, height: number): Promise<void>
 
   async function staysWhile(text: string): Promise<void> {
     await page.getByText(text).filter({ visible: true }).first().waitFor();
-    await until('presses to be taken', () =>
-      page.evaluate(`document.querySelector('.settling') === null`),
-    );
+    await whenSettled(page);
     const now = await page.evaluate<Places>(PLACES);
     for (const [said, before] of seen) {
       expect.soft(moved(before, now), `from "${said}" to "${text}" at ${width}`).toEqual([]);

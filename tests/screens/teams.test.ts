@@ -31,14 +31,15 @@ test('it is added to a meeting, with the address that Teams is to open', async (
 });
 
 /** Resume has the place of Pause, which may be pressed twice. */
-const UNDER_THE_HAND_AS_RESUME_APPEARS = `new Promise((resolve) => {
+const IS_RESUME_PRESSED_AS_IT_APPEARS = `new Promise((resolve) => {
   new MutationObserver((_, observer) => {
     const resume = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Resume');
     if (!resume) return;
     observer.disconnect();
     const { x, y, width, height } = resume.getBoundingClientRect();
     const hit = document.elementFromPoint(x + width / 2, y + height / 2);
-    resolve(hit?.closest('button')?.textContent ?? null);
+    const press = new PointerEvent('pointerdown', { bubbles: true, cancelable: true });
+    resolve(hit.closest('button') !== null && hit.dispatchEvent(press));
   }).observe(document.body, { childList: true, subtree: true });
 })`;
 
@@ -59,10 +60,10 @@ test('a meeting is broadcast from Teams, paused, stopped and handed on to be pub
   await page.getByRole('button', { name: 'Start this item: 1' }).click();
   await page.getByText('Now', { exact: true }).waitFor();
 
-  const underTheHand = page.evaluate(UNDER_THE_HAND_AS_RESUME_APPEARS);
+  const isPressed = page.evaluate(IS_RESUME_PRESSED_AS_IT_APPEARS);
   await press('Pause');
   await page.getByText('Paused. Listeners hear silence.').waitFor();
-  expect(await underTheHand).toBeNull();
+  expect(await isPressed).toBe(false);
   await page.reload();
   await press('Resume');
   await page.getByRole('button', { name: 'Pause' }).waitFor();

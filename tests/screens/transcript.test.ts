@@ -136,7 +136,8 @@ test('lines are corrected one after the other by mouse', async () => {
     const line = lineAt(page, time);
     await click(line);
     await page.keyboard.press('Home');
-    await page.keyboard.type('So: ');
+    // At a hand's pace: the button has only just come.
+    await page.keyboard.type('So: ', { delay: 150 });
     expect(await line.inputValue()).toMatch(/^So: /);
     await click(page.getByRole('button', { name: `Save the line at ${time}` }));
     await page.getByText(`Saved the line at ${time}.`).first().waitFor();

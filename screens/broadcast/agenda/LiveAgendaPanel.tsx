@@ -11,12 +11,11 @@ export type LiveAgendaPanelProps = {
   isPaused?: boolean;
   /** True while no item can be started. */
   tagsOff?: boolean;
-  isSettling?: boolean;
 };
 
 /** The agenda of the meeting on air, where the officer marks each item as it begins. */
 export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
-  const { agenda, isPaused = false, tagsOff = false, isSettling = false } = props;
+  const { agenda, isPaused = false, tagsOff = false } = props;
   const closeTheQuestion = useEffectEvent(() => agenda.ask(null));
   useEffect(() => {
     if (tagsOff) closeTheQuestion();
@@ -25,7 +24,6 @@ export function LiveAgendaPanel(props: LiveAgendaPanelProps): ReactElement {
   return (
     <ConsolePart
       heading={AGENDA_WORDS.heading}
-      isSettling={isSettling}
       isWide
       foot={isPaused && <Status>{AGENDA_WORDS.paused}</Status>}
     >

@@ -46,15 +46,3 @@ export function useLiveAgenda(of: LiveAgendaOf): LiveAgenda {
     tag: (item) => controller?.tag(item),
   };
 }
-
-/** Changes whenever the list's layout may move, so that presses wait for a moment. */
-export function liveAgendaKey({
-  read,
-  itemUnderWay,
-  tagging,
-  problem,
-  asking,
-}: LiveAgenda): string {
-  const shown = read.is === 'read' ? read.items.length : read.is;
-  return [shown, itemUnderWay?.id, tagging, problem?.item, problem?.message, asking].join();
-}

@@ -1,12 +1,10 @@
 import { createContext, type ReactElement, type ReactNode, useContext, useId } from 'react';
-import { settlingClass } from '../../kit/index.ts';
 import { Panel } from './Panel.tsx';
 import './panel.css';
 
 export type ConsolePartProps = {
   heading: string;
   isWide?: boolean;
-  isSettling?: boolean;
   /** Stands below everything that can be pressed, and is always in view. */
   foot?: ReactNode;
   children: ReactNode;
@@ -16,11 +14,11 @@ export type ConsolePartProps = {
 export const ArePanels = createContext(false);
 
 export function ConsolePart(props: ConsolePartProps): ReactElement {
-  const { heading, isSettling = false, foot, children } = props;
+  const { heading, foot, children } = props;
   const id = useId();
   if (useContext(ArePanels)) return <Panel {...props} />;
   return (
-    <section className={settlingClass(isSettling, 'part')} aria-labelledby={id}>
+    <section className="part" aria-labelledby={id}>
       <h3 id={id}>{heading}</h3>
       {children}
       {foot && <div className="part__foot">{foot}</div>}

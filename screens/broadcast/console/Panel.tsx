@@ -1,5 +1,5 @@
 import { createContext, type ReactElement, type ReactNode, useContext } from 'react';
-import { MoreBelow, settlingClass } from '../../kit/index.ts';
+import { MoreBelow } from '../../kit/index.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
 import './panel.css';
 
@@ -16,7 +16,6 @@ export type PanelProps = {
   /** Missing if the content is a question or brings its own heading. */
   heading?: string;
   isWide?: boolean;
-  isSettling?: boolean;
   /** The top and the foot don't scroll with the rest. */
   top?: ReactNode;
   foot?: ReactNode;
@@ -24,11 +23,11 @@ export type PanelProps = {
 };
 
 export function Panel(props: PanelProps): ReactElement {
-  const { heading, isWide = false, isSettling = false, top, foot, children } = props;
+  const { heading, isWide = false, top, foot, children } = props;
   const { part: Heading } = useContext(ConsoleHeadings);
   return (
     // The scrolling region has the panel's name, so the section needs none.
-    <section className={settlingClass(isSettling, isWide ? 'panel panel--wide' : 'panel')}>
+    <section className={isWide ? 'panel panel--wide' : 'panel'}>
       {heading && <Heading>{heading}</Heading>}
       {top && (
         <div className="panel__top">

@@ -1,5 +1,5 @@
 import { type ReactElement, type ReactNode, useId } from 'react';
-import { Button, Facts, ModalDialog, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { Button, Facts, ModalDialog } from '../../kit/index.ts';
 import './countdown.css';
 import { COUNTS_FROM_SECONDS, useCountdown } from './useCountdown.ts';
 
@@ -26,7 +26,6 @@ export function CountdownDialog(props: CountdownDialogProps): ReactElement {
   const summary = useId();
   const sentence = useId();
   const left = useCountdown(counts, onNow);
-  const isSettling = useSettlingAtFirst();
   return (
     <ModalDialog
       title={heading}
@@ -45,7 +44,7 @@ export function CountdownDialog(props: CountdownDialogProps): ReactElement {
           </p>
         </>
       )}
-      <div className={settlingClass(isSettling, 'buttons')}>
+      <div className="buttons">
         <Button size="live" onPress={onCancel} autoFocus={counts}>
           {props.cancel}
         </Button>

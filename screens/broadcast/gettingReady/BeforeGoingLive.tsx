@@ -12,7 +12,6 @@ import { ChecksAtAGlance } from './ChecksAtAGlance.tsx';
 import { gettingReady } from './gettingReady.ts';
 import { GoLiveButtons } from './GoLiveButtons.tsx';
 import { MeetingSettings } from './MeetingSettings.tsx';
-import { switchKey } from './MeetingSwitch.tsx';
 import { SoundFromChoice } from './SoundFromChoice.tsx';
 import { thisDeviceParts } from './thisDeviceParts.tsx';
 import { useGoLivePress } from './useGoLivePress.ts';
@@ -23,8 +22,6 @@ export type BeforeGoingLiveProps = {
   soundFrom: SoundFrom;
   /** Null while it isn't known. */
   transcriptionOffered: boolean | null;
-  /** Changes whenever something above this may have moved it. */
-  aboveIt: string;
   /** Asks whether to start the capture again, while it doesn't answer. */
   startAgain: ReactNode;
   onChooseSoundFrom: (soundFrom: SoundFrom) => void;
@@ -63,16 +60,6 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
     test.isOffered &&
     (testNow.stage === 'sending' || testNow.stage === 'checking');
 
-  const aboveTheSound = [
-    props.aboveIt,
-    goingLive.message,
-    switchKey(publicBroadcast),
-    switchKey(transcription),
-    transcriptionOffered,
-    youTube.offered,
-    youTube.on,
-    youTube.problem,
-  ].join(' ');
   const soundFromChoice = (
     <SoundFromChoice
       chosen={soundFrom}
@@ -83,7 +70,7 @@ export function BeforeGoingLive(props: BeforeGoingLiveProps): ReactElement {
   const needs = { broadcast, isNarrow, isGoingLive, soundFrom: soundFromChoice };
   const { checks, warnings, sound, checksPart } = elsewhere
     ? anotherSystemParts(needs, elsewhere)
-    : thisDeviceParts({ ...needs, testNow, isASwitchChanging, aboveTheSound }, state);
+    : thisDeviceParts({ ...needs, testNow, isASwitchChanging }, state);
   const needsALook =
     checks.some(({ mark }) => mark === 'warning') || warningsInWords(warnings).length > 0;
 

@@ -38,8 +38,3 @@ function statusOf({ switched, notKnown, note = null }: MeetingSwitchProps): stri
   if (asking && !answerLost) return MESSAGE_ASKING;
   return problem ?? (on === null ? notKnown : note);
 }
-
-/** Changes whenever the switch shows something else. */
-export function switchKey({ on, changing, asking, problem, answerLost }: Switched): string {
-  return [on, changing, asking, problem, answerLost].join();
-}

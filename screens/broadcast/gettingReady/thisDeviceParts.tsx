@@ -13,8 +13,6 @@ import type { SourceParts, SourcePartsNeeds } from './sourceParts.ts';
 export type ThisDevicePartsNeeds = SourcePartsNeeds & {
   testNow: TestBroadcastShown;
   isASwitchChanging: boolean;
-  /** Changes whenever something above the sound's panel may have moved it. */
-  aboveTheSound: string;
 };
 
 /** Shows the sound that this device hears in the room, and its checks. */
@@ -34,7 +32,6 @@ export function thisDeviceParts(
       <SoundPanel
         status={capture}
         onChooseInput={actions.chooseInput}
-        aboveIt={`${needs.aboveTheSound} ${checks[0]?.line}`}
         format={{
           format: state.format,
           onChoose: actions.chooseFormat,

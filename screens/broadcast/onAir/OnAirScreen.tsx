@@ -48,7 +48,7 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
   const { state, actions, stop, startAgain } = props;
   const { capture } = state;
   const meeting = useMeetingOnAir(state, props.onCheckSession);
-  const { isNarrow, agenda, statusKey } = meeting;
+  const { isNarrow, agenda } = meeting;
   const standing = standingOf(state, Date.now());
   const isResuming = useResuming(state);
   const [soundProblem, setSoundProblem] = useState<string | null>(null);
@@ -62,7 +62,6 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
       <SoundPanel
         status={capture}
         heading={SOUND_HEADINGS[standing]}
-        aboveIt={statusKey}
         warnings={[]}
         meterFirst={isNarrow}
         onChooseInput={actions.chooseInput}
@@ -77,7 +76,6 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
         agenda={{ ...agenda, problem: null }}
         isPaused={capture.paused}
         tagsOff={capture.paused || capture.onAir === 'noLongerLive'}
-        isSettling={meeting.isAgendaSettling}
       />
     ),
   };

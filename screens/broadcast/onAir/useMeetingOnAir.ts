@@ -1,5 +1,5 @@
-import { useNarrowScreen, useSettling } from '../../kit/index.ts';
-import { type LiveAgenda, liveAgendaKey, useLiveAgenda } from '../agenda/useLiveAgenda.ts';
+import { useNarrowScreen } from '../../kit/index.ts';
+import { type LiveAgenda, useLiveAgenda } from '../agenda/useLiveAgenda.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import type { ListenersState } from '../listeners/listeners.ts';
 import { useListeners } from '../listeners/useListeners.ts';
@@ -15,28 +15,22 @@ export type MeetingOnAir = {
   broadcastStart: number | null;
   listeners: ListenersState;
   agenda: LiveAgenda;
-  isAgendaSettling: boolean;
   youTube: YouTubeLiveRecord | null;
-  /** Changes whenever the lamp says something else. */
-  statusKey: string;
 };
 
 export function useMeetingOnAir(
-  { capture, captureNotAnswering, startedAtVorbelsMs: broadcastStart }: BroadcastControllerState,
+  { capture, startedAtVorbelsMs: broadcastStart }: BroadcastControllerState,
   onCheckSession: () => void,
 ): MeetingOnAir {
-  const { meetingId, onAir, paused, muted, link } = capture;
+  const { meetingId } = capture;
   const agenda = useLiveAgenda({ meetingId, broadcastStart, onCheckSession });
-  const statusKey = [onAir, captureNotAnswering, paused, muted, link === 'connected'].join();
   return {
     isNarrow: useNarrowScreen(),
     broadcastStart,
     listeners: useListeners(broadcastStart),
     agenda,
-    isAgendaSettling: useSettling(`${statusKey} ${liveAgendaKey(agenda)}`),
     youTube: useYouTubeLive(meetingId, onCheckSession, {
       readEveryMs: YOUTUBE_READ_EVERY_MILLISECONDS,
     }).live,
-    statusKey,
   };
 }

@@ -104,13 +104,7 @@ function Working(props: WorkingProps): ReactElement | null {
         <Stop {...props} />
         {phase === 'live' && onAir === 'notReaching' && <p>{JUDGEMENT_IN_WORDS.notReaching}</p>}
       </div>
-      {hearsTheRoom && (
-        <SoundPanel
-          status={status}
-          aboveIt={`${phase} ${problem}`}
-          onChooseInput={watch.chooseInput}
-        />
-      )}
+      {hearsTheRoom && <SoundPanel status={status} onChooseInput={watch.chooseInput} />}
     </section>
   );
 }

@@ -1,18 +1,10 @@
 import { type ReactElement, useEffect, useEffectEvent, useRef } from 'react';
-import {
-  Button,
-  FormMessage,
-  Screen,
-  settlingClass,
-  useSettling,
-  useStore,
-} from '../../kit/index.ts';
+import { Button, FormMessage, Screen, useStore } from '../../kit/index.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { ConsoleNotices } from '../console/Console.tsx';
-import { isStreamingOrPaused } from '../../../protocol/controlRow.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { standingOf } from '../onAir/lamps.ts';
-import { SendingNotices, sendingNoticesKey } from '../recordings/SendingNotices.tsx';
+import { SendingNotices } from '../recordings/SendingNotices.tsx';
 import { useStopping } from '../stopping/useStopping.tsx';
 import { LABEL_BACK_TO_THE_MEETINGS } from '../words/stopping.ts';
 import { BroadcastScreens, type BroadcastScreensProps } from './BroadcastScreens.tsx';
@@ -47,21 +39,6 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
   });
   useWhenChanged(screenKey, () => area.current && showItsBeginning(area.current));
   const toLookAt = state.capture.phase === 'idle' ? state.recordingsToLookAt : 0;
-  const isSettling = useSettling(
-    [
-      screenKey,
-      standing,
-      state.busy,
-      elsewhere.busy,
-      sendingNoticesKey(state.sendingNotices, toLookAt),
-      Boolean(stopping.countdown),
-      // The panel with the question grows.
-      stopping.isQuestionOpen,
-      // A phone shows the warnings above the meeting's settings.
-      screen === 'prepared' && state.capture.warnings.join(),
-      screen === 'chooseMeeting' && whatPlacesTheMeetings(state, elsewhere),
-    ].join('|'),
-  );
 
   const { refresh, backToTheMeetings } = thisDevice.actions;
   useEffect(() => {
@@ -112,7 +89,7 @@ export default function BroadcastPage(props: BroadcastPageProps): ReactElement {
           <div className="broadcast__notices">{passing}</div>
         </>
       )}
-      <div ref={area} className={settlingClass(isSettling, 'broadcast')} tabIndex={-1}>
+      <div ref={area} className="broadcast" tabIndex={-1}>
         <ConsoleNotices value={{ lasting, passing }}>
           <BroadcastScreens
             {...props}
@@ -160,19 +137,6 @@ function keyOf(
     screen === 'sendingAfterTheStop' && screen,
     capture.phase === 'idle' && after?.shows,
   ].join();
-}
-
-/**
- * The meetings are read again by themselves, and another one's button may then be under the
- * officer's hand.
- */
-function whatPlacesTheMeetings(
-  { meetings, row, problem }: BroadcastControllerState,
-  elsewhere: AnotherSystemBroadcastState,
-): string {
-  const listed = meetings.read === 'loaded' && meetings.meetings.map(({ id }) => id);
-  const isAnotherOnAir = row !== null && isStreamingOrPaused(row);
-  return [listed, isAnotherOnAir, problem, elsewhere.problem].join();
 }
 
 function useWhenChanged(key: string, act: () => void): void {

@@ -44,7 +44,7 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
   const { actions } = thisDevice;
   const state = useStore(thisDevice);
   const elsewhere = useStore(anotherSystem);
-  const { capture, after, busy, problem } = state;
+  const { capture, after, busy } = state;
   const { committeeSystem, transcriptionOffered } = useCouncilFeatures(
     state.canCapture,
     `${state.meetings.read} ${capture.phase}`,
@@ -57,25 +57,9 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
   const startAgain = state.captureMayBeStartedAgain ? (
     <StartTheCaptureAgainQuestion busy={busy} actions={actions} />
   ) : null;
-  /** Changes whenever something above the panels may have moved them. */
-  const aboveIt = [
-    capture.link,
-    capture.onAir,
-    state.captureNotAnswering,
-    state.captureMayBeStartedAgain,
-    problem,
-    state.listenersCannotHear,
-    stopping.isQuestionOpen,
-  ].join(' ');
   const sound = {
     heading: SOUND_WORDS.heading,
-    content: (
-      <SoundPanel
-        status={capture}
-        aboveIt={screen === 'resuming' ? aboveIt : `${busy} ${problem} ${state.stopAsked}`}
-        onChooseInput={actions.chooseInput}
-      />
-    ),
+    content: <SoundPanel status={capture} onChooseInput={actions.chooseInput} />,
   };
 
   switch (screen) {
@@ -90,7 +74,6 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
           broadcast={broadcast}
           soundFrom={screen === 'prepared' ? 'thisDevice' : 'anotherSystem'}
           transcriptionOffered={transcriptionOffered}
-          aboveIt={aboveIt}
           startAgain={startAgain}
           onFocusTheArea={props.onFocusTheArea}
           onCheckSession={onCheckSession}

@@ -28,7 +28,6 @@ export type ChooseRecordingsMeetingProps = {
   recording: Recording;
   /** `release` is true if this recording is to replace the one that the meeting has. */
   onChosen: (meeting: MeetingChosen, release: boolean) => Promise<boolean>;
-  onMoved: (what: string) => void;
   onCheckSession: () => void;
 };
 
@@ -42,9 +41,6 @@ export function ChooseRecordingsMeeting(props: ChooseRecordingsMeetingProps): Re
   const { running, run } = useAction();
   const isNoting = running !== null;
 
-  const moved = [reading.read, askingAbout?.id, problem].join();
-  const tellOfIt = useEffectEvent(props.onMoved);
-  useEffect(() => tellOfIt(moved), [moved]);
   const isSessionOver = reading.read === 'failed' && isSessionLost(reading.failure);
   const checkSession = useEffectEvent(props.onCheckSession);
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import type { MeetingChosen, Recording } from '../../../protocol/finishProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import { type MeetingTab, MEETING_TABS_IN_WORDS } from '../../vorbels/meetings/meetingTabs.ts';
@@ -39,8 +39,6 @@ export type RecordingRowProps = RecordingAnswers & {
   canAnswer: boolean;
   onCheckSession: () => void;
   onOpenMeeting: ((meetingId: number, tab: MeetingTab) => void) | null;
-  /** Called when the row's height may have changed. */
-  onMoved: (what: string) => void;
 };
 
 /** Each call gives whether this device accepted the decision. */
@@ -53,21 +51,16 @@ export type RecordingAnswers = {
 };
 
 export function RecordingRow(props: RecordingRowProps): ReactElement {
-  const { recording, council, canAnswer, onMoved } = props;
+  const { recording, council, canAnswer } = props;
   const [problem, setProblem] = useState<string | null>(null);
   /**
    * The state of sending when the recording was released. While it is the same, the recording waits
    * for the next try.
    */
   const [releasedWhile, setReleasedWhile] = useState<string | null>(null);
-  const [choice, setChoice] = useState('');
   const isReleased = releasedWhile === recording.sending;
   if (releasedWhile !== null && !isReleased) setReleasedWhile(null);
   const isChoosing = props.choosingFor === recording.id;
-
-  const moved = [isReleased && 'released', isChoosing && `choosing ${choice}`, problem].join();
-  const tellOfIt = useEffectEvent(onMoved);
-  useEffect(() => tellOfIt(moved), [moved]);
 
   return (
     <li className="recording">
@@ -101,7 +94,6 @@ export function RecordingRow(props: RecordingRowProps): ReactElement {
             isChoosing={isChoosing}
             onReleased={() => setReleasedWhile(recording.sending)}
             onProblem={setProblem}
-            onChoiceMoved={setChoice}
           />
         )}
         <MeetingsTabs {...props} />
@@ -123,7 +115,6 @@ type AnswersProps = RecordingRowProps & {
   isChoosing: boolean;
   onReleased: () => void;
   onProblem: (problem: string | null) => void;
-  onChoiceMoved: (what: string) => void;
 };
 
 function Answers(props: AnswersProps): ReactElement | null {
@@ -149,7 +140,6 @@ function Answers(props: AnswersProps): ReactElement | null {
       <ChooseRecordingsMeeting
         recording={recording}
         onChosen={(chosen, release) => props.onItsMeetingIs(id, chosen, release)}
-        onMoved={props.onChoiceMoved}
         onCheckSession={props.onCheckSession}
       />
     );

@@ -1,26 +1,21 @@
-import { type ReactElement, useId, useState } from 'react';
+import { type ReactElement, useId } from 'react';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { settlingClass, useSettling } from '../../kit/index.ts';
 import { groupHeading, LABEL_WHAT_BECAME_OF_THE_RECORDINGS } from '../words/recordingsList.ts';
 import { recordingGroups } from './recordingGroups.ts';
 import { RecordingRow, type RecordingRowProps } from './RecordingRow.tsx';
 import './recordings.css';
 
-export type RecordingsListProps = Omit<RecordingRowProps, 'recording' | 'meeting' | 'onMoved'> & {
+export type RecordingsListProps = Omit<RecordingRowProps, 'recording' | 'meeting'> & {
   recordings: readonly Recording[];
   shownFirst: string | null;
 };
 
 /** Lists this device's recordings, with the officer's decisions about each. */
 export function RecordingsList(props: RecordingsListProps): ReactElement {
-  const { recordings, shownFirst, choosingFor } = props;
+  const { recordings, shownFirst } = props;
   const heading = useId();
-  /** The last change of height in each row. */
-  const [moved, setMoved] = useState<Readonly<Record<string, string>>>({});
-  const rows = recordings.map(({ id, sending }) => `${id} ${sending} ${moved[id] ?? ''}`);
-  const isSettling = useSettling([...rows, choosingFor].join('|'));
   return (
-    <section className={settlingClass(isSettling)} aria-labelledby={heading}>
+    <section aria-labelledby={heading}>
       <h2 id={heading}>{LABEL_WHAT_BECAME_OF_THE_RECORDINGS}</h2>
       <ul className="recordings">
         {recordingGroups(recordings, shownFirst).map((group) => (
@@ -33,7 +28,6 @@ export function RecordingsList(props: RecordingsListProps): ReactElement {
                   key={recording.id}
                   recording={recording}
                   meeting={group.name}
-                  onMoved={(what) => setMoved((before) => ({ ...before, [recording.id]: what }))}
                 />
               ))}
             </ul>

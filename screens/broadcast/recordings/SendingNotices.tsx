@@ -42,11 +42,3 @@ export function SendingNotices({
     </div>
   );
 }
-
-/** Changes whenever a notice may move what is below it. */
-export function sendingNoticesKey(notices: readonly SendingNotice[], toLookAt: number): string {
-  const shown = notices.map(
-    ({ recording, sentence, sentSoFar }) => `${recording} ${sentence}${sentSoFar ? ' +' : ''}`,
-  );
-  return `${shown.join('|')} ${notices.length} ${toLookAt > 0}`;
-}

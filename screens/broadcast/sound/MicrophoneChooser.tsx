@@ -11,13 +11,7 @@ import {
 import { NO_INPUT } from '../../../protocol/captureProtocol.ts';
 import type { DeviceKind } from '../../capture/deviceKind.ts';
 import { realTimers } from '../../../tools/timers.ts';
-import {
-  Button,
-  Choices,
-  settlingClass,
-  useSettling,
-  useSettlingAtFirst,
-} from '../../kit/index.ts';
+import { Button, Choices } from '../../kit/index.ts';
 import { SOUND_WORDS } from '../words/sound.ts';
 import { choiceNow, giveUpWaiting, isListOpen, NOTHING_PICKED, pick } from './microphoneChoice.ts';
 
@@ -47,7 +41,6 @@ export function MicrophoneChooser(props: MicrophoneChooserProps): ReactElement {
   const label = useId();
   const area = useRef<HTMLDivElement>(null);
   const moveTheFocus = useFocusKeptIn(area, `${isOpen} ${chosenOne !== null}`);
-  const isSettling = useSettling(isOpen);
 
   return (
     <div ref={area} className="field microphone" {...moveTheFocus.follow}>
@@ -55,7 +48,7 @@ export function MicrophoneChooser(props: MicrophoneChooserProps): ReactElement {
         {SOUND_WORDS.microphone}
       </span>
       {chosenOne && (
-        <div className={settlingClass(isSettling, 'chosen')}>
+        <div className="chosen">
           <span>{chosenOne.name}</span>
           <Button
             aria-expanded={isOpen}
@@ -102,10 +95,9 @@ function Confirming({
   isPending: boolean;
   onConfirm: () => void;
 }): ReactElement {
-  const isSettling = useSettlingAtFirst();
   return (
     <>
-      <div className={settlingClass(isSettling, 'buttons')}>
+      <div className="buttons">
         <Button variant="primary" isPending={isPending} onPress={onConfirm}>
           {SOUND_WORDS.use}
         </Button>

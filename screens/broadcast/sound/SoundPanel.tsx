@@ -2,7 +2,6 @@ import type { ReactElement, ReactNode } from 'react';
 import type { CaptureWarning } from '../../../protocol/captureProtocol.ts';
 import { type DeviceCaptureStatus, formatChoiceFor } from '../../capture/deviceCapture.ts';
 import { deviceKind } from '../../capture/nativeCapture.ts';
-import { useSettling } from '../../kit/index.ts';
 import { CaptureWarnings } from '../checks/CaptureWarnings.tsx';
 import { ConsolePart } from '../console/ConsolePart.tsx';
 import { isSendingATest } from '../testBroadcast/testBroadcast.ts';
@@ -15,8 +14,6 @@ import { SoundFormatChoice, type SoundFormatChoiceProps } from './SoundFormatCho
 export type SoundPanelProps = {
   status: DeviceCaptureStatus;
   onChooseInput: (input: number) => void;
-  /** Changes whenever something above the panel may have moved it. */
-  aboveIt: string;
   heading?: string;
   /** The warnings to show here. Without this, all of the capture's are shown. */
   warnings?: readonly CaptureWarning[];
@@ -28,10 +25,9 @@ export type SoundPanelProps = {
 
 /** Shows which microphone is used, and how well it hears the room. */
 export function SoundPanel(props: SoundPanelProps): ReactElement {
-  const { status, aboveIt, heading = SOUND_WORDS.heading } = props;
-  const isSettling = useSettling(`${aboveIt} ${status.inputs.map((input) => input.id).join()}`);
+  const { heading = SOUND_WORDS.heading } = props;
   return (
-    <ConsolePart heading={heading} isSettling={isSettling}>
+    <ConsolePart heading={heading}>
       <Sound {...props} />
     </ConsolePart>
   );

@@ -1,6 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { Button, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { Button } from '../../kit/index.ts';
 import { Console } from '../console/Console.tsx';
 import { ScrollingRegion } from '../console/ScrollingRegion.tsx';
 import type { StoppedSummaryFacts } from '../controller/controllerState.ts';
@@ -27,12 +27,10 @@ export function StoppedSummary(props: StoppedSummaryProps): ReactElement {
   const { stopped, recording, holdsNoRecording, onCheckSession } = props;
   const { fromAnotherSystem, meetingId } = stopped;
   const canBePublished = !fromAnotherSystem || meetingId > 0;
-  // The buttons wait for a moment, so that a second press on Stop doesn't land on them.
-  const isSettling = useSettlingAtFirst();
   return (
     <Console heading={stoppedMeetingHeading(stopped)}>
       <ScrollingRegion className="summary">
-        <div className={settlingClass(isSettling, 'buttons')}>
+        <div className="buttons">
           {canBePublished && (
             <Button variant="primary" size="live" onPress={props.onApproveAndPublish}>
               {APPROVE_AND_PUBLISH}

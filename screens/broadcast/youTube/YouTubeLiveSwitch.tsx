@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { Reserved, settlingClass, useSettlingAtFirst } from '../../kit/index.ts';
+import { Reserved } from '../../kit/index.ts';
 import { YouTubeLiveChoice, type YouTubeLiveChoiceProps } from './YouTubeLiveChoice.tsx';
 
 export type YouTubeLiveSwitchProps = YouTubeLiveChoiceProps & {
@@ -14,21 +14,11 @@ export function YouTubeLiveSwitch(props: YouTubeLiveSwitchProps): ReactElement |
   const [isRoomKept, setRoomKept] = useState(offered === null);
   const isNotNeeded = offered === null ? hadNone : !offered && !isGoLiveOffered;
   if (isRoomKept && isNotNeeded) setRoomKept(false);
-  if (offered) {
-    return isRoomKept ? <YouTubeLiveChoice {...shown} /> : <ComingLate {...shown} />;
-  }
+  if (offered) return <YouTubeLiveChoice {...shown} />;
   if (!isRoomKept) return null;
   return (
     <Reserved>
       <YouTubeLiveChoice {...shown} isLocked />
     </Reserved>
-  );
-}
-
-function ComingLate(props: YouTubeLiveChoiceProps): ReactElement {
-  return (
-    <div className={settlingClass(useSettlingAtFirst())}>
-      <YouTubeLiveChoice {...props} />
-    </div>
   );
 }

@@ -1,13 +1,5 @@
 import type { ReactElement } from 'react';
-import {
-  BackAskingFirst,
-  Button,
-  Notice,
-  OutcomeSaid,
-  settlingClass,
-  useSettling,
-  useStore,
-} from '../../kit/index.ts';
+import { BackAskingFirst, Button, Notice, OutcomeSaid, useStore } from '../../kit/index.ts';
 import { areKeyTermsChanged, type CouncillorsController, isRosterChanged } from './councillors.ts';
 
 export type CouncillorsFootProps = {
@@ -23,36 +15,32 @@ export type CouncillorsFootProps = {
 export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
   const { controller, areKeyTermsOpen, onBack } = props;
   const { roster, keyTerms, working, outcome } = useStore(controller);
-  // A second press of a double click comes before the officer can have read the new message.
-  const isSettling = useSettling(outcome);
   const own = roster.read === 'loaded' ? roster.value.own : [];
   const lacksAName = own.some(({ name }) => name.trim() === '');
   return (
     <>
-      <div className={settlingClass(isSettling)}>
-        {areKeyTermsOpen ? (
-          <Save
-            what="key terms"
-            isSaving={working === 'keyTerms'}
-            isDisabled={
-              working !== null || keyTerms.read !== 'loaded' || !areKeyTermsChanged(keyTerms.value)
-            }
-            onSave={controller.saveKeyTerms}
-          />
-        ) : (
-          <Save
-            what="councillors"
-            isSaving={working === 'councillors'}
-            isDisabled={
-              working !== null ||
-              lacksAName ||
-              roster.read !== 'loaded' ||
-              !isRosterChanged(roster.value)
-            }
-            onSave={controller.saveOwn}
-          />
-        )}
-      </div>
+      {areKeyTermsOpen ? (
+        <Save
+          what="key terms"
+          isSaving={working === 'keyTerms'}
+          isDisabled={
+            working !== null || keyTerms.read !== 'loaded' || !areKeyTermsChanged(keyTerms.value)
+          }
+          onSave={controller.saveKeyTerms}
+        />
+      ) : (
+        <Save
+          what="councillors"
+          isSaving={working === 'councillors'}
+          isDisabled={
+            working !== null ||
+            lacksAName ||
+            roster.read !== 'loaded' ||
+            !isRosterChanged(roster.value)
+          }
+          onSave={controller.saveOwn}
+        />
+      )}
       <BackAskingFirst isDisabled={working !== null} onBack={onBack} />
       {lacksAName && !areKeyTermsOpen ? (
         <Notice gravity="warning">Give each row a name, or remove it, before saving.</Notice>

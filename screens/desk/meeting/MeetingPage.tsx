@@ -5,10 +5,8 @@ import {
   Status,
   Tabs,
   isolated,
-  settlingClass,
   useReading,
   useKeptWhile,
-  useSettling,
   useWorkUnsaved,
 } from '../../kit/index.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
@@ -67,7 +65,6 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   // With the editor, the page is built anew. So when a recording has just arrived, the editor waits
   // until typed text is saved.
   const hasEditor = useKeptWhile(isUnsaved, meeting.hasRecording);
-  const isSettling = useSettling(`${changes.done} ${changes.outcome?.text}`);
 
   const items = reading.read === 'loaded' ? reading.value : null;
   const isCurrent = !reading.isReading && reading.read === 'loaded' && reading.failure === null;
@@ -132,7 +129,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
           </>
         }
       >
-        <div ref={watchThePlayerAndTabs} className={settlingClass(isSettling)}>
+        <div ref={watchThePlayerAndTabs}>
           {player}
           <AboutMeeting
             {...open}

@@ -7,7 +7,6 @@ import {
   Notice,
   Screen,
   TextField,
-  useSettling,
   useUnsavedWork,
 } from '../../kit/index.ts';
 import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
@@ -55,14 +54,11 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
     setDraft(goingOn);
   });
   const { isSaving, mayHaveBeenMade } = saving;
-  // The first press can show what a colleague changed, and the second press of a double click must
-  // not save over that.
-  const isSettling = useSettling(saving.message);
   useUnsavedWork(isUnsaved(draft, formFor));
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (isSaving || isSettling || mayHaveBeenMade) return;
+    if (isSaving || mayHaveBeenMade) return;
     const wrong = whatIsWrong(draft, formFor);
     // The fields must be marked before the first wrong one can be found.
     flushSync(() => setProblemsFound(wrong));

@@ -6,9 +6,7 @@ import {
   Notice,
   OutsideLink,
   Status,
-  settlingClass,
   useController,
-  useSettling,
   useStore,
 } from '../../kit/index.ts';
 import { SOMETHING_UNEXPECTED_TEXT } from '../../vorbels/client/vorbelsError.ts';
@@ -60,11 +58,10 @@ export function MeetingYouTubeSection(props: MeetingYouTubeSectionProps): ReactE
 
 function Section({ controller }: { controller: MeetingYouTubeController }): ReactElement | null {
   const heading = useId();
-  const { found, changes } = useStore(controller);
-  const isSettling = useSettling(changes.outcome);
+  const { found } = useStore(controller);
   if (found.read === 'loaded' && !found.value.available) return null;
   return (
-    <section className={settlingClass(isSettling)} aria-labelledby={heading}>
+    <section aria-labelledby={heading}>
       <h2 id={heading}>{WORDS.heading}</h2>
       <ReadArea state={found} loading={WORDS.reading} onTryAgain={controller.readAgain}>
         {(read) => <OnYouTube read={read} controller={controller} />}

@@ -6,7 +6,6 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { settlingClass, useSettlingAtFirst } from '../state/useSettling.ts';
 import './buttons.css';
 
 export type QuestionProps = {
@@ -17,13 +16,9 @@ export type QuestionProps = {
   onOpenChange?: (isOpen: boolean) => void;
 };
 
-/**
- * A question that takes the place of the button that led to it. It gets the focus, and for a moment
- * takes no presses.
- */
+/** A question that takes the place of the button that led to it. It gets the focus. */
 export function Question({ asks, children, onOpenChange }: QuestionProps): ReactElement {
   const question = useRef<HTMLParagraphElement>(null);
-  const isSettling = useSettlingAtFirst();
   const tell = useEffectEvent((isOpen: boolean) => onOpenChange?.(isOpen));
   useLayoutEffect(() => {
     tell(true);
@@ -31,7 +26,7 @@ export function Question({ asks, children, onOpenChange }: QuestionProps): React
   }, []);
   useEffect(() => question.current?.focus(), []);
   return (
-    <div className={settlingClass(isSettling, 'ask')}>
+    <div className="ask">
       <p ref={question} className="ask__question" role="alert" tabIndex={-1}>
         {asks}
       </p>

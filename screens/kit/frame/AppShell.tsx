@@ -1,5 +1,4 @@
 import type { ReactElement, ReactNode } from 'react';
-import { settlingClass } from '../state/useSettling.ts';
 import logo from './logo.svg';
 import './frame.css';
 
@@ -10,8 +9,6 @@ export type AppShellProps = {
   pages?: ReactNode;
   /** Messages above the screen, whichever one is open. */
   notices?: ReactNode;
-  /** True for a moment after the screen has changed. */
-  isSettling?: boolean;
   /**
    * True in Teams, which shows pages of its own beside this one. The rail is then only one line.
    */
@@ -21,7 +18,7 @@ export type AppShellProps = {
 
 /** The frame around every screen: the rail with the pages, and one screen beside it. */
 export function AppShell(props: AppShellProps): ReactElement {
-  const { councilTitle, pages, notices, isSettling = false, isATeamsTab, children } = props;
+  const { councilTitle, pages, notices, isATeamsTab, children } = props;
   return (
     <div className={isATeamsTab ? 'app app--teams' : 'app'}>
       <header className="rail">
@@ -29,7 +26,7 @@ export function AppShell(props: AppShellProps): ReactElement {
         {councilTitle && <p className="rail__council">{councilTitle}</p>}
         {pages}
       </header>
-      <main className={settlingClass(isSettling, 'page')}>
+      <main className="page">
         <div className="page__notices">{notices}</div>
         {children}
       </main>

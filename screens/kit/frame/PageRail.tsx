@@ -1,6 +1,5 @@
 import { type ReactElement, useEffect, useRef } from 'react';
 import { Button } from 'react-aria-components/Button';
-import { settlingClass } from '../state/useSettling.ts';
 import { PAGE_ICONS } from './pageIcons.tsx';
 
 export type RailPage = { name: string; label: string; atTheFoot?: boolean };
@@ -8,7 +7,6 @@ export type RailPage = { name: string; label: string; atTheFoot?: boolean };
 export type PageRailProps = {
   pages: readonly RailPage[];
   open: string;
-  isSettling: boolean;
   onOpen: (page: string) => void;
   /** Called when the open page's own entry was pressed. The page then begins afresh. */
   onOpenAgain: (page: string) => void;
@@ -23,7 +21,7 @@ export function PageRail(props: PageRailProps): ReactElement {
     current?.scrollIntoView({ block: 'nearest', inline: 'center' });
   }, [props.open]);
   return (
-    <nav ref={rail} className={settlingClass(props.isSettling, 'page-rail')} aria-label="Pages">
+    <nav ref={rail} className="page-rail" aria-label="Pages">
       <Entries {...props} pages={props.pages.filter(({ atTheFoot }) => !atTheFoot)} />
       <Entries {...props} pages={props.pages.filter(({ atTheFoot }) => atTheFoot)} />
     </nav>

@@ -9,7 +9,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { settlingClass, useSettlingAtFirst } from '../state/useSettling.ts';
 import { MoreBelow } from './MoreBelow.tsx';
 
 export type ScreenProps = {
@@ -45,7 +44,6 @@ export function Screen(props: ScreenProps): ReactElement {
   const body = useRef<HTMLDivElement>(null);
   const id = useId();
   const [look, setLook] = useState<string | null>(null);
-  const isSettling = useSettlingAtFirst();
   useEffect(() => {
     document.title = `${title} · Ondraval`;
     // The old screen may have been scrolled, and on a phone that scrolls the page itself.
@@ -55,7 +53,7 @@ export function Screen(props: ScreenProps): ReactElement {
   }, [title]);
   return (
     <section
-      className={settlingClass(isSettling, alone ? 'screen screen--alone' : 'screen')}
+      className={alone ? 'screen screen--alone' : 'screen'}
       data-look={look ?? undefined}
       aria-labelledby={id}
     >

@@ -1,19 +1,11 @@
 /** The screens that stand between the officer and the signed-in pages. */
-import { type ReactElement, useEffect, useState } from 'react';
+import { type ReactElement, useEffect } from 'react';
 import { nativeCapture } from '../../capture/nativeCapture.ts';
 import { HELP_LINK } from '../../council/links.tsx';
 import { OutboundLinks } from '../../council/OutboundLinks.tsx';
 import { SendTheLog } from '../../council/SendTheLog.tsx';
 import { readLastCouncil } from '../../device/storage/councils.ts';
-import {
-  Button,
-  Screen,
-  Status,
-  settlingClass,
-  useAction,
-  useReading,
-  useSettling,
-} from '../../kit/index.ts';
+import { Button, Screen, Status, useAction, useReading } from '../../kit/index.ts';
 import { RecordOnlyPanel } from '../signIn/RecordOnlyPanel.tsx';
 import { signInPlace } from '../state/pageSession.ts';
 import { STORAGE_BLOCKED_WORDS } from '../state/sessionWords.ts';
@@ -62,8 +54,6 @@ export type UnavailableScreenProps = {
 export function UnavailableScreen(props: UnavailableScreenProps): ReactElement {
   const { running, run } = useAction();
   const { reading: lastCouncil } = useReading(readLastCouncil);
-  const [recordOnlyShape, setRecordOnlyShape] = useState('');
-  const isSettling = useSettling(recordOnlyShape);
   const hasItsOwnCapture = nativeCapture() !== null;
   return (
     <Screen
@@ -94,13 +84,10 @@ export function UnavailableScreen(props: UnavailableScreenProps): ReactElement {
           {running === 'tryAgain' ? 'Trying…' : 'Try again'}
         </Button>
         {hasItsOwnCapture && props.isCaptureIdle && lastCouncil.read !== 'loading' && (
-          <RecordOnlyPanel
-            council={(lastCouncil.read === 'loaded' && lastCouncil.value) || null}
-            onShapeChange={setRecordOnlyShape}
-          />
+          <RecordOnlyPanel council={(lastCouncil.read === 'loaded' && lastCouncil.value) || null} />
         )}
         {hasItsOwnCapture && (
-          <div className={settlingClass(isSettling, 'now')}>
+          <div className="now">
             <SendTheLog asWideAsItsForm />
           </div>
         )}

@@ -1,16 +1,8 @@
 import type { ReactElement } from 'react';
 import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
-import { SendingNotices, sendingNoticesKey } from '../../broadcast/recordings/SendingNotices.tsx';
+import { SendingNotices } from '../../broadcast/recordings/SendingNotices.tsx';
 import type { SendingNotice } from '../../broadcast/words/sending.ts';
-import {
-  Button,
-  Notice,
-  Screen,
-  isolated,
-  settlingClass,
-  useAction,
-  useSettling,
-} from '../../kit/index.ts';
+import { Button, Notice, Screen, isolated, useAction } from '../../kit/index.ts';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
 import { UpdateDueNotice } from '../updates/UpdateNotices.tsx';
@@ -54,24 +46,20 @@ export function HomeScreen(props: HomeScreenProps): ReactElement {
   const { details, capture, sendingNotices, recordingsToLookAt } = props;
   const figures = useHomeFigures(props.onCheckSession);
   const { running, run } = useAction();
-  const sending = sendingNoticesKey(sendingNotices, recordingsToLookAt);
-  const isSettling = useSettling(`${sending} ${capture} ${figures.meetings.read}`);
   return (
     <Screen
       title={`Signed in as ${isolated(details.person.name)}`}
       footer={
         capture === 'idle' ? (
-          <div className={settlingClass(isSettling)}>
-            <Button isPending={running !== null} onPress={() => run(props.onSignOut)}>
-              {running === null ? 'Sign out' : 'Signing out…'}
-            </Button>
-          </div>
+          <Button isPending={running !== null} onPress={() => run(props.onSignOut)}>
+            {running === null ? 'Sign out' : 'Signing out…'}
+          </Button>
         ) : (
           <p>{BEFORE_SIGNING_OUT[capture]}</p>
         )
       }
     >
-      <div className={settlingClass(isSettling, 'home')}>
+      <div className="home">
         <UpdateDueNotice update={details.update} />
         <NextMeeting
           meetings={figures.meetings}

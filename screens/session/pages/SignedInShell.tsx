@@ -13,14 +13,7 @@ import { deskSectionsFor } from '../../desk/deskSections.ts';
 import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { onActive } from '../../device/onActive.ts';
 import { realTimers } from '../../../tools/timers.ts';
-import {
-  AppShell,
-  PageRail,
-  type RailPage,
-  useController,
-  useSettling,
-  useStore,
-} from '../../kit/index.ts';
+import { AppShell, PageRail, type RailPage, useController, useStore } from '../../kit/index.ts';
 import { onDemand } from '../../kit/onDemand.tsx';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { HomeScreen } from '../home/HomeScreen.tsx';
@@ -106,7 +99,6 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const pages = signedInPages(sections);
   const { question, mayLeave, sayWhy } = useLeaving();
   const { open, openNow, openPage, goHome } = usePageHistory(pages, mayLeave);
-  const isSettling = useSettling(open);
   const [askedFor, setAskedFor] = useState<WindowMeeting | null>(null);
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
   const [timesReopened, setTimesReopened] = useState(0);
@@ -155,7 +147,6 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
         <PageRail
           pages={pages}
           open={open}
-          isSettling={isSettling}
           onOpen={openPage}
           onOpenAgain={() => {
             if (section && mayLeave(openAgain)) openAgain();
@@ -163,7 +154,6 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
         />
       }
       notices={notices}
-      isSettling={isSettling}
     >
       {open === HOME && (
         <HomeScreen

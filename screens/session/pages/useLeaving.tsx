@@ -1,11 +1,5 @@
 import { type ReactElement, useCallback, useEffect, useEffectEvent, useState } from 'react';
-import {
-  Button,
-  ModalDialog,
-  settlingClass,
-  useSettlingAtFirst,
-  useWorkUnsaved,
-} from '../../kit/index.ts';
+import { Button, ModalDialog, useWorkUnsaved } from '../../kit/index.ts';
 import { isWorkUnsaved } from '../../kit/updates/holdTheUpdate.ts';
 
 type Why = 'pressed' | 'theBroadcast';
@@ -39,7 +33,6 @@ export function useLeaving(): {
 }
 
 function Question({ leave, why, onAnswered }: Asked & { onAnswered: () => void }): ReactElement {
-  const isSettling = useSettlingAtFirst();
   const { title, yes } = WORDS[why];
   const isUnsaved = useWorkUnsaved();
   const endIt = useEffectEvent(() => {
@@ -54,7 +47,7 @@ function Question({ leave, why, onAnswered }: Asked & { onAnswered: () => void }
   return (
     <ModalDialog title={title} onClose={onAnswered}>
       <p>What you have changed here is not saved.</p>
-      <div className={settlingClass(isSettling, 'buttons')}>
+      <div className="buttons">
         <Button onPress={onAnswered}>Stay here</Button>
         <Button
           variant="primary"

@@ -13,8 +13,6 @@ const ANOTHER = 'another council, typed by hand';
 export type RecordOnlyPanelProps = {
   /** The council to record for. With null, the officer is asked. */
   council: string | null;
-  /** Called when the panel's height changes, which moves what is below it. */
-  onShapeChange: (shape: string) => void;
 };
 
 /** Offers to record a meeting while vorbels does not answer. */
@@ -26,7 +24,6 @@ export function RecordOnlyPanel(props: RecordOnlyPanelProps): ReactElement | nul
 function Panel({
   council,
   capture,
-  onShapeChange,
 }: RecordOnlyPanelProps & { capture: DeviceCapture }): ReactElement {
   const known = useKnownCouncils(council === null);
   const [chosen, setChosen] = useState<string | null>(null);
@@ -34,9 +31,6 @@ function Panel({
   const [failure, setFailure] = useState<string | null>(null);
   const { running, run } = useAction();
   const choice = chosen ?? known?.[0] ?? ANOTHER;
-
-  const shape = `${known?.length} ${choice === ANOTHER} ${failure}`;
-  useEffect(() => onShapeChange(shape), [shape, onShapeChange]);
 
   async function record(): Promise<void> {
     setFailure(null);

@@ -6,9 +6,7 @@ import {
   Screen,
   Status,
   TextField,
-  settlingClass,
   useAction,
-  useSettling,
 } from '../../kit/index.ts';
 import type { SessionActions, SessionState } from '../state/appSession.ts';
 import { MicrosoftOtherWay } from './MicrosoftOtherWay.tsx';
@@ -30,8 +28,6 @@ export function SignInScreen({ state, isCaptureIdle, actions }: SignInScreenProp
   const [password, setPassword] = useState('');
   const [failure, setFailure] = useState<string | null>(null);
   const [microsoftProblem, setMicrosoftProblem] = useState(state.problem);
-  const [recordOnlyShape, setRecordOnlyShape] = useState('');
-  const isSettling = useSettling(recordOnlyShape);
   const { running, run } = useAction();
   const isSigningIn = running !== null;
 
@@ -76,18 +72,14 @@ export function SignInScreen({ state, isCaptureIdle, actions }: SignInScreenProp
             {isSigningIn ? 'Signing in…' : 'Sign in'}
           </Button>
         </Form>
-        {state.vorbelsNotAnswering && isCaptureIdle && (
-          <RecordOnlyPanel council={null} onShapeChange={setRecordOnlyShape} />
-        )}
-        <div className={settlingClass(isSettling)}>
-          <MicrosoftOtherWay
-            label="Sign in with Microsoft"
-            message={microsoftProblem}
-            messageNumber={0}
-            isDisabled={isSigningIn}
-            onPress={actions.signInWithMicrosoft}
-          />
-        </div>
+        {state.vorbelsNotAnswering && isCaptureIdle && <RecordOnlyPanel council={null} />}
+        <MicrosoftOtherWay
+          label="Sign in with Microsoft"
+          message={microsoftProblem}
+          messageNumber={0}
+          isDisabled={isSigningIn}
+          onPress={actions.signInWithMicrosoft}
+        />
       </div>
     </Screen>
   );

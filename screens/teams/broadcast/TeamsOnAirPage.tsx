@@ -18,9 +18,7 @@ import {
   Facts,
   FormMessage,
   Notice,
-  settlingClass,
   useNarrowScreen,
-  useSettling,
 } from '../../kit/index.ts';
 import { councilTitle } from '../../vorbels/account/sessionDetails.ts';
 import { TeamsFrame } from '../TeamsFrame.tsx';
@@ -40,8 +38,6 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   });
   const listeners = useListeners(startedAtVorbelsMs);
   const isNarrow = useNarrowScreen();
-  // Resume comes to lie where Pause was, and a notice moves them both.
-  const isSettling = useSettling([paused, notSilenced, state.resumeNotice].join());
   const whatArrives = (
     <>
       {state.resumeNotice && <Notice role="status">{state.resumeNotice}</Notice>}
@@ -55,7 +51,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
     </>
   );
   const controls = (
-    <div className={settlingClass(isSettling, 'teams__controls')}>
+    <div className="teams__controls">
       <div className="teams__pausing">
         {(!paused || notSilenced) && (
           <Button size="live" {...stepButton(busy, 'pausing')} onPress={actions.pause}>

@@ -6,8 +6,6 @@ import {
   Notice,
   OutcomeSaid,
   Status,
-  settlingClass,
-  useSettling,
   useUnsavedWork,
 } from '../../kit/index.ts';
 import { isUnsaved } from './editedTranscript.ts';
@@ -26,13 +24,10 @@ export function Transcript(props: TranscriptProps & { summary?: ReactNode }): Re
   const { state, loaded, summary } = props;
   const { outcome } = state;
   useUnsavedWork(isUnsaved(loaded));
-  // Only a refusal has the buttons wait. After a save, people go on with the next line at once, and
-  // nothing new has appeared where they press.
-  const isSettling = useSettling(outcome?.isRefusal ? outcome : null);
   const isSaidBelow =
     outcome?.change?.what === 'names' || (outcome?.change && loaded.transcript.lines.length > 0);
   return (
-    <div className={settlingClass(isSettling, 'beside transcript')}>
+    <div className="beside transcript">
       <div className="transcript__main">
         <p>Each correction is recorded against the person who made it.</p>
         {loaded.transcript.live && (

@@ -9,9 +9,7 @@ import {
   ReportThis,
   Status,
   TextField,
-  settlingClass,
   useController,
-  useSettling,
   useUnsavedWork,
   useStore,
 } from '../../kit/index.ts';
@@ -94,9 +92,8 @@ function WithASummary(props: WithASummaryProps): ReactElement {
   const { meetingId, sessionProblem, editor, state, summary } = props;
   const { typed, working, outcome } = state;
   const isUnsaved = isSummaryUnsaved(state);
-  const isSettling = useSettling(outcome);
   return (
-    <div className={settlingClass(isSettling, 'beside summary')}>
+    <div className="beside summary">
       {summary.held && (
         <Notice>
           This summary is held back from the public, as a line was taken out. Read it first: if it

@@ -47,7 +47,6 @@ function Kit(): ReactElement {
             { name: 'about', label: 'About', atTheFoot: true },
           ]}
           open="home"
-          isSettling={false}
           onOpen={nothing}
           onOpenAgain={nothing}
         />

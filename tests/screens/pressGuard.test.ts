@@ -1,0 +1,104 @@
+/** Which presses of a hand are taken, on a page whose controls come, move and change. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+
+let screens: Screens;
+beforeAll(async () => void (screens = await startScreens()));
+afterAll(() => screens.close());
+
+/** Longer than what has moved takes no press. */
+const A_MOMENT_MILLISECONDS = 800;
+
+/** In front of the application: two buttons, and a third that must be scrolled to. */
+const CONTROLS = `
+  document.body.insertAdjacentHTML('beforeend', \`
+    <div id="page" style="position: fixed; inset: 0; z-index: 9; overflow: auto; background: white">
+      <div id="above"></div>
+      <button id="first" style="display: block; block-size: 40px">Pause</button>
+      <button id="second" style="display: block; block-size: 40px">Stop</button>
+      <div id="below" style="block-size: 2000px"></div>
+      <button id="last" style="display: block; block-size: 40px">Leave</button>
+    </div>\`);
+  window.pressed = [];
+  window.isTaken = (button) =>
+    button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, cancelable: true }));
+  page.onclick = ({ target }) => target.matches('button') && pressed.push(target.id);`;
+
+async function open(): Promise<{ page: Page; press: (button: string) => Promise<string> }> {
+  const page = await screens.open();
+  await page.evaluate(CONTROLS);
+  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+  return {
+    page,
+    // Where it stands now, as a hand does: a locator's click would wait until it is taken.
+    async press(button) {
+      const { x = 0, y = 0 } = (await page.locator(`#${button}`).boundingBox()) ?? {};
+      await page.mouse.click(x + 8, y + 8);
+      return page.evaluate<string>('pressed.splice(0).join()');
+    },
+  };
+}
+
+test.each([
+  ['a line comes above it', 'above.textContent = "Reconnecting"; above.style.blockSize = "40px"'],
+  ['something above it grows', 'above.style.blockSize = "40px"'],
+  ['its meaning changes', 'second.textContent = "Start"'],
+  ['another takes its place', 'second.replaceWith(second.cloneNode(true))'],
+  ['the page scrolls by itself', 'page.scrollTop = 20'],
+])('no press is taken for a moment when %s', async (_, change) => {
+  const { page, press } = await open();
+  // In the page, as a press from here can take longer than a moment to arrive.
+  expect(await page.evaluate(`{ ${change} } Promise.resolve().then(() => isTaken(second))`)).toBe(
+    false,
+  );
+  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+  expect(await press('second')).toBe('second');
+});
+
+test('what a closed dialog stood over takes no press either, and what it did not does', async () => {
+  const { page } = await open();
+  await page.evaluate(`above.innerHTML =
+    '<div role="dialog" style="position: absolute; inset: 0 auto auto 0"><button>Cancel</button></div>'`);
+  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+  expect(await page.evaluate('above.replaceChildren(); [isTaken(first), isTaken(second)]')).toEqual(
+    [false, true],
+  );
+});
+
+test('a press is taken by what stood still, what was scrolled to, and what a key presses', async () => {
+  const { page, press } = await open();
+  await page.evaluate(`first.textContent = 'Resume'; below.textContent = 'A line below'`);
+  expect(await press('second')).toBe('second');
+
+  await page.mouse.wheel(0, 5000);
+  await expect.poll(() => page.evaluate('page.scrollTop')).toBeGreaterThan(1000);
+  expect(await press('last')).toBe('last');
+
+  await page.evaluate(`last.focus(); below.style.blockSize = '1900px'`);
+  await page.keyboard.press('Enter');
+  expect(await page.evaluate('pressed.join()')).toBe('last');
+});
+
+test.each([
+  ['says a time', 'setInterval(() => (second.textContent = `Stop ${Date.now()}`), 50)'],
+  ['stands on a page that changes', 'setInterval(() => (below.textContent = Date.now()), 50)'],
+  ['never comes to rest', 'setInterval(() => (second.textContent += "."), 50)'],
+  ['the guard has failed on', 'second.checkVisibility = null'],
+])('presses are taken by what %s', async (_, change) => {
+  const { page, press } = await open();
+  await page.evaluate(`second.textContent = 'Stop 1'; ${change}; 0`);
+  await page.waitForTimeout(3 * A_MOMENT_MILLISECONDS);
+  expect(await press('second')).toBe('second');
+});
+
+test('a press that has begun is taken, though what it is on moves a little before it ends', async () => {
+  const { page } = await open();
+  const { x = 0, y = 0 } = (await page.locator('#second').boundingBox()) ?? {};
+  await page.mouse.move(x + 8, y + 30);
+  await page.mouse.down();
+  await page.evaluate('above.style.blockSize = "12px"');
+  await page.waitForTimeout(200);
+  await page.mouse.up();
+  expect(await page.evaluate('pressed.join()')).toBe('second');
+});
