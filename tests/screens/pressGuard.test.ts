@@ -66,6 +66,42 @@ test('what a closed dialog stood over takes no press either, and what it did not
   );
 });
 
+type Touch = { x: number; y: number };
+
+test('no press is taken by what comes after a swipe has ended', async () => {
+  const { page } = await open();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Touch[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: 300, y: 400 });
+  for (const y of [390, 380, 370]) await touch('touchMove', { x: 300, y });
+  await touch('touchEnd');
+  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+  expect(await page.evaluate('page.scrollTop')).toBeGreaterThan(0);
+  const isTakenSoon = `new Promise((tell) => setTimeout(() => tell(isTaken(second)), 150))`;
+  expect(await page.evaluate(`second.replaceWith(second.cloneNode(true)); ${isTakenSoon}`)).toBe(
+    false,
+  );
+});
+
+test('a second Enter sends no form whose button has changed, though the button also moved', async () => {
+  const { page } = await open();
+  await page.evaluate(`{
+    const form = document.createElement('form');
+    form.onsubmit = (sent) => { sent.preventDefault(); pressed.push('sent'); };
+    second.before(form);
+    form.append(second);
+  }`);
+  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+  await page.evaluate(`second.textContent = 'Save'; above.style.blockSize = '40px';
+    new Promise((tell) => setTimeout(() => tell(second.form.requestSubmit(second)), 200))`);
+  expect(await page.evaluate('pressed.join()')).toBe('');
+  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+  await page.evaluate('second.form.requestSubmit(second)');
+  expect(await page.evaluate('pressed.join()')).toBe('sent');
+});
+
 test('a press is taken by what stood still, what was scrolled to, and what a key presses', async () => {
   const { page, press } = await open();
   await page.evaluate(`first.textContent = 'Resume'; below.textContent = 'A line below'`);

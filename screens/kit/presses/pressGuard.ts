@@ -146,7 +146,9 @@ export function guardPresses(): void {
       now + MOMENT_MILLISECONDS,
       seen.restlessSince + NEVER_LONGER_THAN_MILLISECONDS,
     );
-    if (seen.freeAt > now) control.setAttribute(NOT_YET, why);
+    // What changed can also move, as when a message comes above it. It has changed all the same.
+    const hasChanged = why === 'changed' || control.getAttribute(NOT_YET) === 'changed';
+    if (seen.freeAt > now) control.setAttribute(NOT_YET, hasChanged ? 'changed' : 'moved');
   }
 
   /** Looks again at each press, which can come before the next regular look. */
