@@ -60,10 +60,11 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
       return page;
     };
     const page = await openIn(WINDOW);
-    const faults = await screens.faultsOf(page);
-    if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
     const { inView = [] } = picture;
-    faults.push(...(await outOfView(page, inView)));
+    // First, as a countdown goes on meanwhile: on a busy computer axe takes longer than it counts.
+    const faults = await outOfView(page, inView);
+    faults.push(...(await screens.faultsOf(page)));
+    if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
     await page.setViewportSize(ZOOMED);
     const mayBeFurtherDown = (await outOfView(page, inView, ZOOMED_WITHIN)).length > 0;
     await page.setViewportSize(SMALLEST);
