@@ -193,18 +193,26 @@ const CHANGES: readonly (readonly [Partial<CaptureStatus>, string])[] = [
 
 /** The window as it opens, a tablet held upright, a phone, and the window at 200 % zoom. */
 const SIZES = [
-  [1200, 760],
-  [800, 1100],
-  [390, 844],
-  [600, 380],
+  [1200, 760, 'Full Council'],
+  [1200, 760, 'Overview and Scrutiny Committee'],
+  [1200, 760, 'Strategic Planning and Transport Overview Committee'],
+  [800, 1100, 'Full Council'],
+  [390, 844, 'Full Council'],
+  [600, 380, 'Full Council'],
 ] as const;
 
 test('through a whole meeting, nothing comes to lie where something else was pressed', async () => {
-  await Promise.all(SIZES.map(([width, height]) => leadThroughAMeeting(width, height)));
+  await Promise.all(
+    SIZES.map(([width, height, title]) => leadThroughAMeeting(width, height, title)),
+  );
 });
 
-async function leadThroughAMeeting(width: number, height: number): Promise<void> {
-  const page = await openOnAir();
+async function leadThroughAMeeting(
+  width: number,
+  height: number,
+  meetingTitle: string,
+): Promise<void> {
+  const page = await openOnAir({ meetingTitle });
   await page.setViewportSize({ width, height });
   await page.locator('.agenda__start').nth(1).waitFor({ state: 'attached' });
   // The officer has scrolled to what is pressed next.
@@ -217,7 +225,9 @@ async function leadThroughAMeeting(width: number, height: number): Promise<void>
     await whenSettled(page);
     const now = await page.evaluate<Places>(PLACES);
     for (const [said, before] of seen) {
-      expect.soft(moved(before, now), `from "${said}" to "${text}" at ${width}`).toEqual([]);
+      expect
+        .soft(moved(before, now), `from "${said}" to "${text}" of ${meetingTitle} at ${width}`)
+        .toEqual([]);
     }
     seen.push([text, now]);
   }

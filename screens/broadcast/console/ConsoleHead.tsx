@@ -18,6 +18,9 @@ export type ConsoleHeadProps = {
   hasACount?: boolean;
 };
 
+/** A meeting's name that may need two lines on air, which are set smaller. */
+const LONG_CHARACTERS = 30;
+
 /** The dark head of a broadcast screen. It says what listeners hear. */
 export function ConsoleHead(props: ConsoleHeadProps & { stays: boolean }): ReactElement {
   const { heading, lamp, keepsItsHeight = false, lines, alarm, figures, stays } = props;
@@ -28,7 +31,7 @@ export function ConsoleHead(props: ConsoleHeadProps & { stays: boolean }): React
       data-stays={stays || undefined}
     >
       <div className="band__state">
-        {heading && <h2>{heading}</h2>}
+        {heading && <h2 data-long={heading.length > LONG_CHARACTERS || undefined}>{heading}</h2>}
         {lamp && <LampLine {...lamp} />}
         {alarm && <div className="band__alarm">{alarm}</div>}
         {lines && !alarm && (keepsItsHeight ? <div className="band__lines">{lines}</div> : lines)}
