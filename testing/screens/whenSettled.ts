@@ -6,10 +6,10 @@ import type { Page } from 'playwright-core';
  */
 export async function whenSettled(page: Page): Promise<void> {
   await page.locator('.screen').waitFor();
-  // What came is marked once it has been drawn.
-  await page.evaluate(TWO_FRAMES);
+  // What came is marked once it has been drawn, and what moved when the press guard next looks.
+  await page.evaluate(TWO_FRAMES_AND_A_LOOK);
   await page.locator('[data-not-yet]').first().waitFor({ state: 'detached' });
 }
 
-const TWO_FRAMES = `new Promise((drawn) =>
-  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(drawn))))`;
+const TWO_FRAMES_AND_A_LOOK = `new Promise((drawn) =>
+  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(drawn, 150))))`;
