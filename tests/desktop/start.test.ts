@@ -55,7 +55,7 @@ test('the sign-in is on the disk encrypted, for its owner alone, and nowhere els
   const written = readdirSync(dataFolder, { recursive: true, encoding: 'utf8' })
     .map((name) => join(dataFolder, name))
     .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
-    .map((path) => readFileSync(path, 'latin1'));
+    .map(readIfItIsStillThere);
   const processes = readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
     .flatMap((name) => ['cmdline', 'environ'].map((file) => textOf(join('/proc', name, file))));
@@ -71,5 +71,15 @@ function textOf(path: string): string {
     return readFileSync(path, 'latin1');
   } catch {
     return '';
+  }
+}
+
+/** The window's browser clears its own files up while they are searched. */
+function readIfItIsStillThere(path: string): string {
+  try {
+    return readFileSync(path, 'latin1');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
+    throw error;
   }
 }

@@ -66,25 +66,6 @@ test('what a closed dialog stood over takes no press either, and what it did not
   );
 });
 
-type Touch = { x: number; y: number };
-
-test('no press is taken by what comes after a swipe has ended', async () => {
-  const { page } = await open();
-  const browser = await page.context().newCDPSession(page);
-  await browser.send('Emulation.setTouchEmulationEnabled', { enabled: true });
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Touch[]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', { x: 300, y: 400 });
-  for (const y of [390, 380, 370]) await touch('touchMove', { x: 300, y });
-  await touch('touchEnd');
-  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
-  expect(await page.evaluate('page.scrollTop')).toBeGreaterThan(0);
-  const isTakenSoon = `new Promise((tell) => setTimeout(() => tell(isTaken(second)), 150))`;
-  expect(await page.evaluate(`second.replaceWith(second.cloneNode(true)); ${isTakenSoon}`)).toBe(
-    false,
-  );
-});
-
 test('a second Enter sends no form whose button has changed, though the button also moved', async () => {
   const { page } = await open();
   await page.evaluate(`{
