@@ -132,6 +132,9 @@ test.each([
   ["vorbels not yet told of the page's own Stop", 'live stopTaken idle quit', false],
   ["vorbels told of the page's own Stop", 'live stopTaken idle quit stopFinished', true],
   ['a second press in that wait', 'live stopTaken idle quit quit', true],
+  ['a Stop that was over before the answer', 'live quit stopTaken idle yes', false],
+  ['vorbels told after that answer', 'live quit stopTaken idle yes stopFinished', true],
+  ['vorbels not yet told, and a send cut', 'live stopTaken idle sending quit yes', false],
   ['the broadcast over before the answer', 'live quit idle yes', true],
   ['a second quit, not wanted', 'live quit yes quit no stopTaken stopFinished idle', true],
   ['a quit when idle, before vorbels is told', 'live quit yes idle quit', true],
@@ -219,6 +222,7 @@ test.each([
   ['windows', 'toComeBack noneToComeBack', false],
   ['windows', 'live stopTaken idle close stopFinished', true],
   ['mac', 'sending close sent', false],
+  ['mac', 'live stopTaken idle quit close 45s', true],
 ] as const)('on %s after "%s" the application has quit: %s', async (platform, events, ends) => {
   const { app, happen } = anApplication(platform);
   await happen(events);

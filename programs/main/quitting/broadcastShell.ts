@@ -208,7 +208,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     if (!isToStop) {
       log('asked to quit during a broadcast: the answer was not to quit');
     } else if (!isUnderWay(phase)) {
-      quitOnceTheStopsAreWritten();
+      quitOnceThePageIsDone();
     } else {
       quit = 'afterTheStop';
       if (stopFromOutside.isTakenByTheCapture && stopFromOutside.isFinishedByThePage) {
@@ -228,7 +228,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
       parts.quitGivenUp();
     } else {
       cutTheSendForTheQuit();
-      quitOnceTheStopsAreWritten();
+      quitOnceThePageIsDone();
     }
   }
 
@@ -247,6 +247,15 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
       'quitting while a recording is sent: the send is cut, and carried on the next time Ondraval is opened',
     );
     parts.cutTheSend();
+  }
+
+  function quitOnceThePageIsDone(): void {
+    if (stopWaitingForThePage === null) {
+      quitOnceTheStopsAreWritten();
+    } else {
+      note('asked to quit while the page tells vorbels of the stop: quitting once it has');
+      quit = 'afterTheStop';
+    }
   }
 
   function quitOnceTheStopsAreWritten(): void {
@@ -322,14 +331,14 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
           closedWindow.isToldOfTheSend = true;
           break;
         case null:
+          if (stopWaitingForThePage !== null && (platform === 'windows' || quit !== 'notAsked')) {
+            note('the window is closed; its page is still telling vorbels of the stop');
+            break;
+          }
           if (platform !== 'windows') {
             // The page goes with its window, and the finishing process tells vorbels in its place.
             forgetTheWaitForThePage();
             return 'close';
-          }
-          if (stopWaitingForThePage !== null) {
-            note('the window is closed; its page is still telling vorbels of the stop');
-            break;
           }
           if (!isRunToComeBackFor) return 'close';
           note(
@@ -349,8 +358,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
       if (quit === 'writingTheStops') return 'wait';
       const keptNow = kept();
       if (keptNow === null && quit === 'notAsked' && stopWaitingForThePage !== null) {
-        note('asked to quit while the page tells vorbels of the stop: quitting once it has');
-        quit = 'afterTheStop';
+        quitOnceThePageIsDone();
       } else if (keptNow === null) {
         note('asked to quit with nothing under way: quitting once the stops in hand are written');
         quitOnceTheStopsAreWritten();
