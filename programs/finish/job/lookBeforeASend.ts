@@ -137,15 +137,19 @@ async function checkABroadcasts(
   return waits(run, recording, 'ondraval');
 }
 
-/** Whether the meeting still has Wowza's recording of an earlier broadcast from this computer. */
+/**
+ * Whether the meeting still has the recording of an earlier broadcast: a device's copy, or Wowza's of
+ * one from this computer. A broadcast of seconds can be over before vorbels has said when it started.
+ */
 async function showsAnEarlierBroadcast(
   { parts }: RunContext,
   { notes: { council, startedAtMs } }: RecordingInHand,
   shown: WowzaRecording,
 ): Promise<boolean> {
-  if (!shown.shown || shown.beganAtMs >= startedAtMs || showsThisBroadcast(shown, startedAtMs)) {
-    return false;
-  }
+  const mayBeEarlier = startedAtMs === START_NOT_KNOWN || shown.beganAtMs < startedAtMs;
+  if (!shown.shown || shown.beganAtMs <= 0 || !mayBeEarlier) return false;
+  if (showsThisBroadcast(shown, startedAtMs)) return false;
+  if (shown.devicesCopy) return true;
   for (const folder of await everyRecordingIn(recordingsFolder(parts.runFolder))) {
     const notes = await readNotes(folder);
     if (notes?.council === council && showsThisBroadcast(shown, notes.startedAtMs)) return true;

@@ -313,11 +313,15 @@ test('something newer than the answer holds a released recording again', async (
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
-test("a short broadcast afterwards does not take the place of its meeting's recording unasked", async () => {
+test.each([
+  ["Wowza's recording", 'northby_7.mp4', STARTED],
+  ["Wowza's recording, before vorbels said when it started,", 'northby_7.mp4', 0],
+  ['the copy sent from here', 'northby-app_7.mp4', STARTED],
+])('a short broadcast afterwards does not replace %s unasked', async (_what, path, startedAtMs) => {
   const bench = await createJobBench();
   bench.aRecording({ ...DUE, beganAgo: 2 * HOUR, startedAtMs: STARTED - HOUR });
-  const recording = bench.aRecording(DUE);
-  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED - HOUR + 1000 });
+  const recording = bench.aRecording({ ...DUE, startedAtMs });
+  bench.council.recordings.set(7, { path, recordedAtMs: STARTED - HOUR + 1000 });
   expect((await bench.run()).result).toBe('comeBack');
   expect(await bench.notesOf(recording)).toMatchObject({
     decided: 'due',
