@@ -1,3 +1,6 @@
+import { hash } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { addPart } from '../../recordings/noteOperations.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
@@ -13,16 +16,18 @@ import {
 import { NOTHING_CHOSEN, newNotes } from '../../../testing/newNotes.ts';
 import type { RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
 import { until } from '../../../testing/until.ts';
+import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import {
   itIsReleased,
   itIsSetAside,
   itsCouncilIs,
   itsMeetingIs,
+  theJoinedFileIs,
   uploadBegunIfStillOf,
 } from '../notes/sendingSteps.ts';
 import { createSendingNow } from '../rules/sinceTheAppStarted.ts';
-import { createUploadWire } from '../sending/uploadWire.ts';
+import { createUploadWire, LARGEST_REQUEST_BYTES } from '../sending/uploadWire.ts';
 import { FellSilent } from '../sending/wireRequest.ts';
 import {
   createFinishingVorbels,
@@ -285,6 +290,32 @@ test('a recording that people have cut since is not made whole again, until some
   bench.vorbels.script('GET /editing/versions/:council/:meeting', { answer });
   await bench.run();
   expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: bench.now });
+});
+
+test('a recording that people cut as a long upload goes is not made whole again unasked', async () => {
+  const { bench, recording } = await aRecordingWithoutABroadcast(true);
+  const joined = Buffer.alloc(LARGEST_REQUEST_BYTES + 1);
+  writeFileSync(join(recording.folder, JOINED_FILE_NAME), joined);
+  await theJoinedFileIs(recording.folder, hash('sha256', joined), joined.length);
+  bench.council.recordings.set(9, { path: 'northby_9.mp4', recordedAtMs: STARTED });
+  const versionsAre = (...versions: object[]) =>
+    bench.vorbels.script('GET /editing/versions/:council/:meeting', {
+      answer: { body: { success: 1, versions } },
+    });
+  versionsAre();
+  const wire = createUploadWire();
+  const send: typeof wire.send = async (...asked) => {
+    const answer = await wire.send(...asked);
+    versionsAre({ madeBy: 'Ann', madeAtMs: bench.now + 1 });
+    return answer;
+  };
+  await bench.run({ newWire: () => ({ ...wire, send }) });
+  expect(await bench.notesOf(recording)).toMatchObject({
+    heldBecause: 'meetingHasARecording',
+    uploads: [{ sentBytes: LARGEST_REQUEST_BYTES }],
+  });
+  await release(bench, recording);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
 test('something newer than the answer holds a released recording again', async () => {

@@ -66,19 +66,25 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
     const outcome = await going(ask);
     if (outcome !== 'bytesAreMissing') return howItIsLeft(run, recording, outcome);
   }
-  const left = await lookBeforeASend(run, recording, toSend, async () => {
-    const outcome = await ask();
-    return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
-  });
-  if (left !== null) return left;
+  const look = () =>
+    lookBeforeASend(run, recording, toSend, async () => {
+      const outcome = await ask();
+      return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
+    });
+  const sendBytes = () =>
+    going(() =>
+      sender.send(folder, toSend, who, (bytes) => {
+        sendingNow.bytesWritten(id, bytes);
+        sendingChanged(true);
+      }),
+    );
 
-  const outcome = await going(() =>
-    sender.send(folder, toSend, who, (bytes) => {
-      sendingNow.bytesWritten(id, bytes);
-      sendingChanged(true);
-    }),
-  );
-  return howItIsLeft(run, recording, outcome);
+  const left = await look();
+  if (left !== null) return left;
+  const outcome = await sendBytes();
+  if (outcome !== 'lastBytesAreLeft') return howItIsLeft(run, recording, outcome);
+  // Someone may have cut the meeting's recording while the bytes went.
+  return (await look()) ?? howItIsLeft(run, recording, await sendBytes());
 }
 
 async function howItIsLeft(
@@ -106,6 +112,7 @@ async function howItIsLeft(
     case 'noAnswer':
       run.uploadDidNotAnswer = true;
       break;
+    case 'lastBytesAreLeft':
     case 'beingPassedOn':
     case 'tryLater':
       break;

@@ -59,6 +59,8 @@ export type RecordingToSend = {
 export type SendOutcome =
   | 'sent'
   | 'refused'
+  /** All has gone but for one request's bytes. They wait for another look, as hours can have passed. */
+  | 'lastBytesAreLeft'
   /** ve-zevoda has every byte, and is to be asked again later. */
   | 'beingPassedOn'
   | 'waitsForASignIn'
@@ -272,6 +274,7 @@ async function goOn<Instead>(
   }
 
   async function reached(request: UploadRequest, bytes: number): Promise<SendOutcome | null> {
+    const wasAtItsLastBytes = upload.isAtItsLastBytes;
     if (!upload.advanceTo(bytes)) return tryLater('ve-zevoda did not say how much it holds');
     if (request === 'ask' && bytes > 0 && bytes < length) {
       say(`carrying on from byte ${bytes} of ${length}`);
@@ -280,7 +283,8 @@ async function goOn<Instead>(
     if (request === 'send') say(`sent ${bytes} of ${length} bytes`);
     if (!hasAllOfIt(bytes, length)) {
       sendingChanged(true);
-      return null;
+      const hasComeToThem = request === 'send' && !wasAtItsLastBytes && upload.isAtItsLastBytes;
+      return hasComeToThem ? 'lastBytesAreLeft' : null;
     }
     if (!(await noted(itIsSent(folder, clock(), person)))) return droppedMeanwhile();
     say('ve-zevoda has all of it');

@@ -23,6 +23,8 @@ export type UploadParts = Pick<BytesToSend, 'path' | 'stopping'> & {
 
 export type UploadUnderWay = {
   readonly next: UploadRequest;
+  /** One more request can carry all that is left. */
+  readonly isAtItsLastBytes: boolean;
   /**
    * The byte at which ve-zevoda says that it is, but takes no more; else null. Whenever it has to
    * be asked how much arrived, the upload must have come further than the last time, or the same
@@ -62,6 +64,9 @@ export function uploadUnderWay(parts: UploadParts): UploadUnderWay {
   return {
     get next() {
       return next;
+    },
+    get isAtItsLastBytes() {
+      return length - offset <= LARGEST_REQUEST_BYTES;
     },
     get stuckAt() {
       return stuckAt;
