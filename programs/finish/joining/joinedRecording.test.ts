@@ -263,6 +263,22 @@ test('nothing is held against a joined file whose part is gone', async () => {
   expect(await readFinishingFile(folder)).toEqual(noted);
 });
 
+test('a joined file that a virus scanner holds for a moment is put in place all the same', async () => {
+  const { told, joinWith, files } = aRecording();
+  let tries = 0;
+  const fileSystem: JoinedFileSystem = {
+    open,
+    async rename(from, to) {
+      tries += 1;
+      if (tries === 1) throw Object.assign(new Error('it is busy'), { code: 'EBUSY' });
+      await rename(from, to);
+    },
+  };
+  await joinWith({ fileSystem });
+  expect(told).toEqual(['began', 'ended']);
+  expect(files()).toEqual(['finishing.json', 'recording.mp4']);
+});
+
 test('a file is on the disk before it is checked, and its name after it is in place', async () => {
   const events: string[] = [];
   const fileSystem = (code: string): JoinedFileSystem => ({

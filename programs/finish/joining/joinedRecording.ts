@@ -8,6 +8,7 @@ import { basename, join } from 'node:path';
 import { notesWithTheStop } from '../../recordings/recordingIsOver.ts';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { codeOf, messageOf } from '../../shared/errors.ts';
+import { renameWhenFree } from '../../shared/files/renameWhenFree.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import {
@@ -193,7 +194,7 @@ async function joinNow(
   await forceToTheDisk(beingJoined, 'r+', fileSystem);
   await check(beingJoined, planned);
   try {
-    await fileSystem.rename(beingJoined, join(folder, JOINED_FILE_NAME));
+    await renameWhenFree(beingJoined, join(folder, JOINED_FILE_NAME), fileSystem.rename);
   } catch (cause) {
     throw new Error('could not put the joined recording in place', { cause });
   }
