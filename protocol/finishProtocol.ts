@@ -53,6 +53,9 @@ export type ImportRefused = (typeof IMPORT_REFUSED)[number];
 /** The size of the largest recording that ve-zevoda takes. */
 export const IMPORTED_AT_MOST_BYTES = 2 * 1024 ** 3;
 
+/** How long a computer keeps what the archive has, or what somebody took off the list. */
+export const KEPT_FOR_MILLISECONDS = 30 * 24 * 60 * 60 * 1000;
+
 /** Why the screens say that a recording is over. */
 export const OVER_BECAUSE = [
   'meetingEnded',

@@ -3,6 +3,8 @@
  * be the only copy: the archive has to hold it, or a person must have taken it off the list.
  */
 
+import { KEPT_FOR_MILLISECONDS } from '../../../protocol/finishProtocol.ts';
+
 /** Times are by the calendar clock, and 0 stands for none. */
 export type RemovalFacts = {
   readonly over: boolean;
@@ -23,8 +25,6 @@ export type RemovalFacts = {
   readonly nowClock: number;
 };
 
-const REMOVED_AFTER_MILLISECONDS = 30 * 24 * 60 * 60 * 1000;
-
 export function mayBeRemoved(facts: RemovalFacts): boolean {
   const { over, fromBeforeTheFinishingJob, setAside, nowClock } = facts;
   const theArchiveHoldsIt = facts.sent || facts.notNeeded;
@@ -32,7 +32,7 @@ export function mayBeRemoved(facts: RemovalFacts): boolean {
     facts.held || facts.partsLeftOut > 0 || facts.joinFailedForGood || facts.noMeeting;
   const startsAtClock =
     Math.max(facts.lastSoundAtClock, facts.sentAtClock) || (setAside ? facts.recordedAtClock : 0);
-  const isLongAgo = startsAtClock > 0 && nowClock - startsAtClock >= REMOVED_AFTER_MILLISECONDS;
+  const isLongAgo = startsAtClock > 0 && nowClock - startsAtClock >= KEPT_FOR_MILLISECONDS;
   return (
     over &&
     !fromBeforeTheFinishingJob &&

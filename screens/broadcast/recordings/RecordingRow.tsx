@@ -176,7 +176,7 @@ function Answers(props: AnswersProps): ReactElement | null {
       <AskFirstButton
         ask={WORDS.takeItOff}
         aria-label={`${WORDS.takeItOff}: ${meeting}`}
-        question={takeOffQuestion(meeting)}
+        question={takeOffQuestion(recording, meeting, Date.now())}
         yes={WORDS.takeItOffYes}
         no={WORDS.keepItOn}
         onYes={() => answer('takeOff', () => props.onTakeItOff(id))}

@@ -2,6 +2,7 @@
  * Words for the list of this device's recordings, and for choosing which meeting a recording
  * belongs to.
  */
+import { KEPT_FOR_MILLISECONDS, type Recording } from '../../../protocol/finishProtocol.ts';
 import { isolated } from '../../words/names.ts';
 import { durationWords, londonClock, londonDay, shortLength } from '../../words/times.ts';
 
@@ -62,8 +63,13 @@ export function thisCouncilsQuestion(council: string, signedInCouncil: string): 
   return `This recording was made for ${council}, which Ondraval does not know. Make it a recording of ${signedInCouncil}?`;
 }
 
-export function takeOffQuestion(meeting: string): string {
-  return `Take this device's recording of ${meeting} off the list? It has not been sent to Ondraval. This device keeps it for 30 days after it was recorded, then removes it, and it cannot be got back.`;
+export function takeOffQuestion(recording: Recording, meeting: string, now: number): string {
+  const { lastSoundAt, lastRecordedAt, beganAt } = recording;
+  const isRemovedAtOnce = now - (lastSoundAt || lastRecordedAt || beganAt) >= KEPT_FOR_MILLISECONDS;
+  const until = isRemovedAtOnce
+    ? 'It was recorded more than 30 days ago, so this device removes it at once'
+    : 'This device keeps it for 30 days after it was recorded, then removes it';
+  return `Take this device's recording of ${meeting} off the list? It has not been sent to Ondraval. ${until}, and it cannot be got back.`;
 }
 
 export function recordingsToLookAtLine(n: number): string {

@@ -4,6 +4,7 @@ import type { Recording } from '../../../protocol/finishProtocol.ts';
 import { lostBroadcastSentence } from './capture.ts';
 import { checkRows } from './checks.ts';
 import { networkCheckLine } from './networkCheck.ts';
+import { takeOffQuestion } from './recordingsList.ts';
 import { recordingFateSentence, sendingNoticeFor, sentSoFarLine } from './sending.ts';
 import { microphoneNames } from './warnings.ts';
 
@@ -65,6 +66,14 @@ test.each([
   [{ what: 'upload', outcome: 'notTried', milliseconds: 0 }, null],
 ] as const)('network test %o', (result, line) => {
   expect(networkCheckLine(result, null, 'failed')).toBe(line);
+});
+
+test('an old recording is not said to stay for thirty days once it is off the list', () => {
+  const recordedAt = Date.UTC(2026, 2, 1);
+  const recording = { lastSoundAt: 0, lastRecordedAt: recordedAt } as Recording;
+  const asked = (now: number) => takeOffQuestion(recording, 'Planning', now);
+  expect(asked(Date.UTC(2026, 2, 31) - 1)).toContain('keeps it for 30 days');
+  expect(asked(Date.UTC(2026, 2, 31))).toContain('removes it at once, and it cannot be got back.');
 });
 
 const WAITING = {
