@@ -4,7 +4,7 @@ import { Console } from '../console/Console.tsx';
 import type { OtherPart } from '../console/ConsoleParts.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
-import { JUDGEMENT_IN_WORDS, recordingAgainSentence, stoppedSentence } from '../words/capture.ts';
+import { JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
   MESSAGE_RECORDING_NOT_SENDING,
@@ -12,8 +12,7 @@ import {
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { meetingName } from '../../words/names.ts';
 import { CaptureQuestion } from './CaptureQuestion.tsx';
-import { isRecording } from '../onAir/onAirLines.ts';
-import { recordingStatus } from './recordingStatus.ts';
+import { recordingStatus, sinceTheLossLine } from './recordingStatus.ts';
 
 export type ResumingScreenProps = {
   state: BroadcastControllerState;
@@ -30,24 +29,14 @@ export function ResumingScreen({
   children,
   sound,
 }: ResumingScreenProps): ReactElement {
-  const { capture, captureNotAnswering, question, busy } = state;
-  const { stoppedAt, beganAgainAt, unconfirmedSince, paused } = capture;
-  const since = unconfirmedSince || beganAgainAt;
+  const { capture, question, busy } = state;
+  const sinceTheLoss = sinceTheLossLine(state);
   return (
     <Console
       heading={meetingName(capture.meetingTitle, capture.meetingId)}
       lamp={{ says: resumingStatus(state) }}
       lines={
-        stoppedAt > 0 &&
-        since > 0 &&
-        !paused &&
-        !captureNotAnswering && (
-          <p className="band__line band__line--below">
-            {isRecording(capture)
-              ? recordingAgainSentence(stoppedAt, since)
-              : stoppedSentence(stoppedAt)}
-          </p>
-        )
+        sinceTheLoss !== null && <p className="band__line band__line--below">{sinceTheLoss}</p>
       }
       parts={{
         first: {

@@ -1,12 +1,27 @@
-/** Words for the lamp while this device only records the room. */
+/** What is said of the recording while this device only records the room, or not even that. */
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { isRecording } from '../onAir/onAirLines.ts';
 import { MESSAGE_NOT_RECORDING_NOT_SENDING } from '../words/afterALoss.ts';
-import { MESSAGE_CAPTURE_NOT_ANSWERING } from '../words/capture.ts';
+import {
+  MESSAGE_CAPTURE_NOT_ANSWERING,
+  recordingAgainSentence,
+  stoppedSentence,
+} from '../words/capture.ts';
 
 type Broadcast = Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>;
 
 export function recordingStatus(broadcast: Broadcast, whileRecording: string): string {
   if (broadcast.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
   return isRecording(broadcast.capture) ? whileRecording : MESSAGE_NOT_RECORDING_NOT_SENDING;
+}
+
+export function sinceTheLossLine({ capture, captureNotAnswering }: Broadcast): string | null {
+  const { stoppedAt, beganAgainAt, unconfirmedSince, paused } = capture;
+  const since = unconfirmedSince || beganAgainAt;
+  if (stoppedAt === 0 || since === 0 || paused || captureNotAnswering) return null;
+  // After a long sleep nothing is recorded until someone answers, but the sound's last moments
+  // before it may be unconfirmed.
+  return beganAgainAt > 0 && isRecording(capture)
+    ? recordingAgainSentence(stoppedAt, since)
+    : stoppedSentence(stoppedAt);
 }
