@@ -80,8 +80,7 @@ export type DeviceCapture = DeviceCaptureFacts &
     /** How many seconds of the last broadcast never reached the relay. */
     lostSeconds?(): number;
     /**
-     * When the last Stop was pressed, if the relay only got it much later. The meeting may have
-     * begun again from another device meanwhile.
+     * When the last Stop was pressed, by this device's clock, if it took much longer than usual.
      */
     lateStopPressedAt?(): number | null;
   };

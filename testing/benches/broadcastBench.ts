@@ -39,7 +39,7 @@ const OFFLINE: ControlRow = {
   public: true,
   startedAtMs: null,
 };
-const STREAM: StreamHealth = {
+export const STREAM: StreamHealth = {
   state: 'live',
   since: null,
   checkedAt: null,

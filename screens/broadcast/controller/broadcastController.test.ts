@@ -5,6 +5,7 @@ import {
   NOW,
   PLANNING,
   startBroadcastBench,
+  STREAM,
   unfinishedRecording,
   type BroadcastBench,
 } from '../../../testing/benches/broadcastBench.ts';
@@ -621,14 +622,22 @@ test.each([
 });
 
 test.each([
-  ['is told to vorbels', 1000, true],
-  ['stops no broadcast that has begun since', 3000, false],
-])('a stop that waited long for the relay %s', async (_, startedAtMs, isTold) => {
-  const bench = await startBroadcastBench({ status: ON_AIR, row: { ...LIVE, startedAtMs } });
-  bench.capture.lateStopPressedAt = () => 2000;
-  bench.controller.actions.stop();
-  await bench.settled();
-  expect(bench.said.includes('POST stop 7')).toBe(isTold);
+  ['is told to vorbels', 90, true],
+  ['stops no broadcast that has begun since', 30, false],
+])('a stop that comes a minute late %s, whatever the clock says', async (_, begunAgo, isTold) => {
+  for (const clockIsWrongBy of [-3_600_000, 0, 3_600_000]) {
+    const nowAtVorbels = NOW + clockIsWrongBy;
+    const row = { ...LIVE, startedAtMs: nowAtVorbels - begunAgo * 1000 };
+    const bench = await startBroadcastBench({ status: ON_AIR, row });
+    bench.vorbels.readStreamHealth = async () => ({
+      ...STREAM,
+      checkedAt: new Date(nowAtVorbels).toISOString(),
+    });
+    bench.capture.lateStopPressedAt = () => NOW - 60_000;
+    bench.controller.actions.stop();
+    await bench.settled();
+    expect(bench.said.includes('POST stop 7')).toBe(isTold);
+  }
 });
 
 const cutOff = () => Promise.reject(new VorbelsError(503, 'Trouble.'));

@@ -372,6 +372,7 @@ test('the next page tells the relay of a stop that it has not taken yet, and rec
   void before.capture.stop();
   await pass(1000);
   expect(before.now()).toMatchObject({ phase: 'live', toSendAfterTheStopSeconds: 60 });
+  await pass(20_000);
   did.length = 0;
   Object.assign(relay, { waiting: 0, numbered: 0, kept: 0, hasTheStop: Promise.resolve() });
   const { capture, told } = loadPage();

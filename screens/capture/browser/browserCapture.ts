@@ -70,6 +70,11 @@ const FIRST_RECORDER = 1;
  * must first resume.
  */
 const HEARD_AGAIN_WITHIN_MILLISECONDS = 600_000;
+/**
+ * A Stop that took longer was cut off, or the device was shut just after it. The meeting may have
+ * begun again from another device meanwhile.
+ */
+const A_STOP_TAKES_AT_MOST_MILLISECONDS = 20_000;
 
 type Ended = 'stopped' | 'refused' | 'noLongerLive';
 
@@ -289,7 +294,8 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     // If the relay lacks any sound, the officer must not be told that it has everything up to the
     // stop.
     const hasAll = kept !== null && kept >= link.chunksNumbered() && (kept > 0 || isOwed);
-    if (stopped.isSendingAfterTheStop) lateStopPressedAt = stopped.kept.stoppedAt ?? null;
+    const pressedAt = stopped.kept.stoppedAt ?? parts.now();
+    if (parts.now() - pressedAt > A_STOP_TAKES_AT_MOST_MILLISECONDS) lateStopPressedAt = pressedAt;
     lostSeconds = hasAll ? stopped.lostBeforeSeconds : notSentSeconds(stopped);
     isStopKept = hasAll && lostSeconds === 0;
     end(stopped, 'stopped');

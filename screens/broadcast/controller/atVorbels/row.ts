@@ -12,6 +12,8 @@ import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { every } from '../../../../tools/timers.ts';
 
 const READ_WHILE_IDLE_EVERY_MILLISECONDS = 10_000;
+/** How long ago vorbels's last look at the stream can be. */
+const LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS = 5000;
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { known, parts } = controller;
@@ -51,22 +53,40 @@ export async function unprepareIfPrepared(
 }
 
 /**
- * Gives whether the meeting was live and has been stopped. A broadcast that began later belongs to
- * somebody else and is left alone.
+ * Gives whether the meeting was live and has been stopped. `pressedAt` is given for a Stop that
+ * comes late: a broadcast that began after it belongs to somebody else and is left alone.
  */
 export async function stopAtVorbelsIfLive(
   controller: Controller,
   meetingId: number,
-  begunBefore = Infinity,
+  pressedAt: number | null = null,
 ): Promise<boolean> {
   try {
     const row = await readTheRow(controller);
-    if (!isLiveFor(row, meetingId) || (row.startedAtMs ?? 0) > begunBefore) return false;
+    if (!isLiveFor(row, meetingId)) return false;
+    if (pressedAt !== null && (await hasBegunSince(controller, row, pressedAt))) return false;
     await stopAtVorbels(controller, meetingId);
     return true;
   } catch (failure) {
     throw new StopNotToldError(failure);
   }
+}
+
+/**
+ * Compares by vorbels's own clock, which its last look at the stream tells. By a device's clock that
+ * is an hour wrong, the meeting would stay on air, or somebody else's would be stopped.
+ */
+async function hasBegunSince(
+  { parts }: Controller,
+  { startedAtMs }: ControlRow,
+  pressedAt: number,
+): Promise<boolean> {
+  const stream = await parts.vorbels.readStreamHealth().catch(() => null);
+  const lookedAt = Date.parse(stream?.checkedAt ?? '');
+  const nowAtVorbels = Number.isNaN(lookedAt)
+    ? parts.now()
+    : lookedAt + LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS;
+  return (startedAtMs ?? 0) > nowAtVorbels - (parts.now() - pressedAt);
 }
 
 /** If the answer to the stop is lost, the row tells whether the meeting was stopped. */

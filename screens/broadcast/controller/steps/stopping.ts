@@ -200,7 +200,7 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
     wasLive = await stopAtVorbelsIfLive(
       controller,
       stopped.meetingId,
-      parts.capture?.lateStopPressedAt?.() ?? Infinity,
+      parts.capture?.lateStopPressedAt?.(),
     );
   } catch (failure) {
     const isSignedOut = failure instanceof StopNotToldError && isSessionLost(failure.cause);
