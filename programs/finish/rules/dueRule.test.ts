@@ -59,7 +59,6 @@ const noneShown = wowzaRecordingNoneShown(STOPPED + 11 * MINUTE);
 const withEvidence = (changed: Partial<ComputerEvidence>) => ({
   evidence: { ...CLEAN, ...changed },
 });
-const DISK_LOST_NINE = { partFailed: true, framesNotRecorded: 9 };
 const leftOutSentToWowza = { partsLeftOut: 1, partsLeftOutSentToWowza: 1 };
 
 const clean: DueVerdict = { kind: 'clean' };
@@ -179,14 +178,9 @@ test.each<[string, Partial<RecordingFacts>, object]>([
   ],
   ['a part that failed', withEvidence({ partFailed: true }), held('copyShort')],
   [
-    'the disk lost as much as Wowza',
-    { parts: 2, ...withEvidence({ ...DISK_LOST_NINE, framesNotSentWhileLive: 9 }) },
+    'a part that failed, where Wowza lacks more frames',
+    { parts: 2, ...withEvidence({ partFailed: true, framesNotSentWhileLive: 10 }) },
     held('copyShort'),
-  ],
-  [
-    'Wowza lost more than the disk',
-    { parts: 2, ...withEvidence({ ...DISK_LOST_NINE, framesNotSentWhileLive: 10 }) },
-    due('notOnePart', 'framesNotSent'),
   ],
   [
     'sound missing, and nobody counted it',

@@ -218,12 +218,9 @@ function whatTheCaptureSaw(evidence: ComputerEvidence): [DueReason, boolean][] {
 /** Whether this computer's copy lacks some of the meeting, and so is worse than Wowza's. */
 function computersCopyIsShort(facts: RecordingFacts): boolean {
   const { evidence, sampleRate } = facts;
-  if (facts.partsGone > 0) return true;
-  if (facts.isMarkedThatSoundIsMissing || evidence?.partFailed) {
-    const wowzaLostMore =
-      evidence !== null && evidence.framesNotSentWhileLive > evidence.framesNotRecorded;
-    return !wowzaLostMore;
-  }
+  // However much Wowza lost, it may have been other sound, or the silence of a pause.
+  const lostSomething = facts.partsGone > 0 || facts.isMarkedThatSoundIsMissing;
+  if (lostSomething || evidence?.partFailed) return true;
   if (evidence === null) return false;
   if (!RATES_A_RECORDING_CAN_HOLD.includes(sampleRate)) return false;
   const { liveMilliseconds, framesRecorded } = evidence;

@@ -7,7 +7,7 @@ import type { Host } from '../host.ts';
 
 /**
  * Null unless this capture held the whole meeting from going live to Stop, in one part, or in several
- * where the disk failed: only then is it counted how much each of the disk and Wowza lost.
+ * where the disk failed: the finishing side has to know that such a copy lacks sound.
  */
 export function evidenceOf(
   host: Host,
