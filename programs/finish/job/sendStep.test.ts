@@ -314,6 +314,8 @@ test('a recording that people cut as a long upload goes is not made whole again 
     heldBecause: 'meetingHasARecording',
     uploads: [{ sentBytes: LARGEST_REQUEST_BYTES }],
   });
+  // Between two sends the computer could go to sleep.
+  expect(bench.told).toEqual([true, false].map((isGoing) => ({ id: recording.id, isGoing })));
   await release(bench, recording);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });

@@ -72,19 +72,24 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
       return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
     });
   const sendBytes = () =>
-    going(() =>
-      sender.send(folder, toSend, who, (bytes) => {
-        sendingNow.bytesWritten(id, bytes);
-        sendingChanged(true);
-      }),
-    );
+    sender.send(folder, toSend, who, (bytes) => {
+      sendingNow.bytesWritten(id, bytes);
+      sendingChanged(true);
+    });
 
   const left = await look();
   if (left !== null) return left;
-  const outcome = await sendBytes();
-  if (outcome !== 'lastBytesAreLeft') return howItIsLeft(run, recording, outcome);
-  // Someone may have cut the meeting's recording while the bytes went.
-  return (await look()) ?? howItIsLeft(run, recording, await sendBytes());
+  const outcome = await going(async () => {
+    const sent = await sendBytes();
+    if (sent !== 'lastBytesAreLeft') return sent;
+    // Someone may have cut the meeting's recording while the bytes went.
+    const leftNow = await look();
+    return leftNow === null ? sendBytes() : { leftNow };
+  });
+  if (typeof outcome === 'string') return howItIsLeft(run, recording, outcome);
+  // The screens were told of this while the recording still counted as being sent.
+  sendingChanged(false);
+  return outcome.leftNow;
 }
 
 async function howItIsLeft(
