@@ -13,6 +13,8 @@ type Written = {
   /** The log has said that the last answer is older by the clocks than by the ticks. */
   lateTicksSaid: boolean;
   stillHasTheMeeting: boolean;
+  /** Another device has paused the meeting. */
+  isPausedElsewhere: boolean;
   /** Questions for the control row up to these numbers were asked before that moment. */
   rowQuestionsBeforeGoingLive: number;
   rowQuestionsBeforeThePauseEnded: number;
@@ -32,6 +34,7 @@ export function nothingHeardYet(): HeardFromVorbels {
     ticksSinceLastStreamAnswer: 0,
     lateTicksSaid: false,
     stillHasTheMeeting: true,
+    isPausedElsewhere: false,
     rowQuestionsBeforeGoingLive: 0,
     rowQuestionsBeforeThePauseEnded: 0,
     startIsWanted: true,
@@ -58,8 +61,8 @@ export function hearOfTheStream(heard: Written, answer: VorbelsStreamAnswer, cam
   heard.lastStreamAnswer = { answer, cameAt };
   heard.ticksSinceLastStreamAnswer = 0;
   heard.lateTicksSaid = false;
-  // Any other answer proves nothing: the control row says whether vorbels still has the meeting.
-  if (isForARunningMeeting(answer)) heard.stillHasTheMeeting = true;
+  // This shows the end of a pause, but never whose meeting runs: only the control row says that.
+  if (heard.isPausedElsewhere && isForARunningMeeting(answer)) heard.stillHasTheMeeting = true;
 }
 
 export function lateTicksAreSaid(heard: Written): void {
@@ -68,6 +71,7 @@ export function lateTicksAreSaid(heard: Written): void {
 
 export function hearOfTheRow(heard: Written, showsTheMeeting: boolean): void {
   heard.stillHasTheMeeting = showsTheMeeting;
+  heard.isPausedElsewhere = false;
 }
 
 /** The rule wants two checks in a row that find nothing arriving, with no gap between them. */
@@ -97,6 +101,7 @@ export function listenAfterThePause(heard: Written, rowQuestionsAsked: number): 
 
 /** Its end will give the broadcast a new start, as that of this device's pause does. */
 export function hearOfAPauseElsewhere(heard: Written): void {
+  heard.isPausedElsewhere = true;
   heard.startIsWanted = true;
 }
 

@@ -153,3 +153,13 @@ test('only the control row says that the meeting is no longer to be broadcast', 
   bench.vorbelsSaysOfTheStream({});
   expect(bench.host.status().onAir).toBe('onAir');
 });
+
+test("another meeting's stream puts no meeting back on air that vorbels has dropped", async () => {
+  const bench = await settledOnAir();
+  bench.vorbelsShows({ action: 'offline', meetingId: null });
+  bench.vorbelsSaysOfTheStream({});
+  expect(bench.asked.at(-1)).toBe('askForTheControlRowOnce');
+  expect(bench.host.status().onAir).toBe('noLongerLive');
+  bench.vorbelsShows({});
+  expect(bench.host.status().onAir).toBe('onAir');
+});

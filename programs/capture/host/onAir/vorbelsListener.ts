@@ -82,11 +82,11 @@ function streamAnswered(
 ): void {
   if (answer !== null) {
     hearOfTheStream(broadcast.heard, answer, host.lastLook);
-    if (isForARunningMeeting(answer)) {
-      connectAgainIfNothingArrives(host, broadcast, answer);
-    } else {
+    const isRunning = isForARunningMeeting(answer);
+    if (isRunning) connectAgainIfNothingArrives(host, broadcast, answer);
+    // Once vorbels has dropped this meeting, what runs may be another one.
+    if (!isRunning || !broadcast.heard.stillHasTheMeeting)
       broadcast.watch.askForTheControlRowOnce();
-    }
   }
   judgeWhatTheOfficerIsTold(host, broadcast);
   tellTheScreens(host);
