@@ -130,10 +130,11 @@ export function createSimulatedVorbels(
           const about = meetingKey(council, meeting);
           const serve = () => {
             if (sessions.get(token)?.council !== council) return success({ success: 0 });
-            const shown = recordings.get(about) ?? null;
-            toldOf.set(about, shown && { ...shown });
-            const madeAtMs = shown?.cutAtMs;
+            const madeAtMs = recordings.get(about)?.cutAtMs;
             const cut = madeAtMs === undefined ? [] : [{ madeBy: 'Ada', madeAtMs }];
+            // This answer says nothing of when the recording began.
+            const { beganAtMs = null } = toldOf.get(about) ?? {};
+            toldOf.set(about, { beganAtMs, ...(madeAtMs !== undefined && { cutAtMs: madeAtMs }) });
             return success({ versions: [{ madeBy: null }, ...cut] });
           };
           return parseVersionsAnswer(await ask(`the versions of ${about}`, serve, about));
