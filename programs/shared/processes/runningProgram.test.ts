@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { exitWithin, LINES_SAID_KEPT, startProgram } from './runningProgram.ts';
+import { createHandTimers } from '../../../testing/handTimers.ts';
+import { exitWithin, LINES_SAID_KEPT, startProgram, type ProgramExit } from './runningProgram.ts';
 
 const script = (text: string, takesInput = false, errorLine: (line: string) => void = () => {}) =>
   startProgram(process.execPath, ['-e', text], takesInput, errorLine);
@@ -18,6 +19,16 @@ test('the exit comes after every byte, and every line is heard though only the l
   expect(bytes).toBe(3_000_000);
   expect(heard).toHaveLength(500);
   expect(program.linesSaid()).toEqual(heard.slice(-LINES_SAID_KEPT));
+});
+
+test('a program has its whole time after a sleep of the computer', async () => {
+  const timers = createHandTimers();
+  const exited = Promise.withResolvers<ProgramExit>();
+  const exit = exitWithin(exited.promise, 900_000, timers);
+  timers.pass(3_600_000);
+  await new Promise(setImmediate);
+  exited.resolve({ code: 0, signal: null });
+  expect(await exit).toEqual({ code: 0, signal: null });
 });
 
 test('a killed program that is still being written to ends, and this process does not', async () => {

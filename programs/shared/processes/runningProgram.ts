@@ -1,6 +1,7 @@
 /** Starts a child program (ffmpeg), hears everything it says, waits for its end, and ends it. */
 import { spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
+import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
 
 export type ProgramExit = {
   readonly code: number | null;
@@ -35,6 +36,7 @@ export const LINES_SAID_KEPT = 40;
  * A program that never ends its line must not fill the memory: past this length, the line is cut.
  */
 const LONGEST_LINE_CHARACTERS = 8192;
+const COUNTED_AT_A_TIME_MILLISECONDS = 1000;
 
 export function startProgram(
   programPath: string,
@@ -88,20 +90,20 @@ export function describeExit(exit: ProgramExit): string {
   return exit.signal === null ? `exit code ${exit.code}` : `signal ${exit.signal}`;
 }
 
-/** The exit, or null when it has not come within the time. The program is left running then. */
+/**
+ * The exit, or null when it has not come within the time. The program is left running then. The time
+ * is counted in short pieces, as a timer also counts a sleep of the computer, in which no program runs.
+ */
 export async function exitWithin(
   exited: Promise<ProgramExit>,
   milliseconds: number,
+  timers: Timers = realTimers,
 ): Promise<ProgramExit | null> {
-  let timer: NodeJS.Timeout | undefined;
-  const timeIsUp = new Promise<null>((resolve) => {
-    timer = setTimeout(() => resolve(null), milliseconds);
-  });
-  try {
-    return await Promise.race([exited, timeIsUp]);
-  } finally {
-    clearTimeout(timer);
+  for (let left = milliseconds; left > 0; left -= COUNTED_AT_A_TIME_MILLISECONDS) {
+    const piece = Math.min(left, COUNTED_AT_A_TIME_MILLISECONDS);
+    if (await settledWithin(timers, piece, exited)) return exited;
   }
+  return null;
 }
 
 function readLines(stream: Readable, line: (text: string) => void): void {
