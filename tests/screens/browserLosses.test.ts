@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { COUNCIL } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
+import { stop } from '../../testing/application/officer.ts';
 import { goOnAir, stopAfterALoss } from '../../testing/pictures/browser.ts';
 import { press } from '../../testing/pictures/picture.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
@@ -125,4 +126,32 @@ test('the browser asks before a page is left whose stop vorbels has yet to hear 
   await leaving;
   const ferncombe = councilIn(store, COUNCIL);
   await until('the stop at vorbels', () => ferncombe.action === 'offline', COMES_WITHIN);
+});
+
+test('who signs out just after a Stop leaves no meeting on air, or is told of it', async () => {
+  const screens = await startScreens();
+  onTestFinished(screens.close);
+  const { store, vorbels } = screens.council;
+  const ferncombe = councilIn(store, COUNCIL);
+  const page = await screens.open({ signedInAs: 1 });
+  const signOutAfterAStop = async () => {
+    await stop(page);
+    await press(page, 'Home');
+    await press(page, 'Sign out');
+    await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  };
+  await goOnAir(page, screens.council);
+  const slowly = { delivery: { head: { afterMilliseconds: 4000 } } };
+  vorbels.script('GET /info/ctrl/:council', slowly);
+  await signOutAfterAStop();
+  expect(ferncombe.action).toBe('offline');
+
+  vorbels.script('GET /info/ctrl/:council', null);
+  await page.evaluate(`localStorage.setItem('session-token', 'a new session')`);
+  store.signedIn.set('a new session', { id: 1, council: COUNCIL });
+  await page.reload();
+  await goOnAir(page, screens.council);
+  vorbels.script('POST /ctrl/stop', { answer: { status: 503 } });
+  await signOutAfterAStop();
+  await page.getByText('Ondraval could not be told the meeting is over.').waitFor();
 });

@@ -31,6 +31,7 @@ export function shownState(controller: Controller): BroadcastControllerState {
     fromABrowser: capture?.relayHoldsTheCredential === true,
     meetings: known.meetings.list,
     row: known.row.now,
+    isStopNotTold: known.row.stopNotToldOf !== null,
     startedAtVorbelsMs: known.row.startedAtVorbelsMs,
     format: known.preparing.format,
     busy: busyWith(controller),

@@ -29,3 +29,19 @@ export function createStore<State>(initial: State): Store<State> {
     },
   };
 }
+
+/** Settles with the state as soon as it passes `isSo`. */
+export function whenItIs<State>(
+  { state, subscribe }: Readable<State>,
+  isSo: (state: State) => boolean,
+): Promise<State> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!isSo(state())) return;
+      stop();
+      resolve(state());
+    };
+    const stop = subscribe(look);
+    look();
+  });
+}

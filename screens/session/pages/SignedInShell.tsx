@@ -1,5 +1,6 @@
 import { type ReactElement, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { BroadcastPageProps } from '../../broadcast/page/BroadcastPage.tsx';
+import { MESSAGE_STOP_NOT_TOLD_SIGN_IN } from '../../broadcast/words/stopping.ts';
 import type { BroadcastMemory } from '../../broadcast/controller/broadcastMemory.ts';
 import {
   type SignedInBroadcast,
@@ -14,6 +15,7 @@ import { askBeforeThePageIsLeft } from '../../device/askBeforeThePageIsLeft.ts';
 import { onActive } from '../../device/onActive.ts';
 import { realTimers } from '../../../tools/timers.ts';
 import { AppShell, PageRail, type RailPage, useController, useStore } from '../../kit/index.ts';
+import { whenItIs } from '../../kit/state/store.ts';
 import { onDemand } from '../../kit/onDemand.tsx';
 import type { WindowMeeting } from '../../vorbels/meetings/windowMeeting.ts';
 import { HomeScreen } from '../home/HomeScreen.tsx';
@@ -173,7 +175,7 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
           }}
           onOpenPage={openPage}
           onCheckSession={checkKeepingThePage}
-          onSignOut={session.signOut}
+          onSignOut={() => signOutAfterTheStop(broadcast, session)}
         />
       )}
       {open === BROADCAST && (
@@ -224,6 +226,20 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
       {question}
     </AppShell>
   );
+}
+
+/**
+ * Signs out once vorbels has been told of a Stop: without the sign-in, nothing on this device could
+ * tell it, and the meeting would stay on air there.
+ */
+async function signOutAfterTheStop(
+  { thisDevice }: SignedInBroadcast,
+  session: SessionActions,
+): Promise<void> {
+  const { capture, isStopNotTold } = await whenItIs(thisDevice, ({ busy }) => busy === null);
+  // What was under way may have been a new broadcast.
+  if (capture.phase !== 'idle') return;
+  await session.signOut(isStopNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
 }
 
 function signedInPages(sections: readonly RailPage[]): RailPage[] {

@@ -59,7 +59,8 @@ export type SessionActions = {
   signInWithMicrosoft(): void;
   joinWithMicrosoft(invitation: string): void;
   cancelMicrosoft(): void;
-  signOut(): Promise<void>;
+  /** The sign-in screen shows the notice. */
+  signOut(notice?: string | null): Promise<void>;
   accountDeleted(): Promise<void>;
   /**
    * Checks the session while the page shows that it is being checked. If the session is over, the
@@ -352,7 +353,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     }
   }
 
-  async function signOut(): Promise<void> {
+  async function signOut(notice: string | null = null): Promise<void> {
     const read = await resultOf(tokens.read());
     const token = read.ok ? read.value : null;
     const { ok: forgotten } = await resultOf(tokens.forget());
@@ -368,7 +369,8 @@ export function createAppSession(parts: AppSessionParts): AppSession {
     const { status } = store.state();
     if (status !== 'signedOut' && WITHOUT_A_SESSION.includes(status)) return;
     const outcome = { hadToken: token !== null, unreadable: !read.ok, forgotten, ended };
-    await toSignedOut({ notice: signOutOutcome({ place: parts.place, ...outcome }) });
+    const said = signOutOutcome({ place: parts.place, ...outcome });
+    await toSignedOut({ notice: said === null ? notice : withNotice(said, notice) });
   }
 
   async function start(): Promise<void> {

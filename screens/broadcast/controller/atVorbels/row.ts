@@ -5,7 +5,7 @@
 import { isLiveFor, preparedMeetingId, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { isAnswerLost } from '../../../vorbels/client/vorbelsError.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
-import { askForTheRow, forgetTheRow, keepTheRow } from '../known/row.ts';
+import { askForTheRow, forgetTheRow, keepTheRow, noteTheStopNotTold } from '../known/row.ts';
 import { takeInThePublicBroadcast } from '../known/switches.ts';
 import { StopNotToldError } from '../failures.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
@@ -68,6 +68,7 @@ export async function stopAtVorbelsIfLive(
     await stopAtVorbels(controller, meetingId);
     return true;
   } catch (failure) {
+    noteTheStopNotTold(controller.known.row, meetingId);
     throw new StopNotToldError(failure);
   }
 }
@@ -97,6 +98,7 @@ export async function stopAtVorbels(controller: Controller, meetingId: number): 
     const row = isAnswerLost(failure) ? await readTheRow(controller).catch(() => null) : null;
     if (row === null || isLiveFor(row, meetingId)) throw failure;
   }
+  noteTheStopNotTold(controller.known.row, null);
   forgetTheRow(controller.known.row);
 }
 

@@ -1,5 +1,6 @@
 /** The council's control row as vorbels last gave it, and what else its reads have shown. */
 import {
+  isLiveFor,
   isStreamingOrPaused,
   liveMeetingId,
   type ControlRow,
@@ -18,6 +19,8 @@ type Written = {
   /** The first start: the end of a pause gives the row a new one, and the broadcast goes on. */
   startedAtVorbelsMs: number | null;
   listenersCannotHear: boolean;
+  /** The meeting that this device has stopped, while vorbels could not be told. */
+  stopNotToldOf: number | null;
 };
 
 export type RowRead = Readonly<Written>;
@@ -30,6 +33,7 @@ export function noRowYet(): RowRead {
     generation: -1,
     startedAtVorbelsMs: null,
     listenersCannotHear: false,
+    stopNotToldOf: null,
   };
 }
 
@@ -45,6 +49,7 @@ export function keepTheRow(row: Written, read: number, now: ControlRow, generati
     if (!goesOn) row.startedAtVorbelsMs = null;
     row.startedAtVorbelsMs ??= now.startedAtMs;
   }
+  if (row.stopNotToldOf !== null && !isLiveFor(now, row.stopNotToldOf)) row.stopNotToldOf = null;
   row.taken = read;
   row.now = now;
   row.generation = generation;
@@ -62,6 +67,11 @@ export function forgetTheRow(row: Written): void {
 /** A meeting that is only prepared has not started, and one that is started again has a new start. */
 export function forgetWhenItStarted(row: Written): void {
   row.startedAtVorbelsMs = null;
+}
+
+/** `meetingId` is null once vorbels has been told. */
+export function noteTheStopNotTold(row: Written, meetingId: number | null): void {
+  row.stopNotToldOf = meetingId;
 }
 
 /** Even with public broadcast on, vorbels may fail to start the stream to listeners. */
