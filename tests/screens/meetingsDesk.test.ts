@@ -121,6 +121,8 @@ test('a start that is typed is left only after a question, and not saved unasked
   await page.getByLabel('Start of item 6').fill('1:10:00');
   await onThe(page).press('Back');
   await onThe(page).press('Stay here');
+  await page.getByRole('button', { name: 'the start of item 5,' }).click();
+  await page.getByLabel('Start of item 5').waitFor();
   await page.getByLabel('Start of item 6').focus();
   await page.route('**/editing/versions/**', async (route) => {
     const response = await route.fetch();

@@ -20,9 +20,11 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
   const { agenda, changes, meeting, isOnAir, playing } = props;
   const { reading, readAgain } = agenda;
   const { lockedBy } = meetingPermissions(meeting);
-  const { heading, list, editing, edit, save, close } = useStartEditor(props);
+  const { heading, list, editing, edit, save, close } = useStartEditors(props);
   const items = reading.read === 'loaded' ? reading.value : [];
-  const refusal = changes.outcome?.change?.startsWith(START) ? changes.outcome.text : null;
+  const { outcome } = changes;
+  const refusalOf = (itemId: number) => (outcome?.change === START + itemId ? outcome.text : null);
+  const isSaidInAnEditor = [...editing].some((itemId) => refusalOf(itemId) !== null);
   return (
     <>
       <h2 ref={heading} tabIndex={-1}>
@@ -34,7 +36,9 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
         <CouldNotRead message={messageOf(reading.failure)} onTryAgain={readAgain} />
       )}
       {reading.read === 'loaded' && items.length === 0 && <p>This meeting has no agenda.</p>}
-      {editing === null && <FormMessage message={refusal} />}
+      {outcome?.change?.startsWith(START) && !isSaidInAnEditor && (
+        <FormMessage message={outcome.text} />
+      )}
       <ol ref={list} className="rows">
         {items.map((item, at) => (
           <AgendaRow
@@ -46,10 +50,11 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
             onEdit={() => edit(item.id)}
             onPlay={playing.from}
             editor={
-              editing === item.id
+              editing.has(item.id)
                 ? {
                     isSaving: changes.working === START + item.id,
-                    refusal,
+                    isDisabled: changes.working !== null,
+                    refusal: refusalOf(item.id),
                     onSave: (seconds) => save(item, seconds),
                     onCancel: () => close(item.id),
                   }
@@ -68,16 +73,16 @@ const MESSAGE_ANOTHER_VERSION =
   'Another version of the recording is in use now. Check the start, then save it again.';
 
 /**
- * One item's start can be edited at a time. Afterwards, the focus goes back to the button that
- * opened its editor.
+ * Several starts can be edited side by side, so that opening one never drops what is typed in
+ * another. Afterwards, the focus goes back to the button that opened the editor.
  */
-function useStartEditor({ meeting, changes, agenda, playing }: AgendaTabProps) {
+function useStartEditors({ meeting, changes, agenda, playing }: AgendaTabProps) {
   const session = useVorbelsSession();
   const { readAgain, reading, change } = agenda;
   const { run, forget } = changes;
-  const [editing, setEditing] = useState<number | null>(null);
-  /** The version of the recording in whose time the start is typed. */
-  const typedFor = useRef<number | null>(null);
+  const [editing, setEditing] = useState<ReadonlySet<number>>(new Set());
+  /** The version of the recording in whose time each item's start is typed. */
+  const typedFor = useRef(new Map<number, number | null>());
   const heading = useRef<HTMLHeadingElement>(null);
   const list = useRef<HTMLOListElement>(null);
   const closed = useRef<number | null>(null);
@@ -91,15 +96,16 @@ function useStartEditor({ meeting, changes, agenda, playing }: AgendaTabProps) {
 
   function leave(itemId: number): void {
     closed.current = itemId;
-    setEditing(null);
+    setEditing((before) => new Set([...before].filter((other) => other !== itemId)));
   }
 
   /** It is refused once: whoever saves it again has been told that the recording is another. */
-  async function refuseTheTimeOfAnotherVersion(): Promise<void> {
-    const before = typedFor.current;
+  async function refuseTheTimeOfAnotherVersion(itemId: number): Promise<void> {
+    const before = typedFor.current.get(itemId) ?? null;
     if (before === null || playing.version === null) return;
-    typedFor.current = (await playing.version.readAgain()) ?? before;
-    if (typedFor.current !== before) throw new VorbelsError(200, MESSAGE_ANOTHER_VERSION);
+    const now = (await playing.version.readAgain()) ?? before;
+    typedFor.current.set(itemId, now);
+    if (now !== before) throw new VorbelsError(200, MESSAGE_ANOTHER_VERSION);
   }
 
   function save(item: AgendaItem, startSeconds: number | null): void {
@@ -111,7 +117,7 @@ function useStartEditor({ meeting, changes, agenda, playing }: AgendaTabProps) {
       START + item.id,
       async () => {
         try {
-          if (startSeconds !== null) await refuseTheTimeOfAnotherVersion();
+          if (startSeconds !== null) await refuseTheTimeOfAnotherVersion(item.id);
           await saveTheStart(session, meeting.id, item, startSeconds);
         } catch (failure) {
           if (failure instanceof ChangedByBoth) readAgain();
@@ -138,8 +144,8 @@ function useStartEditor({ meeting, changes, agenda, playing }: AgendaTabProps) {
     save,
     edit(itemId: number) {
       forget();
-      typedFor.current = playing.version?.shown() ?? null;
-      setEditing(itemId);
+      typedFor.current.set(itemId, playing.version?.shown() ?? null);
+      setEditing((before) => new Set([...before, itemId]));
     },
     close(itemId: number) {
       forget();

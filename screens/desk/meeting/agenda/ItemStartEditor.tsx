@@ -7,6 +7,8 @@ export type ItemStartEditorProps = {
   number: number;
   storedStartSeconds: number | null;
   isSaving: boolean;
+  /** True while any change is under way. */
+  isDisabled: boolean;
   refusal: string | null;
   /** Null removes the start. */
   onSave: (startSeconds: number | null) => void;
@@ -15,7 +17,7 @@ export type ItemStartEditorProps = {
 
 /** The field for where an agenda item starts in the recording. */
 export function ItemStartEditor(props: ItemStartEditorProps): ReactElement {
-  const { number, storedStartSeconds, isSaving, refusal, onSave, onCancel } = props;
+  const { number, storedStartSeconds, isSaving, isDisabled, refusal, onSave, onCancel } = props;
   const stored = storedStartSeconds === null ? '' : hoursMinutesSeconds(storedStartSeconds);
   const [text, setText] = useState(stored);
   const [isUnreadable, setUnreadable] = useState(false);
@@ -48,11 +50,16 @@ export function ItemStartEditor(props: ItemStartEditorProps): ReactElement {
       />
       <FormMessage message={refusal} />
       <div className="buttons">
-        <Button type="submit" variant="primary" isPending={isSaving}>
+        <Button
+          type="submit"
+          variant="primary"
+          isPending={isSaving}
+          isDisabled={isDisabled && !isSaving}
+        >
           Save start
         </Button>
         {storedStartSeconds !== null && (
-          <Button isDisabled={isSaving} onPress={() => onSave(null)}>
+          <Button isDisabled={isDisabled} onPress={() => onSave(null)}>
             Clear start
           </Button>
         )}
