@@ -183,3 +183,26 @@ test(
     expect(await faultsOf(page)).toEqual([]);
   },
 );
+
+test(
+  "a line is being typed when the recording's own transcript takes the old one's place",
+  { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
+  async () => {
+    const answer = { body: { success: 1, transcribable: 1 } };
+    screens.council.vorbels.script('GET /info/transcribable/:council/:meeting', { answer });
+    const page = await open();
+    await openAMeeting(page, 'Past', 'Town centre forum', 'Transcript');
+    await lineAt(page, '0:00:00').fill('Thank you all.');
+    await page.getByRole('button', { name: 'Transcribe this meeting' }).click();
+    await page.getByText('Transcribing the recording.').waitFor();
+    const said = page.getByText(/^The recording was transcribed after you opened this transcript/);
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(5000);
+        return said.count();
+      }, WITHIN)
+      .toBe(1);
+    expect(await lineAt(page, '0:00:00').inputValue()).toMatch(/^Thank you, everyone\./);
+    expect(await faultsOf(page)).toEqual([]);
+  },
+);

@@ -54,7 +54,6 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
       {saysNothing && <p>This meeting has no transcript.</p>}
       {isFound === true && (
         <TranscriptEditor
-          key={`editor ${timesTranscribed}`}
           sessionProblem={sessionProblem}
           meeting={{
             meetingId: String(id),
@@ -67,6 +66,7 @@ export function TranscriptTab(props: TranscriptTabProps): ReactElement {
           onBack={props.onBack}
           inMeeting={{
             hasRecording,
+            timesTranscribed,
             playFrom: isOfTheRecording && isOnAir === false ? playing.fromOriginal : null,
             kept: isOfTheRecording ? playing.kept : null,
             onChanged() {

@@ -9,6 +9,7 @@ import type { OpenTranscriptProps } from './openTranscript.ts';
 import { Transcript, TranscriptNotLoaded } from './Transcript.tsx';
 import { createTranscriptEditor, type TranscriptEditorState } from './transcriptEditor.ts';
 import { TranscriptScreen } from './TranscriptScreen.tsx';
+import { useReadingAgain } from '../useReadingAgain.ts';
 import { useVorbelsSession } from '../../vorbels/useVorbelsSession.ts';
 import { vorbelsFor } from '../../vorbels/client/vorbelsSession.ts';
 
@@ -21,6 +22,8 @@ export type TranscriptInMeeting = {
   hasRecording: boolean;
   /** The pieces of the original that the played version keeps. */
   kept: KeptPieces;
+  /** How often the recording was transcribed while the page was open. */
+  timesTranscribed: number;
 };
 
 export type TranscriptEditorProps = {
@@ -61,6 +64,7 @@ function WithinAPage(props: OpenTranscriptProps & { inMeeting: TranscriptInMeeti
   const state = useStore(editor);
   const { read } = state;
   useTellOfChanges(state, inMeeting);
+  useReadingAgain(editor.transcribed, inMeeting.timesTranscribed);
   if (read.is !== 'loaded') return <TranscriptNotLoaded read={read} editor={editor} />;
   return (
     <Transcript

@@ -79,6 +79,28 @@ test('what is typed stays while new lines come in, and goes when the meeting is 
   expect(sent('PATCH')).toEqual([]);
 });
 
+test("the transcript made from the recording takes the old one's place, and says that what was typed is gone", async () => {
+  const { editor, loaded, said, service, timers, transcript } = await open();
+  editor.typeInALine(1, 'Helen ran the survey.');
+  transcript.lines = linesSaid(0, 24).map((line) => ({ ...line, text: `Anew: ${line.text}` }));
+  const route = `GET ${SERVICE_PATH}/transcript` as const;
+  service.script(route, { answer: { status: 500 } });
+  editor.transcribed();
+  await vi.waitFor(() => expect(timers.due()).toHaveLength(1));
+  expect(isUnsaved(loaded())).toBe(true);
+
+  service.script(route, null);
+  timers.pass(15_000);
+  expect(await said()).toMatchObject({
+    text: expect.stringMatching(/^The recording was transcribed .* have been cleared\./),
+    isRefusal: true,
+  });
+  expect([isUnsaved(loaded()), loaded().transcript.lines[1]?.text]).toEqual([
+    false,
+    expect.stringContaining('Anew: '),
+  ]);
+});
+
 test('a change of an earlier broadcast is refused, and the new one is shown', async () => {
   const { editor, loaded, broadcastAgain, said, sent, transcript } = await open();
   const run = transcript.startedAt;

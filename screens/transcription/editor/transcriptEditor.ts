@@ -52,6 +52,8 @@ export type TranscriptChange =
 
 export type TranscriptEditor = Readable<TranscriptEditorState> & {
   readAgain(): void;
+  /** Called when the recording has been transcribed: that transcript takes this one's place. */
+  transcribed(): void;
   select(seq: number): void;
   typeInALine(seq: number, text: string): void;
   typeAName(speaker: number, name: string): void;
@@ -75,6 +77,10 @@ const NOT_SAVED = ' What is not saved is still here.';
 const NOT_TAKEN_OUT = ' The line has not been taken out.';
 
 const BROADCAST_AGAIN = { text: MESSAGE_BROADCAST_AGAIN, isRefusal: true };
+const TRANSCRIBED = {
+  text: 'The recording was transcribed after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows what was made from the recording.',
+  isRefusal: true,
+};
 
 const NOTHING_TYPED = {
   typedLines: new Map<number, string>(),
@@ -105,6 +111,8 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
   /** The text that was there when somebody began to type over it. */
   const seen = { lines: new Map<number, string>(), names: new Map<number, string>() };
   let cancelTheNextRead: (() => void) | null = null;
+  /** True until the transcript that was made from the recording has been read. */
+  let isTranscribed = false;
 
   const change = (changed: Partial<TranscriptEditorState>) => set({ ...state(), ...changed });
   const changeLoaded = (changed: Changed) => {
@@ -142,27 +150,29 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     const before = read.is === 'loaded' ? read : null;
     const { typedLines, typedNames } = before ?? NOTHING_TYPED;
     const roster = newRoster ?? before?.roster ?? [];
-    if (before === null || before.transcript.startedAt === transcript.startedAt) {
+    const isTheSame = before?.transcript.startedAt === transcript.startedAt && !isTranscribed;
+    if (before === null || isTheSame) {
       const shown = before ? keepingWhatIsTheSame(before.transcript, transcript) : transcript;
       change({ read: { is: 'loaded', transcript: shown, roster, typedLines, typedNames } });
     } else {
       // What was typed is dropped: the new lines have the old numbers, but are other lines.
       change({ read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED }, selected: null });
-      if (isUnsaved(before)) changes.say(BROADCAST_AGAIN);
+      if (isUnsaved(before)) changes.say(isTranscribed ? TRANSCRIBED : BROADCAST_AGAIN);
       else if (outcome?.change) changes.forget();
     }
-    followWhileLive();
+    isTranscribed = false;
+    readOnWhileMoreComes();
   }
 
   function takeTheFailure(failure: unknown): void {
     sessionProblem(failure);
-    if (state().read.is === 'loaded') followWhileLive();
+    if (state().read.is === 'loaded') readOnWhileMoreComes();
     else change({ read: { is: 'failed', message: failureInWords(failure) } });
   }
 
-  function followWhileLive(): void {
+  function readOnWhileMoreComes(): void {
     const { read } = state();
-    if (read.is !== 'loaded' || !read.transcript.live) return;
+    if (read.is !== 'loaded' || !(read.transcript.live || isTranscribed)) return;
     cancelTheNextRead = parts.timers.after(
       LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS,
       readTheNewLines,
@@ -201,6 +211,11 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     state,
     subscribe,
     readAgain,
+    transcribed() {
+      isTranscribed = true;
+      // After a change under way, it is read again in any case.
+      if (changes.state().working === null) readAgain();
+    },
     select: (seq) => state().selected !== seq && change({ selected: seq }),
     typeInALine(seq, text) {
       changeLoaded(({ transcript, typedLines }) => {
