@@ -265,12 +265,17 @@ test('nothing is held against a joined file whose part is gone', async () => {
 
 test('a joined file that a virus scanner holds for a moment is put in place all the same', async () => {
   const { told, joinWith, files } = aRecording();
-  let tries = 0;
+  const heldOnceFor = new Set(['open', 'rename']);
+  const failIfHeldFor = (what: string) => {
+    if (heldOnceFor.delete(what)) throw Object.assign(new Error('it is busy'), { code: 'EBUSY' });
+  };
   const fileSystem: JoinedFileSystem = {
-    open,
+    async open(path, flags) {
+      failIfHeldFor('open');
+      return open(path, flags);
+    },
     async rename(from, to) {
-      tries += 1;
-      if (tries === 1) throw Object.assign(new Error('it is busy'), { code: 'EBUSY' });
+      failIfHeldFor('rename');
       await rename(from, to);
     },
   };

@@ -8,7 +8,7 @@ import { basename, join } from 'node:path';
 import { notesWithTheStop } from '../../recordings/recordingIsOver.ts';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { codeOf, messageOf } from '../../shared/errors.ts';
-import { renameWhenFree } from '../../shared/files/renameWhenFree.ts';
+import { whenFree } from '../../shared/files/whenFree.ts';
 import { createTurns } from '../../shared/turns.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
 import {
@@ -191,10 +191,10 @@ async function joinNow(
   const beingJoined = await joinTheParts(ffmpegPath, folder, planned, { ...joinOptions, log });
   // The check reads the system's cache: a file passed there could hold nothing after a power cut.
   // The file is opened for writing, as Windows flushes no other.
-  await forceToTheDisk(beingJoined, 'r+', fileSystem);
+  await whenFree(() => forceToTheDisk(beingJoined, 'r+', fileSystem));
   await check(beingJoined, planned);
   try {
-    await renameWhenFree(beingJoined, join(folder, JOINED_FILE_NAME), fileSystem.rename);
+    await whenFree(() => fileSystem.rename(beingJoined, join(folder, JOINED_FILE_NAME)));
   } catch (cause) {
     throw new Error('could not put the joined recording in place', { cause });
   }

@@ -4,12 +4,12 @@
  * Parts are only ever read. What a join cut short leaves is removed by the next one.
  */
 import { randomUUID } from 'node:crypto';
-import { open, readdir, rm, stat, type FileHandle } from 'node:fs/promises';
+import { open, readdir, rename, rm, stat, type FileHandle } from 'node:fs/promises';
 import { join } from 'node:path';
 import { countThePart, readThePart } from '../../recordings/partContents.ts';
 import { codeOf } from '../../shared/errors.ts';
 import { freeBytesFor } from '../../shared/files/freeBytes.ts';
-import { renameWhenFree } from '../../shared/files/renameWhenFree.ts';
+import { whenFree } from '../../shared/files/whenFree.ts';
 import { describeExit, exitWithin, startProgram } from '../../shared/processes/runningProgram.ts';
 import { ADTS_HEADER_BYTES, adtsHeaderFor, LONGEST_FRAME_BYTES } from '../../shared/sound/adts.ts';
 import { SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
@@ -217,7 +217,7 @@ async function copyIntoAnMp4(
     }
     if (exit?.couldNotStart !== undefined) throw new FfmpegCouldNotStart(exit.couldNotStart);
     if (exit?.code === 0) {
-      await renameWhenFree(mp4File, join(folder, BEING_JOINED_FILE_NAME));
+      await whenFree(() => rename(mp4File, join(folder, BEING_JOINED_FILE_NAME)));
       return;
     }
 

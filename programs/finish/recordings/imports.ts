@@ -5,7 +5,7 @@
  * one without them is an import cut short.
  */
 import { createReadStream } from 'node:fs';
-import { open, rm, stat } from 'node:fs/promises';
+import { open, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newRecordingNotes, noteThatStopWasPressed } from '../../recordings/noteOperations.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
@@ -24,7 +24,7 @@ import {
 } from '../../recordings/recordingsFolder.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { freeBytesFor } from '../../shared/files/freeBytes.ts';
-import { renameWhenFree } from '../../shared/files/renameWhenFree.ts';
+import { whenFree } from '../../shared/files/whenFree.ts';
 import { writeWhole } from '../../shared/files/writeWhole.ts';
 import {
   IMPORTED_AT_MOST_BYTES,
@@ -96,7 +96,7 @@ export function createImports(parts: ImportParts): RecordingImporter {
       const folder = recordingFolder(runFolder, id);
       const beingImported = join(folder, BEING_IMPORTED_FILE_NAME);
       const bytes = await copy(file, beingImported);
-      await renameWhenFree(beingImported, join(folder, JOINED_FILE_NAME));
+      await whenFree(() => rename(beingImported, join(folder, JOINED_FILE_NAME)));
       await writeWhole(join(folder, NOTES_FILE_NAME), notesOfAnImport(council));
       log(
         `finishing ${id}: a recording file of ${bytes} bytes was copied in for ${council}, ` +
