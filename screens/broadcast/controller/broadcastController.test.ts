@@ -640,6 +640,22 @@ test.each([
   }
 });
 
+test.each([
+  ['is told to vorbels', 900, true],
+  ['does not silence what another device has begun since', 300, false],
+])('a pause that began while the device was away %s', async (_, begunAgo, isTold) => {
+  const row = { ...LIVE, startedAtMs: NOW - begunAgo * 1000 };
+  const bench = await startBroadcastBench({ status: ON_AIR, row });
+  const { readControlRow } = bench.vorbels;
+  bench.vorbels.readControlRow = cutOff;
+  await bench.status({ paused: true, pausedForSeconds: 700 });
+  bench.vorbels.readControlRow = readControlRow;
+  await bench.pass(5000);
+  expect(bench.said.includes('POST pause')).toBe(isTold);
+  const { pauseLine } = bench.controller.state();
+  expect(pauseLine).toEqual(isTold ? null : expect.stringContaining('started again since'));
+});
+
 const cutOff = () => Promise.reject(new VorbelsError(503, 'Trouble.'));
 
 test.each([

@@ -95,7 +95,8 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
   const { known, parts } = controller;
   const { paused, meetingId, recording } = known.status;
   showTheProblem(known.steps, null);
-  if (paused && !isTheFirstStatus) notePause(known.pause, { wentLivePaused: meetingId });
+  if (paused && !isTheFirstStatus)
+    notePause(known.pause, { wentLivePaused: meetingId, found: true });
   if (recording === null) return;
   forgetTheResumes(known.decisions, recording);
   parts.memory.sessionCheckedFor.delete(recording);
@@ -103,7 +104,7 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
 
 /** A browser pauses by itself after it was in the background for long, and vorbels must be told. */
 function isPaused({ known }: Controller): void {
-  if (known.steps.now?.name !== 'pausing') notePause(known.pause, { notSeen: true });
+  if (known.steps.now?.name !== 'pausing') notePause(known.pause, { notSeen: true, found: true });
 }
 
 function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {

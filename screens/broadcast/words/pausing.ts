@@ -26,6 +26,9 @@ export const MESSAGE_PAUSE_NO_LONGER_LIVE =
 /** Shown when vorbels has another meeting live. */
 export const MESSAGE_PAUSE_ANOTHER_MEETING =
   'Ondraval now shows another meeting as being broadcast, so this one could not be paused or resumed there. Nothing from the room is being sent. Stop this broadcast.';
+/** Shown when vorbels has started the meeting again since the pause began on this device. */
+export const MESSAGE_PAUSE_BEGUN_AGAIN =
+  'Nothing from the room is being sent from here. Ondraval shows this meeting as started again since, perhaps from another device, so the player does not say that it is paused.';
 /** Shown when vorbels did not accept the resume. */
 export const MESSAGE_STILL_PAUSED =
   'Still paused: Ondraval could not be told to resume. Nothing from the room is being sent. Try again.';

@@ -74,20 +74,21 @@ export async function stopAtVorbelsIfLive(
 }
 
 /**
- * Compares by vorbels's own clock, which its last look at the stream tells. By a device's clock that
- * is an hour wrong, the meeting would stay on air, or somebody else's would be stopped.
+ * Whether the broadcast has begun, or was resumed, since this time of this device's. It is compared
+ * by vorbels's own clock, which its last look at the stream tells, as a device's can be an hour
+ * wrong. The meeting would then stay on air, or somebody else's would be stopped.
  */
-async function hasBegunSince(
+export async function hasBegunSince(
   { parts }: Controller,
   { startedAtMs }: ControlRow,
-  pressedAt: number,
+  time: number,
 ): Promise<boolean> {
   const stream = await parts.vorbels.readStreamHealth().catch(() => null);
   const lookedAt = Date.parse(stream?.checkedAt ?? '');
   const nowAtVorbels = Number.isNaN(lookedAt)
     ? parts.now()
     : lookedAt + LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS;
-  return (startedAtMs ?? 0) > nowAtVorbels - (parts.now() - pressedAt);
+  return (startedAtMs ?? 0) > nowAtVorbels - (parts.now() - time);
 }
 
 /** If the answer to the stop is lost, the row tells whether the meeting was stopped. */

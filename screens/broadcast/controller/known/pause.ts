@@ -6,6 +6,8 @@ type Written = {
   /** True when vorbels has yet to be told of the pause. */
   toTell: boolean;
   notSeen: boolean;
+  /** True when the pause was found, and nobody has pressed Pause or Resume here since. */
+  found: boolean;
   /** The line to show if the pause ends after all, although the capture failed to end it. */
   onceEnded: { readonly line: string | null } | null;
   /** The meeting that was already paused when it went live. */
@@ -19,6 +21,7 @@ const NO_PAUSE = {
   resumeOffered: true,
   toTell: false,
   notSeen: false,
+  found: false,
   onceEnded: null,
 } as const;
 

@@ -15,6 +15,7 @@ import {
 import {
   MESSAGE_DID_NOT_PAUSE,
   MESSAGE_PAUSE_ANOTHER_MEETING,
+  MESSAGE_PAUSE_BEGUN_AGAIN,
   MESSAGE_PAUSE_NO_LONGER_LIVE,
   MESSAGE_PAUSE_NOT_TOLD,
   MESSAGE_STARTED_AGAIN_AS_NEW,
@@ -25,7 +26,7 @@ import { forgetThePause, notePause } from '../known/pause.ts';
 import { forgetWhenItStarted, noteWhetherListenersCanHear } from '../known/row.ts';
 import type { StepUnderWay } from '../known/steps.ts';
 import { isMeetingNotKnown } from '../failures.ts';
-import { readTheRow } from '../atVorbels/row.ts';
+import { hasBegunSince, readTheRow } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep, betweenSteps } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
@@ -40,7 +41,7 @@ export function pause(controller: Controller): Promise<void> {
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'pausing', async (step) => {
     const { meetingId } = known.status;
-    notePause(known.pause, { line: null, resumeOffered: true, notSeen: false });
+    notePause(known.pause, { line: null, resumeOffered: true, notSeen: false, found: false });
     parts.memory.sessionCheckedForThePauseOf = null;
     const isPaused = await withWaiter(
       controller,
@@ -100,6 +101,7 @@ export function watchesOfThePause(controller: Controller): Watch[] {
         const isLive = row !== null && isLiveFor(row, status.meetingId);
         const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
         if (wasPaused && isPaused() && isLive && row.action === 'streaming') {
+          notePause(pause, { found: true });
           void tellVorbelsOfThePause(controller, { quiet: false });
         }
       },
@@ -145,7 +147,7 @@ export function endThePause(controller: Controller): Promise<void> {
   const { capture, vorbels } = parts;
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
-    notePause(known.pause, { toTell: false });
+    notePause(known.pause, { toTell: false, found: false });
     const { meetingId } = known.status;
     const row = await stillPausedUnless(controller, step, async () => {
       const row = await inStep(controller, step, readTheRow(controller));
@@ -210,6 +212,10 @@ async function tellItOnce(
     return;
   }
   if (row.action !== 'paused') {
+    if (await inStep(controller, step, isBegunAgain(controller, row))) {
+      notePause(controller.known.pause, { line: MESSAGE_PAUSE_BEGUN_AGAIN });
+      return;
+    }
     const { said } = await inStep(controller, step, parts.vorbels.pauseMeeting(meetingId));
     if (said !== 'paused') {
       notePause(controller.known.pause, {
@@ -222,6 +228,16 @@ async function tellItOnce(
   // The officer who pressed Resume must still be able to read that it failed.
   if (controller.known.pause.line !== MESSAGE_STILL_PAUSED)
     notePause(controller.known.pause, { line: null });
+}
+
+/**
+ * While this device was away, somebody may have taken the meeting on air again from another one.
+ * Telling vorbels of the pause would then silence that.
+ */
+async function isBegunAgain(controller: Controller, row: ControlRow): Promise<boolean> {
+  const { known, parts } = controller;
+  const pausedAt = parts.now() - known.status.pausedForSeconds * 1000;
+  return known.pause.found && (await hasBegunSince(controller, row, pausedAt));
 }
 
 function isNoLongerLive(controller: Controller, row: ControlRow): void {
