@@ -43,7 +43,7 @@ function begin(firstSource: SoundSource | null = MICROPHONE) {
       ticks,
       firstSource,
       monotonicMilliseconds: () => milliseconds,
-      adjournmentSamples: null,
+      adjournmentSamples: Buffer.alloc(2000, 7),
       keepSamplesIn: null,
     },
   );
@@ -53,6 +53,7 @@ function begin(firstSource: SoundSource | null = MICROPHONE) {
     lines,
     switches,
     readers,
+    given: () => encoder.taken(),
     pass: (time: number) => void (milliseconds += time),
     tick: (times?: number) => ticks.tick(times),
     read: (samples: number) => readers.at(-1)?.give(Buffer.alloc(samples * 2, 1)),
@@ -124,6 +125,17 @@ test('a change from nothing is no switch, and filler is filler behind an open ga
     samplesOfFiller: 96_000,
     framesOut: { room: 0, silence: 0, filler: 93 },
   });
+});
+
+test('the adjournment sound goes on without a microphone', async () => {
+  const { path, tick, given } = begin(null);
+  path.replaceTheRoom('adjournmentSound');
+  tick();
+  expect(new Set(given())).toEqual(new Set([0]));
+  path.openGate();
+  tick();
+  await setImmediate();
+  expect(new Set(given().subarray(96_000))).toEqual(new Set([7]));
 });
 
 test('an encoder that had nothing to encode is not ended as filler begins', async () => {

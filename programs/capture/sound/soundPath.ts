@@ -179,7 +179,10 @@ export function createSoundPath(
     }
     // The zeros of a switch that has just ended reach up to now.
     if (aSwitchEndedInThisTick || !fillerIsDue) return;
-    encoders.take(new Uint8Array(SAMPLE_RATE * BYTES_IN_A_SAMPLE), 'filler');
+    // The adjournment sound takes the place of filler too: it is switched on in a break, when
+    // microphones are switched off.
+    const zeros = new Uint8Array(SAMPLE_RATE * BYTES_IN_A_SAMPLE);
+    encoders.take(gate.pass(zeros).samples, 'filler');
     samplesOfFiller += SAMPLE_RATE;
   }
 
