@@ -228,6 +228,7 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       vorbels.onAir(notes.council).startedAtMs = notes.lastStartedAtMs;
       writeFileSync(join(recording.folder, NOTES_FILE_NAME), notesToJson(notes));
     }
+    for (const part of notes.parts) part.sentToWowza = random.chance(0.5);
     const isStopped = random.chance(0.7);
     log(`${id} is ${isStopped ? 'stopped' : 'lost'}`);
     for (const { file } of notes.parts) {

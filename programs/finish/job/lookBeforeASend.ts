@@ -19,10 +19,12 @@ import {
   showsARecordingItCannotDate,
   showsThisBroadcast,
   wasAskedSoonAfterTheStop,
+  wouldBeReplacedByWowzas,
   wowzasMayStillCome,
   type RecordingFacts,
 } from '../rules/dueRule.ts';
 import type { RecordingToSend } from '../sending/recordingSender.ts';
+import { LARGEST_REQUEST_BYTES } from '../sending/uploadWire.ts';
 import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import { tokenToAskWith } from './signedIn.ts';
 import { factsOf, held } from './decisionStep.ts';
@@ -36,6 +38,9 @@ const TOO_SOON_TO_HOLD_OR_SEND =
 const TOO_SOON_AFTER_AN_EARLIER_BROADCAST =
   "vorbels still shows Wowza's recording of an earlier broadcast of the meeting, less than ten minutes " +
   'after the stop of this one: nothing is sent in its place and nothing is held: looking again later';
+const TOO_SOON_TO_ARRIVE =
+  "vorbels does not show Wowza's recording of this broadcast yet, which would take the place of this " +
+  'one if it came later: the last bytes wait for it, for two minutes after the stop at most';
 const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
   'vorbels shows the meeting chosen for it prepared, being broadcast, or as the last one broadcast, ' +
   'whose recording may still be on its way: nothing is sent until it does not';
@@ -106,9 +111,26 @@ export async function lookBeforeASend(
   const left = await (isABroadcasts
     ? checkABroadcasts(run, recording, look)
     : checkOneThatNoBroadcastMade(run, recording, look));
-  if (left !== null || !shown.shown) return left;
-  const versions = await run.vorbels.versionsByPeople(council, meetingId, tokenToAskWith(run));
-  return checkWhatPeopleHaveCut(run, recording, look, versions);
+  if (left !== null) return left;
+  if (shown.shown) {
+    const versions = await run.vorbels.versionsByPeople(council, meetingId, tokenToAskWith(run));
+    const leftByCuts = await checkWhatPeopleHaveCut(run, recording, look, versions);
+    if (leftByCuts !== null) return leftByCuts;
+  }
+  const wowzaGotSound = notes.parts.some(({ sentToWowza }) => sentToWowza);
+  return wowzaGotSound && onlyLastBytesAreLeft(kept) && wouldBeReplacedByWowzas(shown, facts)
+    ? waits(run, recording, 'ondraval', TOO_SOON_TO_ARRIVE)
+    : null;
+}
+
+/**
+ * Whether the last bytes of a long upload are left. A short one doesn't wait: until its first bytes
+ * go, a closed window doesn't keep the application open for it.
+ */
+function onlyLastBytesAreLeft({ bytes, uploads }: SendingNotes): boolean {
+  return uploads.some(
+    ({ sentBytes }) => sentBytes > 0 && bytes - sentBytes <= LARGEST_REQUEST_BYTES,
+  );
 }
 
 async function checkABroadcasts(

@@ -2,8 +2,9 @@ import { hash } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { addPart } from '../../recordings/noteOperations.ts';
+import { addPart, noteThatThePartWentToWowza } from '../../recordings/noteOperations.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
 import {
   COUNCIL,
   createJobBench,
@@ -292,11 +293,37 @@ test('a recording that people have cut since is not made whole again, until some
   expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: bench.now });
 });
 
+/** Gives the recording a joined file that takes two requests. */
+async function makeItsFileLong({ folder }: RecordingMadeHere): Promise<void> {
+  const joined = Buffer.alloc(LARGEST_REQUEST_BYTES + 1);
+  writeFileSync(join(folder, JOINED_FILE_NAME), joined);
+  await theJoinedFileIs(folder, hash('sha256', joined), joined.length);
+}
+
+test.each<[string, (bench: Bench) => void]>([
+  [
+    "Wowza's recording is there",
+    ({ council }) => council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED }),
+  ],
+  ['two minutes have passed', (bench) => (bench.now += 2 * MINUTE)],
+])('the last bytes go once %s, which could else take their place', async (_when, happens) => {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  const { folder, notes } = recording;
+  noteThatThePartWentToWowza(notes, 'part-1.aac');
+  writeFileSync(join(folder, NOTES_FILE_NAME), notesToJson(notes));
+  await makeItsFileLong(recording);
+  await bench.run();
+  expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
+  const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
+  expect(await bench.notesOf(recording)).toMatchObject({ uploads });
+  happens(bench);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
 test('a recording that people cut as a long upload goes is not made whole again unasked', async () => {
   const { bench, recording } = await aRecordingWithoutABroadcast(true);
-  const joined = Buffer.alloc(LARGEST_REQUEST_BYTES + 1);
-  writeFileSync(join(recording.folder, JOINED_FILE_NAME), joined);
-  await theJoinedFileIs(recording.folder, hash('sha256', joined), joined.length);
+  await makeItsFileLong(recording);
   bench.council.recordings.set(9, { path: 'northby_9.mp4', recordedAtMs: STARTED });
   const versionsAre = (...versions: object[]) =>
     bench.vorbels.script('GET /editing/versions/:council/:meeting', {

@@ -56,6 +56,7 @@ const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
 const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
 const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
+const RECORDING_NEARLY_ALWAYS_APPEARS_WITHIN_MILLISECONDS = 120_000;
 const NO_BROADCAST_LASTS_MILLISECONDS = 12 * 60 * 60 * 1000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
@@ -168,12 +169,24 @@ export function isTooSoonToHoldFor(
 export function wasAskedSoonAfterTheStop(
   { askedAtClock }: WowzaRecording,
   vorbelsHadTheStopAtClock: number,
+  soon = RECORDING_WAITED_FOR_MILLISECONDS,
 ): boolean {
   const askedAfter = askedAtClock - vorbelsHadTheStopAtClock;
+  return vorbelsHadTheStopAtClock > 0 && askedAfter >= 0 && askedAfter < soon;
+}
+
+/** As it appears, Wowza's recording takes the place of whatever the meeting has by then. */
+export function wouldBeReplacedByWowzas(
+  recording: WowzaRecording,
+  { startedAtMs, vorbelsHadTheStopAtClock }: RecordingFacts,
+): boolean {
   return (
-    vorbelsHadTheStopAtClock > 0 &&
-    askedAfter >= 0 &&
-    askedAfter < RECORDING_WAITED_FOR_MILLISECONDS
+    !showsThisBroadcast(recording, startedAtMs) &&
+    wasAskedSoonAfterTheStop(
+      recording,
+      vorbelsHadTheStopAtClock,
+      RECORDING_NEARLY_ALWAYS_APPEARS_WITHIN_MILLISECONDS,
+    )
   );
 }
 
