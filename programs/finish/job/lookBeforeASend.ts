@@ -118,9 +118,12 @@ export async function lookBeforeASend(
     if (leftByCuts !== null) return leftByCuts;
   }
   const wowzaGotSound = notes.parts.some(({ sentToWowza }) => sentToWowza);
-  return wowzaGotSound && onlyLastBytesAreLeft(kept) && wouldBeReplacedByWowzas(shown, facts)
-    ? waits(run, recording, 'ondraval', TOO_SOON_TO_ARRIVE)
-    : null;
+  const isTooSoon =
+    wowzaGotSound && onlyLastBytesAreLeft(kept) && wouldBeReplacedByWowzas(shown, facts);
+  if (!isTooSoon) return null;
+  // Nobody is told of a wait for Ondraval, which would read like trouble.
+  sayOnce(run, recording, 'too soon to arrive', TOO_SOON_TO_ARRIVE);
+  return 'toComeBackTo';
 }
 
 /**

@@ -316,7 +316,7 @@ test.each<[string, (bench: Bench) => void]>([
   await bench.run();
   expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
-  expect(await bench.notesOf(recording)).toMatchObject({ uploads });
+  expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
   happens(bench);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
