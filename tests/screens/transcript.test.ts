@@ -35,7 +35,7 @@ async function faultsOf(page: Page): Promise<string[]> {
 }
 
 test(
-  'a meeting is broadcast again while a line of it is being typed',
+  'a meeting is broadcast again while a line of it is being typed, and ends',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },
   async () => {
     const council = councilIn(screens.council.store, COUNCIL);
@@ -70,6 +70,15 @@ test(
     expect(await page.getByRole('button', { name: /^Save the line/ }).isDisabled()).toBe(true);
     const changes = screens.council.transcription.asked.filter(({ method }) => method !== 'GET');
     expect(changes).toEqual([]);
+
+    Object.assign(council, { action: 'offline', eventId: null, stoppedAtMs: Date.now() });
+    const saysOnAir = page.getByText(/^This meeting is on air\./);
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(15_000);
+        return saysOnAir.count();
+      }, WITHIN)
+      .toBe(0);
     expect(await faultsOf(page)).toEqual([]);
   },
 );

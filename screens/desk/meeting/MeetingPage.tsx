@@ -9,6 +9,7 @@ import {
   useKeptWhile,
   useWorkUnsaved,
 } from '../../kit/index.ts';
+import { every, realTimers } from '../../../tools/timers.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import { readControlRow } from '../../vorbels/broadcasts/broadcastReads.ts';
 import { isLiveFor } from '../../../protocol/controlRow.ts';
@@ -209,8 +210,12 @@ function usePlaying() {
   };
 }
 
+/** Often enough that nobody is told for long of a broadcast that has ended. */
+const ON_AIR_READ_EVERY_MILLISECONDS = 15_000;
+
 /**
- * Asks vorbels at first and after each change. A meeting counts as on air only if vorbels says so.
+ * Asks vorbels at first, after each change, and now and then while the meeting is on air. A meeting
+ * counts as on air only if vorbels has said so.
  */
 function useIsOnAir(meetingId: number, changesDone: number): boolean | null {
   const session = useVorbelsSession();
@@ -220,6 +225,10 @@ function useIsOnAir(meetingId: number, changesDone: number): boolean | null {
   useEffect(() => {
     if (changesDone > 0) readAgain();
   }, [changesDone, readAgain]);
-  if (reading.read === 'loading') return null;
-  return reading.read === 'loaded' && reading.failure === null && reading.value;
+  const isOnAir = reading.read === 'loaded' && reading.value;
+  useEffect(
+    () => (isOnAir ? every(realTimers, ON_AIR_READ_EVERY_MILLISECONDS, readAgain) : undefined),
+    [isOnAir, readAgain],
+  );
+  return reading.read === 'loading' ? null : isOnAir;
 }
