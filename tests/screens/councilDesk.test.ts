@@ -71,6 +71,18 @@ test('a person is invited, invited again, made an Admin and removed', async () =
   expect(people.map(({ email }) => email)).not.toContain(email);
 });
 
+test.each([
+  ['Settings', null, 'Their name'],
+  ['Councillors', 'Key terms', 'A new key term'],
+])('what is typed in %s is left only after a question', async (section, tab, field) => {
+  const page = await open(section);
+  if (tab !== null) await page.getByRole('tab', { name: tab }).click();
+  await page.getByLabel(field).fill('Nadia');
+  await press(page, 'Back');
+  await press(page, 'Stay here');
+  expect(await page.getByLabel(field).inputValue()).toBe('Nadia');
+});
+
 test("a channel is disconnected, and another chosen on Google's page", async () => {
   const page = await open('Settings');
   await press(page, 'Disconnect this channel');

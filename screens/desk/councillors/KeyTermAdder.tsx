@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactElement, useState } from 'react';
-import { Button, TextField } from '../../kit/index.ts';
+import { Button, TextField, useUnsavedWork } from '../../kit/index.ts';
 import { type KeyTerm, whatIsWrongWithAKeyTerm } from './keyTerms.ts';
 
 export type KeyTermAdderProps = {
@@ -11,6 +11,7 @@ export type KeyTermAdderProps = {
 export function KeyTermAdder({ listed, isDisabled, onAdd }: KeyTermAdderProps): ReactElement {
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string | null>(null);
+  useUnsavedWork(text.trim() !== '');
 
   function add(event: FormEvent): void {
     event.preventDefault();

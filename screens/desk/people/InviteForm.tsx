@@ -1,5 +1,5 @@
 import { type ReactElement, useId, useState } from 'react';
-import { Button, Choices, Form, TextField, useHoldTheUpdate } from '../../kit/index.ts';
+import { Button, Choices, Form, TextField, useUnsavedWork } from '../../kit/index.ts';
 import type { Invitation, Role } from './people.ts';
 
 export type InviteFormProps = {
@@ -19,7 +19,7 @@ export function InviteForm({ isBusy, isDisabled, onInvite }: InviteFormProps): R
   const heading = useId();
   const [typed, setTyped] = useState(NOBODY);
   const { name, email, role } = typed;
-  useHoldTheUpdate(name !== '' || email !== '');
+  useUnsavedWork(name !== '' || email !== '');
 
   const invite = () =>
     onInvite({ name: name.trim(), email: email.trim(), role }, () => setTyped(NOBODY));

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Button, Screen } from '../../kit/index.ts';
+import { BackAskingFirst, Screen } from '../../kit/index.ts';
 import type { DeskSectionProps } from '../deskSection.ts';
 import { PeoplePanel } from '../people/PeoplePanel.tsx';
 import { YouTubePanel } from './YouTubePanel.tsx';
@@ -8,7 +8,7 @@ import { YouTubePanel } from './YouTubePanel.tsx';
 export default function SettingsScreen(props: DeskSectionProps): ReactElement {
   const { details, onBack, onCheckSession } = props;
   return (
-    <Screen title="Settings" footer={<Button onPress={onBack}>Back</Button>}>
+    <Screen title="Settings" footer={<BackAskingFirst onBack={onBack} />}>
       <div className="parts">
         <YouTubePanel onCheckSession={onCheckSession} />
         <PeoplePanel details={details} onCheckSession={onCheckSession} />
