@@ -48,13 +48,14 @@ async function aHost() {
 const refused = (message: string) => ({ ok: false, message });
 
 test('the recordings are listed oldest first, and never the one that the capture holds', async () => {
-  const { bench, host, calls, recordings, lines } = await aHost();
+  const { bench, host, calls, recordings, lines, told } = await aHost();
   const newer = bench.aRecording({ beganAgo: HOUR });
   const older = bench.aRecording({ beganAgo: 2 * HOUR });
   const held = bench.aRecording({ state: 'live' });
   mkdirSync(join(bench.runFolder, 'recordings', 'abc-0-20200101T000000Z'));
   expect(await calls.recordings({})).toEqual(refused(MESSAGE_CAPTURE_NOT_HEARD));
   host.heldChanged({ ...IDLE, recording: held.id, broadcasting: true });
+  expect(told()).toEqual([{ kind: 'recordingsChanged' }]);
   for (let time = 0; time < 2; time += 1) {
     expect((await recordings()).map(({ id }) => id)).toEqual([older.id, newer.id]);
   }
@@ -208,6 +209,7 @@ test('a decision needs a call that says who decided, and what', async () => {
     [calls.chooseCouncil({ ...choose, council: 'A' }), MESSAGE_NOT_WHICH_COUNCIL],
     [calls.importRecording({ council: '', file: '/a.mp4' }), MESSAGE_NOT_WHICH_COUNCIL],
   ];
+  told();
   for (const [answer, message] of refusals) expect(await answer).toEqual(refused(message));
   expect(told()).toEqual([]);
 

@@ -135,7 +135,10 @@ export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
   }
 
   function heldChanged(held: HeldByTheCapture): void {
+    const hadSaid = hold.hasSaid();
     if (hold.take(held)) runs.cutTheSend(CUT_AS_THE_COMPUTER_BROADCASTS);
+    // Until then the recordings could not be read, and a meeting cut short waits to be carried on.
+    if (!hadSaid && hold.hasSaid()) recordingsChanged();
   }
 
   return {
