@@ -14,6 +14,7 @@ import { isStillOf, readSendingNotes, type SendingNotes } from '../notes/sending
 import { wasRecordedAgainSince } from '../recordings/recordedAgain.ts';
 import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import {
+  beganLongBefore,
   ranForMilliseconds,
   showsALaterBroadcast,
   showsARecordingItCannotDate,
@@ -164,7 +165,8 @@ async function checkABroadcasts(
 
 /**
  * Whether the meeting still has the recording of an earlier broadcast: a device's copy, or Wowza's of
- * one from this computer. A broadcast of seconds can be over before vorbels has said when it started.
+ * another day or of a broadcast from this computer. A broadcast of seconds can be over before vorbels
+ * has said when it started.
  */
 async function showsAnEarlierBroadcast(
   { parts }: RunContext,
@@ -174,7 +176,7 @@ async function showsAnEarlierBroadcast(
   const mayBeEarlier = startedAtMs === START_NOT_KNOWN || shown.beganAtMs < startedAtMs;
   if (!shown.shown || shown.beganAtMs <= 0 || !mayBeEarlier) return false;
   if (showsThisBroadcast(shown, startedAtMs)) return false;
-  if (shown.devicesCopy) return true;
+  if (shown.devicesCopy || beganLongBefore(shown, startedAtMs)) return true;
   for (const folder of await everyRecordingIn(recordingsFolder(parts.runFolder))) {
     const notes = await readNotes(folder);
     if (notes?.council === council && showsThisBroadcast(shown, notes.startedAtMs)) return true;

@@ -374,26 +374,30 @@ test('something newer than the answer holds a released recording again', async (
 });
 
 test.each([
-  ["Wowza's recording", 'northby_7.mp4', STARTED],
-  ["Wowza's recording, before vorbels said when it started,", 'northby_7.mp4', 0],
-  ['the copy sent from here', 'northby-app_7.mp4', STARTED],
-])('a short broadcast afterwards does not replace %s unasked', async (_what, path, startedAtMs) => {
-  const bench = await createJobBench();
-  bench.aRecording({ ...DUE, beganAgo: 2 * HOUR, startedAtMs: STARTED - HOUR });
-  const recording = bench.aRecording({ ...DUE, startedAtMs });
-  bench.council.recordings.set(7, { path, recordedAtMs: STARTED - HOUR + 1000 });
-  expect((await bench.run()).result).toBe('comeBack');
-  expect(await bench.notesOf(recording)).toMatchObject({
-    decided: 'due',
-    keptWaitingFor: 'ondraval',
-  });
-  bench.now += 10 * MINUTE;
-  await bench.run();
-  expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'meetingHasARecording' });
-  expect(bench.uploads.requests).toEqual([]);
-  await release(bench, recording);
-  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
-});
+  ["Wowza's recording", 'northby_7.mp4', STARTED, HOUR],
+  ["Wowza's recording, before vorbels said when it started,", 'northby_7.mp4', 0, HOUR],
+  ["another day's, from another computer,", 'northby_7.mp4', STARTED, 12 * HOUR],
+  ['the copy sent from here', 'northby-app_7.mp4', STARTED, HOUR],
+])(
+  'a short broadcast afterwards does not replace %s unasked',
+  async (_what, path, startedAtMs, before) => {
+    const bench = await createJobBench();
+    bench.aRecording({ ...DUE, beganAgo: 2 * HOUR, startedAtMs: STARTED - HOUR });
+    const recording = bench.aRecording({ ...DUE, startedAtMs });
+    bench.council.recordings.set(7, { path, recordedAtMs: STARTED - before });
+    expect((await bench.run()).result).toBe('comeBack');
+    expect(await bench.notesOf(recording)).toMatchObject({
+      decided: 'due',
+      keptWaitingFor: 'ondraval',
+    });
+    bench.now += 10 * MINUTE;
+    await bench.run();
+    expect(await bench.notesOf(recording)).toMatchObject({ heldBecause: 'meetingHasARecording' });
+    expect(bench.uploads.requests).toEqual([]);
+    await release(bench, recording);
+    expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+  },
+);
 
 test('a recording that vorbels cannot date holds only after a wait', async () => {
   const bench = await createJobBench();

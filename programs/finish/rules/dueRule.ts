@@ -133,6 +133,11 @@ export function wowzasMayStillCome(
   return nowClock - seenOverAtClock < RECORDING_WAITED_FOR_MILLISECONDS;
 }
 
+/** Whether the recording began so long before that no broadcast could have lasted until then. */
+export function beganLongBefore({ beganAtMs }: WowzaRecording, startedAtMs: number): boolean {
+  return beganAtMs > 0 && startedAtMs - beganAtMs >= NO_BROADCAST_LASTS_MILLISECONDS;
+}
+
 /** `ranFor` is how long this recording's broadcast ran, or negative when nobody knows. */
 export function showsALaterBroadcast(
   recording: WowzaRecording | null,
