@@ -3,12 +3,13 @@ import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { recordingStatus, sinceTheLossLine } from './recordingStatus.ts';
 
 test.each([
-  [[], false, /^Recording/],
-  [['notRecording' as const], false, /^Not recording/],
-  [[], true, /is not answering/],
-])('with %o, not answering: %s, the lamp says no more than is known', (warnings, silent, says) => {
+  [{}, false, /^Recording/],
+  [{ warnings: ['notRecording' as const] }, false, /^Not recording/],
+  [{ adjournmentSound: true }, false, /^Not recording/],
+  [{}, true, /is not answering/],
+])('with %o, not answering: %s, the lamp says no more than is known', (capture, silent, says) => {
   const broadcast = {
-    capture: { ...NOT_CAPTURING, warnings },
+    capture: { ...NOT_CAPTURING, ...capture },
     captureNotAnswering: silent,
   };
   expect(recordingStatus(broadcast, 'Recording the room.')).toMatch(says);

@@ -12,7 +12,12 @@ type Broadcast = Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering
 
 export function recordingStatus(broadcast: Broadcast, whileRecording: string): string {
   if (broadcast.captureNotAnswering) return MESSAGE_CAPTURE_NOT_ANSWERING;
-  return isRecording(broadcast.capture) ? whileRecording : MESSAGE_NOT_RECORDING_NOT_SENDING;
+  return recordsTheRoom(broadcast.capture) ? whileRecording : MESSAGE_NOT_RECORDING_NOT_SENDING;
+}
+
+/** The adjournment sound is recorded in the room's place too, until the meeting is carried on. */
+export function recordsTheRoom(capture: Broadcast['capture']): boolean {
+  return isRecording(capture) && !capture.adjournmentSound;
 }
 
 export function sinceTheLossLine({ capture, captureNotAnswering }: Broadcast): string | null {
@@ -21,7 +26,7 @@ export function sinceTheLossLine({ capture, captureNotAnswering }: Broadcast): s
   if (stoppedAt === 0 || since === 0 || paused || captureNotAnswering) return null;
   // After a long sleep nothing is recorded until someone answers, but the sound's last moments
   // before it may be unconfirmed.
-  return beganAgainAt > 0 && isRecording(capture)
+  return beganAgainAt > 0 && recordsTheRoom(capture)
     ? recordingAgainSentence(stoppedAt, since)
     : stoppedSentence(stoppedAt);
 }

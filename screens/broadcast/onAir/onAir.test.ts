@@ -43,6 +43,7 @@ test.each([
 test.each<[Partial<DeviceCaptureStatus>, Standing, boolean, string]>([
   [{}, 'live', false, 'Recording · Plugged in'],
   [{ warnings: ['notRecording'] }, 'lost', false, 'Not recording · Plugged in'],
+  [{ warnings: ['inputUnplugged'] }, 'lost', false, 'Not recording · Plugged in'],
   [{}, 'paused', false, 'Plugged in'],
   [{}, 'live', true, 'Not known'],
 ])('this device, with %o, %s, not answering: %s, is said to be: %s', (capture, ...rest) => {

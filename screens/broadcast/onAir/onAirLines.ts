@@ -43,9 +43,9 @@ export function thisDeviceLine(
   return `${isRecording(capture) ? ON_AIR_WORDS.recording : ON_AIR_WORDS.notRecording} · ${battery}`;
 }
 
-/** False with a full disk, for example. */
+/** Whether the room is recorded: not with a full disk, for example, or an unplugged microphone. */
 export function isRecording({ warnings }: BroadcastControllerState['capture']): boolean {
-  return !warnings.includes('notRecording');
+  return !warnings.some((warning) => warning === 'notRecording' || isAnAlarm(warning));
 }
 
 /** An alarm is a warning that is shown in the head, beside the lamp. */

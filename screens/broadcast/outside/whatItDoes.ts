@@ -1,6 +1,6 @@
 /** What this device's capture is busy with, in words for somebody who isn't signed in. */
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
-import { isRecording } from '../onAir/onAirLines.ts';
+import { recordsTheRoom } from '../afterALoss/recordingStatus.ts';
 import { MESSAGE_NOT_RECORDING_NOT_SENDING } from '../words/afterALoss.ts';
 import { CAPTURE_PHASES_IN_WORDS, JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 
@@ -10,6 +10,6 @@ export function whatItDoes(status: DeviceCaptureStatus): string | null {
   if (phase === 'idle') return null;
   if (paused) return JUDGEMENT_IN_WORDS.paused;
   const onlyRecords = phase === 'resuming' || phase === 'recordingOnly';
-  if (onlyRecords && !isRecording(status)) return MESSAGE_NOT_RECORDING_NOT_SENDING;
+  if (onlyRecords && !recordsTheRoom(status)) return MESSAGE_NOT_RECORDING_NOT_SENDING;
   return CAPTURE_PHASES_IN_WORDS[phase];
 }
