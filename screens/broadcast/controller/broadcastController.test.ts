@@ -863,6 +863,17 @@ test("another device's broadcast is shown while it lasts, and this device's own 
   expect(controller.state()).toMatchObject({ busy: null, row: null });
 });
 
+test("a meeting on air counts as another device's once this device's recordings are read, or can't be", async () => {
+  const bench = await startBroadcastBench({ row: LIVE });
+  bench.capture.recordings = () => Promise.reject(new Error('The capture is starting.'));
+  await bench.signInAgain();
+  bench.controller.actions.refresh();
+  await bench.settled();
+  expect(bench.controller.state().row).toBe(null);
+  await bench.pass(30_000);
+  expect(bench.controller.state().row?.action).toBe('streaming');
+});
+
 test('the sound format can be chosen for the prepared meeting, whoever prepared it', async () => {
   const status = { ...ON_AIR, phase: 'prepared', recording: null } as const;
   const bench = await startBroadcastBench({ status, row: { meetingId: 7 } });

@@ -30,7 +30,8 @@ export function shownState(controller: Controller): BroadcastControllerState {
     canCheckTheNetwork: capture !== null && capture.testsTheNetwork !== false,
     fromABrowser: capture?.relayHoldsTheCredential === true,
     meetings: known.meetings.list,
-    row: known.row.now,
+    // Until the recordings are read, the meeting on air may be this device's own, cut short.
+    row: known.recordings.awaited === 'atTheStart' ? null : known.row.now,
     isStopNotTold: known.row.stopNotToldOf !== null,
     startedAtVorbelsMs: known.row.startedAtVorbelsMs,
     format: known.preparing.format,
@@ -68,5 +69,5 @@ function busyWith({ known }: Controller): BroadcastStep | null {
   if (isBeingStopped || known.asked.stopToShow !== null) return 'stopping';
   if (pressed !== null) return pressed.name;
   if (now !== null && !now.quiet) return now.name;
-  return known.recordings.awaitedAfterALoss ? 'carryingOn' : null;
+  return known.recordings.awaited === 'afterALoss' ? 'carryingOn' : null;
 }

@@ -12,8 +12,11 @@ type Written = {
   unfinishedSeen: ReadonlySet<string>;
   /** Counts how often a new unfinished recording appeared. */
   generation: number;
-  /** True when a broadcast was just cut short and its recording has yet to be read. */
-  awaitedAfterALoss: boolean;
+  /**
+   * Set while a broadcast that was cut short, just now or before this page began, may have a
+   * recording that has yet to be read.
+   */
+  awaited: 'atTheStart' | 'afterALoss' | null;
   /** When each recording was first seen being sent, by the monotonic clock. */
   seenBeingSent: ReadonlyMap<string, number>;
   /** Whether vorbels knows the council that a recording names. */
@@ -30,7 +33,7 @@ export function noRecordingsYet(): RecordingsRead {
     toDecideOn: null,
     unfinishedSeen: new Set(),
     generation: 0,
-    awaitedAfterALoss: false,
+    awaited: 'atTheStart',
     seenBeingSent: new Map(),
     councils: new Map(),
   };
@@ -60,7 +63,7 @@ export function decideOnThem(recordings: Written, council: string): boolean {
   if (isOneNew) judgeThemByANewRow(recordings);
   recordings.unfinishedSeen = new Set(unfinished);
   recordings.toDecideOn = recordings.list;
-  recordings.awaitedAfterALoss = false;
+  recordings.awaited = null;
   return isOneNew;
 }
 
@@ -68,7 +71,7 @@ export function decideOnThem(recordings: Written, council: string): boolean {
 export function decideOnNoneOfThem(recordings: Written): void {
   recordings.toDecideOn = null;
   recordings.unfinishedSeen = new Set();
-  recordings.awaitedAfterALoss = false;
+  recordings.awaited = null;
 }
 
 /**
@@ -76,7 +79,7 @@ export function decideOnNoneOfThem(recordings: Written): void {
  * begin.
  */
 export function awaitThemAfterALoss(recordings: Written, areAwaited: boolean): void {
-  recordings.awaitedAfterALoss = areAwaited;
+  recordings.awaited = areAwaited ? 'afterALoss' : null;
 }
 
 /** From now on, only a row that is asked for later can decide about the recordings. */

@@ -8,9 +8,9 @@ import {
   keepTheRecordings,
 } from '../known/recordings.ts';
 import { recordingsHaveChanged } from './afterRecordings.ts';
-import { whileSo, type Watch } from '../../../kit/state/watches.ts';
+import type { Watch } from '../../../kit/state/watches.ts';
 
-const AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS = 30_000;
+const AWAITED_FOR_MILLISECONDS = 30_000;
 
 const AGAIN_AFTER_MILLISECONDS = 2000;
 
@@ -42,9 +42,9 @@ export async function readTheRecordings(controller: Controller): Promise<void> {
 export function watchWhileTheyAreAwaited({ known, parts, changed }: Controller): Watch {
   const { recordings } = known;
   return {
-    key: () => whileSo(recordings.awaitedAfterALoss),
+    key: () => recordings.awaited,
     begin: () =>
-      parts.timers.after(AWAITED_AFTER_A_LOSS_FOR_MILLISECONDS, () => {
+      parts.timers.after(AWAITED_FOR_MILLISECONDS, () => {
         awaitThemAfterALoss(recordings, false);
         changed();
       }),
