@@ -220,6 +220,28 @@ test('installed copies take the installer that is made, and its shortcuts may no
   expect(installerRefusal(facts, release)).toBeNull();
 });
 
+test('without the internet, packaging says in a sentence what it wanted there', () => {
+  const { status, stderr } = spawnSync(
+    process.execPath,
+    [PACKAGE, 'windows', `--output=${temporaryFolder()}`],
+    {
+      encoding: 'utf8',
+      env: {
+        ...process.env,
+        ELECTRON_MIRROR: 'http://127.0.0.1:9/',
+        // An Electron that was downloaded before is passed over.
+        ELECTRON_DOWNLOAD_CACHE_MODE: '3',
+      },
+    },
+  );
+  expect(status).toBe(1);
+  expect(stderr).toBe(
+    `The copy for windows could not be made: connect ECONNREFUSED 127.0.0.1:9
+The first time, Electron is downloaded. Without the internet, --electron=FOLDER names it, unpacked.
+`,
+  );
+});
+
 test('a release is refused in plain sentences while something is missing', () => {
   const { status, stderr } = spawnSync(process.execPath, [PACKAGE, '--release'], {
     encoding: 'utf8',

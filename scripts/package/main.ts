@@ -10,6 +10,7 @@
  */
 import { parseArgs } from 'node:util';
 import { Arch, Platform, build } from 'electron-builder';
+import { codeOf, messageOf } from '../../programs/shared/errors.ts';
 import { settingsOfTheBuild } from '../builtInSettings.ts';
 import { layoutFor } from './layout.ts';
 import { missingFromTheRelease } from './missing.ts';
@@ -20,6 +21,9 @@ const PLATFORMS: Readonly<Record<System, Platform>> = {
   windows: Platform.WINDOWS,
   mac: Platform.MAC,
 };
+
+const ELECTRON_IS_DOWNLOADED =
+  'The first time, Electron is downloaded. Without the internet, --electron=FOLDER names it, unpacked.';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -56,6 +60,12 @@ for (const system of systems) {
       ffmpegFolder,
       output,
     }),
+  }).catch((error: unknown) => {
+    // Only the system's own failures, such as a missing network, need no trace.
+    if (codeOf(error) === null) throw error;
+    console.error(`The copy for ${system} could not be made: ${messageOf(error)}`);
+    if (values.electron === undefined) console.error(ELECTRON_IS_DOWNLOADED);
+    process.exit(1);
   });
   if (values.release) console.log(await writeUpdateFeed(system, settings, filesMade));
 }
