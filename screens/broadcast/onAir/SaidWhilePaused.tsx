@@ -7,15 +7,14 @@ import {
   MESSAGE_ROOM_BUSY_AGAIN,
   PAUSE_EXPLAINED,
 } from '../words/pausing.ts';
-import { pauseUnderWay, warningsBelowTheHead } from './onAirLines.ts';
+import { pauseUnderWay, playerTellsOfThePause, warningsBelowTheHead } from './onAirLines.ts';
 
 export function SaidWhilePaused({ state }: { state: BroadcastControllerState }): ReactElement {
   const step = pauseUnderWay(state);
   return (
     <>
       {step && <Status>{step}</Status>}
-      {/* Where something went wrong, the player may not tell of it. */}
-      {state.pauseLine === null && <p className="small">{PAUSE_EXPLAINED}</p>}
+      {playerTellsOfThePause(state) && <p className="small">{PAUSE_EXPLAINED}</p>}
       <p className="small">{MESSAGE_ROOM_BUSY_AGAIN}</p>
       <p className="small">{MESSAGE_PAUSE_KEPT_AS_SILENCE}</p>
       <CaptureWarnings warnings={warningsBelowTheHead(state.capture)} />

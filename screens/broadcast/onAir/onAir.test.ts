@@ -6,7 +6,7 @@ import type { StreamHealth } from '../../vorbels/broadcasts/streamHealth.ts';
 import { soundInWords } from './IncomingStreamPanel.tsx';
 import { createHolding } from './holding.ts';
 import { connectionIsLost, liveLamp, type Standing } from './lamps.ts';
-import { notHeardForLine, thisDeviceLine } from './onAirLines.ts';
+import { notHeardForLine, playerTellsOfThePause, thisDeviceLine } from './onAirLines.ts';
 
 const NOW = 100_000;
 
@@ -50,6 +50,16 @@ test.each<[Partial<DeviceCaptureStatus>, Standing, boolean, string]>([
   const [standing, notAnswering, says] = rest;
   const status = broadcast({ onBattery: false, ...capture }, notAnswering);
   expect(thisDeviceLine(status, standing)).toBe(says);
+});
+
+test.each<[DeviceCaptureStatus['onAir'], boolean, string | null, boolean]>([
+  ['paused', false, null, true],
+  ['paused', false, 'Trying again.', false],
+  ['paused', true, null, false],
+  ['noLongerLive', false, null, false],
+])('in a pause judged %s, not answering: %s, with the line %s', (onAir, silent, line, tells) => {
+  const state = { ...broadcast({ onAir, paused: true }, silent), pauseLine: line };
+  expect(playerTellsOfThePause(state)).toBe(tells);
 });
 
 test('a connection counts as lost after five seconds, and never during a pause', () => {

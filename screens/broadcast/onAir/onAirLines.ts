@@ -14,6 +14,15 @@ export function pauseUnderWay({ busy }: BroadcastControllerState): string | null
   return busy === 'pausing' || busy === 'endingThePause' ? BROADCAST_STEPS_IN_WORDS[busy] : null;
 }
 
+/** False if something went wrong with the pause, or vorbels has ended the broadcast meanwhile. */
+export function playerTellsOfThePause({
+  capture,
+  captureNotAnswering,
+  pauseLine,
+}: Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering' | 'pauseLine'>): boolean {
+  return pauseLine === null && !captureNotAnswering && capture.onAir !== 'noLongerLive';
+}
+
 /** Says what is wrong and for how long, as a time alone would mean nothing. */
 export function notHeardForLine({
   capture: { onAir, muted, forSeconds },
