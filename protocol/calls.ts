@@ -60,6 +60,11 @@ export const CAPTURE_CALLS = {
   connect: ['to'],
   /** The officer's answer to the question whether the meeting is still going on. */
   carryOnAfterTheQuestion: ['to'],
+  /**
+   * The officer, who is about to stop the meeting, says that it was still going on after the loss.
+   * Nothing is sent for it.
+   */
+  wasStillGoingOn: [],
   /** Stops carrying a meeting on, because it is over. */
   giveUp: [],
   chooseInput: ['input'],

@@ -23,6 +23,7 @@ type Taken<Name extends CallName> = { [Each in Name]: (...given: Given<Each>) =>
 /** Calls that not every capture has. */
 type NotInEveryCapture =
   | 'carryOnAfterTheQuestion'
+  | 'wasStillGoingOn'
   | 'startTheCaptureAgain'
   | 'stopNotWanted'
   | 'stopFinished'
@@ -128,6 +129,23 @@ export const DEFAULT_CAPTURE_FORMAT: CaptureFormat = { channels: 1, bitRate: 65_
 
 /** How long a test broadcast sends. */
 export const TEST_SECONDS = 30;
+
+/**
+ * Stops as the officer has answered. Where something recorded is unconfirmed, each Stop is an answer
+ * about that, which the capture doesn't see in a Stop while it asks a question of its own.
+ */
+export function stopAsAnswered(
+  capture: Pick<DeviceCapture, 'stop' | 'wasStillGoingOn'>,
+  { answerWanted, unconfirmedSince }: DeviceCaptureStatus,
+  leaveOutTheUnconfirmed: boolean,
+  askedFrom: StopAskedFrom,
+): Promise<void> {
+  if (answerWanted !== null && unconfirmedSince > 0 && !leaveOutTheUnconfirmed) {
+    // The Stop doesn't wait for this.
+    capture.wasStillGoingOn?.().catch(() => {});
+  }
+  return capture.stop(leaveOutTheUnconfirmed, askedFrom);
+}
 
 /** True when a broadcast has just ended, and what was said about its end too. */
 export function captureJustWentIdle(

@@ -85,6 +85,10 @@ const OPERATIONS = {
     actsWhile: ['resuming'],
     log: (state) => `the officer's Carry on broadcasting came while ${state}: nothing done`,
   },
+  wasStillGoingOn: {
+    actsWhile: ['resuming'],
+    log: (state) => `told that the meeting was still going on while ${state}: nothing done`,
+  },
   giveUp: {
     actsWhile: ['resuming'],
     refusalWhileRecordingOnly: MESSAGE_NOT_LIVE_NOW,

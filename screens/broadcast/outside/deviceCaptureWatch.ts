@@ -10,6 +10,7 @@ import {
   captureJustWentIdle,
   type DeviceCapture,
   type DeviceCaptureStatus,
+  stopAsAnswered,
 } from '../../capture/deviceCapture.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
 import { ignoringFailure } from '../controller/controller.ts';
@@ -93,7 +94,13 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
     },
     async stop(leaveOutTheUnconfirmed) {
       if (capture === null) return false;
-      const isTaken = await capture.stop(leaveOutTheUnconfirmed, 'signedOutScreen').then(
+      const { status } = now.state();
+      const isTaken = await stopAsAnswered(
+        capture,
+        status,
+        leaveOutTheUnconfirmed,
+        'signedOutScreen',
+      ).then(
         () => true,
         () => false,
       );

@@ -32,7 +32,11 @@ const MAY_ANSWER_LATE: readonly CapturePluginCall[] = [
 ];
 
 /** On a tablet, the question after a loss is answered by `connect`. */
-const { carryOnAfterTheQuestion: _lacking, ...ITS_CAPTURE_CALLS } = CAPTURE_CALLS;
+const {
+  carryOnAfterTheQuestion: _lacking,
+  wasStillGoingOn: _lackingToo,
+  ...ITS_CAPTURE_CALLS
+} = CAPTURE_CALLS;
 const { finishWith } = CALLS;
 const TABLET_CALLS = { ...ITS_CAPTURE_CALLS, ...RECORDING_CALLS, finishWith };
 

@@ -178,16 +178,21 @@ test('a long sleep while a meeting is being taken up again leaves the room unrec
   });
 });
 
-test('a Stop while a question waits vouches for nothing since the loss', async () => {
+test.each([
+  { what: 'vouches for nothing since the loss', wasStillGoingOn: false },
+  { what: 'keeps all, if the officer says so', wasStillGoingOn: true },
+])('a Stop while a question waits $what', async ({ wasStillGoingOn }) => {
   const bench = await nextCapture(20_000, { answerWanted: QUESTION });
   await bench.host.resume(id, vorbelsAddress);
   await bench.record(1);
+  if (wasStillGoingOn) bench.host.wasStillGoingOn();
+  expect(bench.host.status()).toMatchObject({ phase: 'resuming', sendingToWowza: false });
   bench.host.stop(false, 'broadcastPage');
   await bench.over();
   expect(await bench.notes(id)).toMatchObject({
     state: 'stopped',
     answerWanted: QUESTION,
-    parts: [{ confirmed: true }, { confirmed: false }],
+    parts: [{ confirmed: true }, { confirmed: wasStillGoingOn }],
   });
 });
 

@@ -300,6 +300,16 @@ export async function carryOnAfterTheQuestion(
   return carryOn(host, broadcast, whereToSend, 'the officer says the meeting is still going on');
 }
 
+/** The question stays: if the Stop that follows is lost, the meeting must not go on air by itself. */
+export function wasStillGoingOn(host: Host, broadcast: HostBroadcast): CaptureAnswer {
+  host.parts.log(
+    "the officer, about to stop, says the meeting was still going on: everything recorded is the meeting's",
+  );
+  vouchForTheMeeting(broadcast);
+  void writeTheNotes(broadcast);
+  return TAKEN;
+}
+
 async function carryOn(
   host: Host,
   broadcast: HostBroadcast,

@@ -1,6 +1,6 @@
 /** Asks this device's capture to stop, and waits for it to end. */
 import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
-import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
+import { type DeviceCaptureStatus, stopAsAnswered } from '../../../capture/deviceCapture.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
@@ -28,7 +28,8 @@ export async function stopTheCapture(
   parts.memory.stopAsked = stopped;
   stopsWaitedFor.add(stopped);
   try {
-    await parts.capture?.stop(leaveOutTheUnconfirmed, askedFrom);
+    const { capture } = parts;
+    if (capture) await stopAsAnswered(capture, known.status, leaveOutTheUnconfirmed, askedFrom);
   } catch {
     // The answer may be lost although the capture has the Stop.
     if (!isIdle(known.status)) {
