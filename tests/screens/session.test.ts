@@ -1,7 +1,7 @@
 /** The sign-in and the signed-in pages in a real browser, as they are built, under the real policy. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { ADMIN, COUNCIL } from '../../practice/council/example.ts';
+import { ADMIN, COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
 import { until } from '../../testing/until.ts';
@@ -53,6 +53,19 @@ test('what a page shows at first keeps its place while the rest is still loading
   expect(await subjects.count()).toBe(0);
   settings.letGo();
   await subjects.first().waitFor();
+});
+
+test('who signs out is told of a meeting that goes on from another system', async () => {
+  const ferncombe = councilIn(screens.council.store, COUNCIL);
+  Object.assign(ferncombe, { action: 'streaming', eventId: MEETING_DUE_NOW });
+  onTestFinished(() => void Object.assign(ferncombe, { action: 'offline', eventId: null }));
+  const page = await screens.open({ signedInAs: PRIYA });
+  await page.evaluate('localStorage.setItem("sound-from", "anotherSystem")');
+  await page.reload();
+  await page.getByRole('button', { name: 'Stop the broadcast' }).waitFor();
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await page.getByText('The meeting from the other system is still on air.').waitFor();
 });
 
 test('joins with the code of an email, as it is copied, and accepts the terms of use', async () => {

@@ -72,3 +72,7 @@ export const MESSAGE_STARTED_AGAIN_AS_NEW_BROADCAST =
   'Ondraval started the meeting again as a new broadcast, rather than resuming it.';
 export const MESSAGE_TEAMS_SOUND_NOT_BACK =
   'Ondraval shows the meeting resumed, but could not turn the sound from Teams back on, so listeners hear silence. Press Pause, then Resume.';
+
+/** Shown on the sign-in screen to whoever signs out meanwhile. */
+export const MESSAGE_STILL_ON_AIR =
+  'The meeting from the other system is still on air. To end it, sign in, press Broadcast a meeting and stop it there.';

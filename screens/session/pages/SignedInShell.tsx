@@ -1,5 +1,6 @@
 import { type ReactElement, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { BroadcastPageProps } from '../../broadcast/page/BroadcastPage.tsx';
+import { MESSAGE_STILL_ON_AIR } from '../../broadcast/words/anotherSystem.ts';
 import { MESSAGE_STOP_NOT_TOLD_SIGN_IN } from '../../broadcast/words/stopping.ts';
 import type { BroadcastMemory } from '../../broadcast/controller/broadcastMemory.ts';
 import {
@@ -233,13 +234,15 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
  * tell it, and the meeting would stay on air there.
  */
 async function signOutAfterTheStop(
-  { thisDevice }: SignedInBroadcast,
+  { thisDevice, anotherSystem }: SignedInBroadcast,
   session: SessionActions,
 ): Promise<void> {
+  const { phase } = await whenItIs(anotherSystem, ({ busy }) => busy === null);
   const { capture, isStopNotTold } = await whenItIs(thisDevice, ({ busy }) => busy === null);
   // What was under way may have been a new broadcast.
   if (capture.phase !== 'idle') return;
-  await session.signOut(isStopNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null);
+  const notTold = isStopNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null;
+  await session.signOut(phase === 'live' ? MESSAGE_STILL_ON_AIR : notTold);
 }
 
 function signedInPages(sections: readonly RailPage[]): RailPage[] {
