@@ -47,6 +47,15 @@ test('a stop that is cancelled gives the focus back, wherever it was asked', asy
   expect(await called(page, 'stop', 'stopNotWanted')).toEqual([['stopNotWanted']]);
 });
 
+test('a stop that the tray asks for moves nothing in the panels beside it', async () => {
+  const page = await openOnAir();
+  const startOfTheAgenda = page.getByRole('button', { name: /^Start .*Apologies/ });
+  const before = await startOfTheAgenda.boundingBox();
+  await tellTheStandIn(page, 'askToStop');
+  await isFocused(page, 'Stop the broadcast?');
+  expect(await startOfTheAgenda.boundingBox()).toEqual(before);
+});
+
 test('the lamp that stays in sight on a phone never covers what has the focus', async () => {
   const page = await openOnAir({ warnings: ['inputUnplugged'] });
   await page.setViewportSize({ width: 360, height: 480 });
