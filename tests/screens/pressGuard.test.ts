@@ -66,22 +66,49 @@ test('what a closed dialog stood over takes no press either, and what it did not
   );
 });
 
-test('a second Enter sends no form whose button has changed, though the button also moved', async () => {
+test('no press is taken by what comes after a swipe, though what the finger was put on has gone', async () => {
   const { page } = await open();
-  await page.evaluate(`{
-    const form = document.createElement('form');
-    form.onsubmit = (sent) => { sent.preventDefault(); pressed.push('sent'); };
-    second.before(form);
-    form.append(second);
-  }`);
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map((y) => ({ x: 300, y })) });
+  // How far a swipe goes isn't always the same, so the button stays in view.
+  await page.evaluate(`second.style.position = 'fixed';
+    page.onscrollend = () => (window.hasEnded = true)`);
+  await touch('touchStart', 400);
+  for (const y of [390, 380, 370]) await touch('touchMove', y);
+  await expect.poll(() => page.evaluate('page.scrollTop')).toBeGreaterThan(0);
+  await page.evaluate('below.replaceWith(below.cloneNode())');
+  await touch('touchEnd');
+  await expect.poll(() => page.evaluate('window.hasEnded')).toBe(true);
   await page.waitForTimeout(A_MOMENT_MILLISECONDS);
-  await page.evaluate(`second.textContent = 'Save'; above.style.blockSize = '40px';
-    new Promise((tell) => setTimeout(() => tell(second.form.requestSubmit(second)), 200))`);
-  expect(await page.evaluate('pressed.join()')).toBe('');
-  await page.waitForTimeout(A_MOMENT_MILLISECONDS);
-  await page.evaluate('second.form.requestSubmit(second)');
-  expect(await page.evaluate('pressed.join()')).toBe('sent');
+  // Not by a press, which would end the swipe.
+  await page.evaluate(`second.replaceWith(second.cloneNode(true));
+    new Promise((marked) =>
+      new MutationObserver(marked).observe(second, { attributeFilter: ['data-not-yet'] }))
+      .then(() => {})`);
 });
+
+test.each(['second', 'last'])(
+  'a second Enter sends no form whose button has changed, in view or not: the %s',
+  async (button) => {
+    const { page } = await open();
+    await page.evaluate(`{
+      const form = document.createElement('form');
+      form.onsubmit = (sent) => { sent.preventDefault(); pressed.push('sent'); };
+      ${button}.before(form);
+      form.append(${button});
+      window.send = () => Promise.resolve().then(() => {
+        form.requestSubmit(${button});
+        return pressed.splice(0).join();
+      });
+    }`);
+    expect(await page.evaluate(`above.style.blockSize = '40px'; send()`)).toBe('sent');
+    expect(await page.evaluate(`${button}.textContent = 'Save'; send()`)).toBe('');
+    await page.waitForTimeout(A_MOMENT_MILLISECONDS);
+    expect(await page.evaluate('send()')).toBe('sent');
+  },
+);
 
 test('a press is taken by what stood still, what was scrolled to, and what a key presses', async () => {
   const { page, press } = await open();

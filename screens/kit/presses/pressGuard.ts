@@ -15,7 +15,7 @@ const CONTROLS = 'a[href], button, label, [role="option"], [role="tab"]';
 const LISTS = 'ul, ol, [role="listbox"]';
 /** These cover the page. When they close, the controls behind them are new under the hand. */
 const IN_FRONT = '[role="dialog"], [role="listbox"]';
-/** Marks a control that takes no press yet, with the reason. */
+/** Marks a control that takes no press yet. */
 const NOT_YET = 'data-not-yet';
 /** Besides the text, these attributes say what a press would do, such as open a list or close it. */
 const MEANT_BY = ['aria-label', 'aria-current', 'aria-expanded', 'data-pending'];
@@ -43,6 +43,8 @@ export function guardPresses(): void {
   const controls = new Map<Element, Seen>();
   /** Lists, and the controls that are in none. */
   const inView = new Set<Element>();
+  /** When each button last changed, also if it was out of view. */
+  const changedAt = new WeakMap<Element, number>();
   let lastArrivalAt = -Infinity;
   let isPressRefused = false;
   /** The control that is held down now. */
@@ -83,8 +85,11 @@ export function guardPresses(): void {
   );
   const changes = new MutationObserver(
     guarded((records: MutationRecord[]) => {
-      for (const { addedNodes } of records) {
+      for (const { target, addedNodes } of records) {
         for (const added of addedNodes) if (added instanceof Element) follow(added);
+        const changed = target instanceof Element ? target : target.parentElement;
+        const button = changed?.closest('button');
+        if (button) changedAt.set(button, performance.now());
       }
       for (const [control, seen] of controls) {
         const meaning = meaningOf(control);
@@ -146,9 +151,7 @@ export function guardPresses(): void {
       now + MOMENT_MILLISECONDS,
       seen.restlessSince + NEVER_LONGER_THAN_MILLISECONDS,
     );
-    // What changed can also move, as when a message comes above it. It has changed all the same.
-    const hasChanged = why === 'changed' || control.getAttribute(NOT_YET) === 'changed';
-    if (seen.freeAt > now) control.setAttribute(NOT_YET, hasChanged ? 'changed' : 'moved');
+    if (seen.freeAt > now) control.setAttribute(NOT_YET, '');
   }
 
   /** Looks again at each press, which can come before the next regular look. */
@@ -191,11 +194,13 @@ export function guardPresses(): void {
     },
     first,
   );
-  // The first Enter can show what a colleague changed, and a second must not save over that.
+  // The first Enter can show what a colleague changed, and a second must not save over that. A
+  // button that has only come or moved says the same as before, so Enter still presses it.
   window.addEventListener(
     'submit',
     (sent) => {
-      if (sent.submitter?.getAttribute(NOT_YET) === 'changed') refuse(sent);
+      const changed = (sent.submitter && changedAt.get(sent.submitter)) ?? -Infinity;
+      if (performance.now() - changed < MOMENT_MILLISECONDS) refuse(sent);
     },
     first,
   );

@@ -24,8 +24,8 @@ export function followScrolling(canBeOne: (target: EventTarget | null) => boolea
   on('pointerdown', ({ target }) => void (isHeld = canBeOne(target)));
   on('pointermove', ({ buttons }) => void (isHeld &&= buttons !== 0));
   on('pointerup', () => void (isHeld = false));
-  // A swipe ends without a pointerup.
-  on('touchend', () => void (isHeld = false));
+  // A swipe has no pointerup. Its touchend is lost if what the finger was put on has gone meanwhile.
+  on('pointercancel', () => void (isHeld = false));
   on('scroll', ({ target }) => {
     const scroller = target instanceof Element ? target : document.scrollingElement;
     if (scroller === null) return;
