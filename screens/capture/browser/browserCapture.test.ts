@@ -294,6 +294,26 @@ test.each([
   expect(did).toContainEqual({ gateOpen: isHeard, adjournmentSound: false });
 });
 
+test.each([
+  [600_000, true],
+  [600_001, false],
+])('a meeting that was only ready %i ms ago is taken up: %s', async (away, isTakenUp) => {
+  const { loadPage, pass, did, tab } = openBrowser();
+  const { capture } = loadPage();
+  const woke = vi.fn();
+  void capture.onWaking?.(woke);
+  await capture.prepare(TO_PREPARE);
+  await pass(1000);
+  const left = [...tab.kept];
+  await pass(away);
+  // The broadcast controller cancels it then.
+  expect(woke).toHaveBeenCalledTimes(isTakenUp ? 0 : 1);
+  for (const [name, text] of left) tab.kept.set(name, text);
+  did.length = 0;
+  await loadPage().capture.rejoin?.('token', 'abc');
+  expect(did.includes('record')).toBe(isTakenUp);
+});
+
 test('a page loaded again carries a paused meeting on, as its next recorder', async () => {
   const { loadPage, pass, did, tab } = openBrowser();
   const before = loadPage();

@@ -82,6 +82,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   const { timers, tab } = parts;
   const statusListeners = new Set<(status: DeviceCaptureStatus) => void>();
   const levelListeners = new Set<(level: DeviceCaptureLevel) => void>();
+  const wakingListeners = new Set<() => void>();
   /** The numbers by which the pages know the microphones, by the browser's ids. */
   const numbers = new Map<string, number>();
   let underWay: RelayedBroadcast | null = null;
@@ -194,12 +195,12 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     const { lastTickAt, liveAt, pausedSince, stopping } = underWay;
     noteTheTick(underWay, parts.now());
     const isToBeHeard = liveAt !== null && pausedSince === null && !stopping;
-    if (isToBeHeard && parts.now() - lastTickAt > HEARD_AGAIN_WITHIN_MILLISECONDS) {
-      pauseSince(underWay, lastTickAt);
-    }
+    const wasAway = parts.now() - lastTickAt > HEARD_AGAIN_WITHIN_MILLISECONDS;
+    if (isToBeHeard && wasAway) pauseSince(underWay, lastTickAt);
     if (!underWay.stopping) underWay.microphone.look();
     keepForTheNextPage(underWay);
     changed();
+    if (wasAway) for (const listener of wakingListeners) listener();
   }
 
   /**
@@ -207,21 +208,23 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
    * so.
    */
   function keepForTheNextPage(broadcast: RelayedBroadcast): void {
-    if (broadcast.liveAt === null) return;
-    const now = { notSentSeconds: notSentSeconds(broadcast), seenAt: parts.now() };
+    const { liveAt, stopping } = broadcast;
+    if (liveAt === null && stopping) return;
+    const seenAt = parts.now();
+    const now =
+      liveAt === null ? { seenAt } : { seenAt, notSentSeconds: notSentSeconds(broadcast) };
     broadcast.kept = { ...broadcast.kept, ...now };
     keepBroadcast(tab, broadcast.kept);
   }
 
   /**
-   * Since when the meeting is paused for this page, which can be one of yesterday's that the
-   * browser opened again. What counts is when the page was opened: an officer who has since waited
-   * for vorbels was there all the time.
+   * Whether the last page was left long ago, as when the browser opens yesterday's pages again. What
+   * counts is when this one was opened: an officer who has since waited for vorbels was there all
+   * the time.
    */
-  function pausedBeforeThisPage({ live, pausedSince, seenAt }: KeptBroadcast): number | undefined {
-    if (!live || pausedSince !== undefined || seenAt === undefined) return pausedSince;
+  function wasLeftLongAgo({ seenAt }: KeptBroadcast): boolean {
     const openedAt = parts.now() - parts.monotonicNow();
-    return openedAt - seenAt > HEARD_AGAIN_WITHIN_MILLISECONDS ? seenAt : undefined;
+    return seenAt !== undefined && openedAt - seenAt > HEARD_AGAIN_WITHIN_MILLISECONDS;
   }
 
   /** Passes on what the relay says about the broadcast, once that is under way. */
@@ -380,12 +383,18 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     onStatus: async (listener) => listenIn(statusListeners, listener),
     onLevel: async (listener) => listenIn(levelListeners, listener),
     onStopAsked: neverTold,
+    onWaking: async (listener) => listenIn(wakingListeners, listener),
 
     async rejoin(given, council) {
       const left = underWay || isStarting ? null : readKeptBroadcast(tab);
       if (left?.council !== council) return;
+      if (!left.live && wasLeftLongAgo(left)) {
+        // Whoever goes live now means another meeting.
+        forgetKeptBroadcast(tab);
+        return;
+      }
       token = given;
-      const pausedSince = pausedBeforeThisPage(left);
+      const pausedSince = left.pausedSince ?? (wasLeftLongAgo(left) ? left.seenAt : undefined);
       const kept = {
         ...left,
         recorder: left.recorder + 1,

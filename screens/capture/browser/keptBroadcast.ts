@@ -20,7 +20,7 @@ export type KeptBroadcast = {
   stoppedAt?: number;
   /** How much of its sound the pages so far have not sent. */
   notSentSeconds?: number;
-  /** When a page last had the meeting on air. */
+  /** When a page last had the meeting on air or ready. */
   seenAt?: number;
 };
 
