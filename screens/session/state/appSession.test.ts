@@ -100,13 +100,17 @@ test('quiet checks share a request and its answer for half a minute, and change 
 });
 
 test('a sign-out in another tab closes the pages here, unless something would be lost', async () => {
-  const { kept, page, begin, comeToTheFront, state } = newSession('priya');
+  const { actions, kept, page, begin, comeToTheFront, state } = newSession('priya');
   begin();
   await settle();
   kept.token = null;
   page.isSomethingHeld = true;
   await comeToTheFront();
-  expect(state()).toMatchObject({ status: 'signedIn' });
+  await actions.checkKeepingThePage();
+  expect(state()).toMatchObject({
+    status: 'signedIn',
+    notice: expect.stringMatching(/^You have been signed out in another tab/),
+  });
   page.isSomethingHeld = false;
   await comeToTheFront();
   expect(state()).toMatchObject({ status: 'signedOut' });

@@ -20,6 +20,7 @@ import type {
 } from '../../vorbels/account/sessionRequests.ts';
 import {
   MESSAGE_ACCOUNT_DELETED,
+  MESSAGE_SIGNED_OUT_IN_ANOTHER_TAB,
   MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN,
   type SignInPlace,
   nowSignedInAs,
@@ -188,7 +189,7 @@ export function createAppSession(parts: AppSessionParts): AppSession {
       return true;
     }
     if (token === null) {
-      await toSignedOut({ notice });
+      if (!isQuiet || !stayOpenForWhatIsHeld()) await toSignedOut({ notice });
       return true;
     }
     const checked = await askVorbels(token);
@@ -259,9 +260,18 @@ export function createAppSession(parts: AppSessionParts): AppSession {
    */
   async function closeAfterAnotherTabsSignOut(): Promise<void> {
     const isOpen = parts.place === 'browser' && store.state().status === 'signedIn';
-    if (isOpen && !parts.isSomethingHeld()) {
+    if (isOpen && !stayOpenForWhatIsHeld()) {
       await toSignedOut({ notice: MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN });
     }
+  }
+
+  /** Gives whether the pages stay open although another tab has signed out. */
+  function stayOpenForWhatIsHeld(): boolean {
+    const state = store.state();
+    const stays =
+      parts.place === 'browser' && state.status === 'signedIn' && parts.isSomethingHeld();
+    if (stays) store.set({ ...state, notice: MESSAGE_SIGNED_OUT_IN_ANOTHER_TAB });
+    return stays;
   }
 
   async function keepTheSession(

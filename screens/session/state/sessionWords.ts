@@ -21,6 +21,9 @@ const NO_STORAGE_LEFT = 'ENOSPC';
 
 export const MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN =
   'You have been signed out. Sign in again to carry on.';
+/** Shown above a page that stays open, as something on it would be lost. */
+export const MESSAGE_SIGNED_OUT_IN_ANOTHER_TAB =
+  'You have been signed out in another tab or window. Sign in there again, then carry on here.';
 export const MESSAGE_ACCOUNT_DELETED = 'Your account is deleted.';
 
 const MESSAGE_MAY_STILL_BE_SIGNED_IN_IT_TEAM =
