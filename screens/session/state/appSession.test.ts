@@ -3,7 +3,7 @@ import type { MicrosoftResult } from '../../microsoft/microsoftSignIn.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import { type AppSessionParts, createAppSession } from './appSession.ts';
 import type { SessionDetails } from '../../vorbels/account/sessionDetails.ts';
-import type { SessionRequests } from '../../vorbels/account/sessionRequests.ts';
+import type { NewSession, SessionRequests } from '../../vorbels/account/sessionRequests.ts';
 import { signInNotKept } from './sessionWords.ts';
 
 const PRIYA: SessionDetails = {
@@ -36,7 +36,9 @@ function newSession(token: string | null, place: AppSessionParts['place'] = 'bro
     return answer;
   });
   const requests = { check, end: ended } as unknown as SessionRequests;
-  const microsoftResult: { value: MicrosoftResult } = { value: { kind: 'cancelled' } };
+  const microsoftResult: { value: MicrosoftResult | Promise<MicrosoftResult> } = {
+    value: { kind: 'cancelled' },
+  };
   const session = createAppSession({
     place,
     requests,
@@ -265,6 +267,24 @@ test.each([
     expect(state()).toMatchObject({ status: 'signedOut', notice: expected });
   },
 );
+
+test('a sign-in with Microsoft that is given up does not undo one that came after all', async () => {
+  const { actions, microsoftResult, requests, state } = newSession(null);
+  await actions.checkAgain();
+  const [answer, givenUp] = [
+    Promise.withResolvers<NewSession>(),
+    Promise.withResolvers<MicrosoftResult>(),
+  ];
+  requests.signInWithPassword = () => answer.promise;
+  microsoftResult.value = givenUp.promise;
+  const signingIn = actions.signIn('ferncombe', 'priya@ferncombe.gov.uk', 'x');
+  actions.signInWithMicrosoft();
+  answer.resolve({ token: 'priya', details: PRIYA });
+  await signingIn;
+  givenUp.resolve({ kind: 'cancelled' });
+  await settle();
+  expect(state()).toMatchObject({ status: 'signedIn' });
+});
 
 test('Microsoft: cancelled, refused, and a council that must be chosen', async () => {
   const { actions, microsoftResult, requests, state } = newSession(null);

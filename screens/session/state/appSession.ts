@@ -313,8 +313,12 @@ export function createAppSession(parts: AppSessionParts): AppSession {
 
   async function runMicrosoft(purpose: MicrosoftPurpose): Promise<void> {
     store.set({ status: 'microsoftWaiting', leaving: microsoft.leavesThePage });
-    const result = await microsoft.run(purpose, () => store.set({ status: 'checking' }));
-    await goOnFromMicrosoft(purpose, result);
+    // A sign-in that was sent before may have let the person in meanwhile, and must not be undone.
+    const isStillWanted = () => store.state().status !== 'signedIn';
+    const result = await microsoft.run(purpose, () => {
+      if (isStillWanted()) store.set({ status: 'checking' });
+    });
+    if (isStillWanted()) await goOnFromMicrosoft(purpose, result);
   }
 
   async function goOnFromMicrosoft(
