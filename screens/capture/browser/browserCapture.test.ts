@@ -476,6 +476,11 @@ test('the officer is told of an unplugged microphone, which is used again once i
   await pass(1000);
   expect(now()?.warnings).toEqual(['inputUnplugged']);
   expect(did).not.toContainEqual(['use', 'mixer']);
+  // Its permission was taken away, and the browser has to ask for it again.
+  room.offered = [];
+  for (let second = 1; second <= 5; second += 1) await pass(1000);
+  expect(did).toContainEqual(['use', 'mixer']);
+  did.length = 0;
   Object.assign(room, { offered: [WEBCAM, MIXER], state: 'open' });
   devicesChanged();
   await vi.waitFor(() => expect(did).toContainEqual(['use', 'mixer']));

@@ -79,8 +79,11 @@ export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): Microphone
 
   async function tryToReopen(): Promise<void> {
     noteWhatIsOffered(await sound.inputs());
+    // Without its permission, a browser lists no microphone, and only asks for it again when one is
+    // wanted.
+    const isUnplugged = isGone && offered.length > 0;
     // A choice that the officer makes at this moment must not be undone.
-    if (isOver || isGone || choicesUnderWay > 0) return;
+    if (isOver || isUnplugged || choicesUnderWay > 0) return;
     const again = wanted();
     await sound.useInput(again);
     state = sound.microphone();
