@@ -151,8 +151,8 @@ function takeTheSendFurther({ council, id, on }: AboutAMeeting): void {
 
 /** The live video begins with a public broadcast, and ends with it. */
 function liveAnswer(store: Store, { council, id, on: { live } }: AboutAMeeting): Answer {
-  const isOnAir = council.action !== 'offline' && council.eventId === id;
-  if (live.chosen && isOnAir && council.public && live.state === null) {
+  const isOnAir = council.action !== 'offline' && council.eventId === id && council.public;
+  if (live.chosen && isOnAir && live.state === null) {
     live.state = 'live';
     live.startedAt = council.startedAtMs;
     live.videoId = `practice-live-${id}`;
