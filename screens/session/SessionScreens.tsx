@@ -1,5 +1,6 @@
 import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import { newBroadcastMemory } from '../broadcast/controller/broadcastMemory.ts';
+import { createQuietTexts } from '../device/storage/quietTexts.ts';
 import {
   type DeviceCaptureWatch,
   createDeviceCaptureWatch,
@@ -58,7 +59,7 @@ export type SessionScreensProps = {
 
 const LOOKED_FOR_VORBELS_EVERY_MILLISECONDS = 10_000;
 
-const memory = newBroadcastMemory();
+const memory = newBroadcastMemory(createQuietTexts(() => window.localStorage));
 
 /**
  * The whole application. Whether somebody is signed in and what this device's capture does decide

@@ -16,6 +16,7 @@ import {
 } from '../../screens/broadcast/controller/broadcastMemory.ts';
 import type { GivenByTheShell } from '../../screens/broadcast/controller/controllerParts.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../screens/capture/deviceCapture.ts';
+import type { QuietTexts } from '../../screens/device/storage/quietTexts.ts';
 import type { BroadcastCalls } from '../../screens/broadcast/controller/controllerParts.ts';
 import type { StreamHealth } from '../../screens/vorbels/broadcasts/streamHealth.ts';
 import type { ControlRow } from '../../protocol/controlRow.ts';
@@ -88,7 +89,7 @@ export async function startBroadcastBench(
   const timers = createHandTimers();
   const said: string[] = [];
   const sessionChecks: (string | null)[] = [];
-  const memory = settings.memory ?? newBroadcastMemory();
+  const memory = settings.memory ?? newBroadcastMemory(textsInMemory());
   let now = 0;
   let status: DeviceCaptureStatus = { ...NOT_CAPTURING, ...settings.status };
   const listeners = {
@@ -305,6 +306,16 @@ export function unfinishedRecording(change: Partial<Recording> = {}): Recording 
     beganAt: NOW - 1_800_000,
     ...change,
   });
+}
+
+/** A page's storage, without a page. */
+export function textsInMemory(): QuietTexts {
+  const texts = new Map<string, string>();
+  return {
+    read: (name) => texts.get(name) ?? null,
+    keep: (name, text) => void texts.set(name, text),
+    forget: (name) => void texts.delete(name),
+  };
 }
 
 function listen<Listener>(to: Set<Listener>): (listener: Listener) => Promise<() => void> {

@@ -615,10 +615,12 @@ test.each([
   };
   bench.controller.actions.endThePause();
   await bench.settled();
-  expect(bench.controller.state()).toMatchObject({
-    row: { startedAtMs: 2000 },
-    startedAtVorbelsMs: began,
-  });
+  const known = { row: { startedAtMs: 2000 }, startedAtVorbelsMs: began };
+  expect(bench.controller.state()).toMatchObject(known);
+  // So does a page that is opened afterwards.
+  await bench.signInAgain();
+  await bench.controller.actions.anotherSystem.readTheRow();
+  expect(bench.controller.state()).toMatchObject(known);
 });
 
 test.each([

@@ -48,6 +48,7 @@ import {
   prepareTheMeeting,
   watchesWhilePrepared,
 } from './steps/preparing.ts';
+import { watchForTheFirstStart } from './atVorbels/firstStart.ts';
 import { readTheRow, readTheRowQuietly, watchForOtherDevices } from './atVorbels/row.ts';
 import {
   lookAtTheMeetingsAgain,
@@ -372,6 +373,7 @@ function watchesOf(controller: Controller): Watch[] {
     watchForLostAnswers(controller),
     watchForANewDay(controller, controller.parts.timers),
     watchForOtherDevices(controller),
+    watchForTheFirstStart(controller),
     watchWhileTheyAreAwaited(controller),
     watchForTheNextNotices(controller),
     // This watch is the last, because acting on a decision must follow from all of the above.

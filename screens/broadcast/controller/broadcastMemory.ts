@@ -1,5 +1,6 @@
 /** What the screens remember about this device's broadcasts, even when somebody else signs in. */
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
+import type { QuietTexts } from '../../device/storage/quietTexts.ts';
 
 export type BroadcastMemory = {
   /** Recordings that were stopped on this device. They are never carried on again. */
@@ -25,6 +26,8 @@ export type BroadcastMemory = {
   startAskedBeforeSignIn: { recording: string; askedAt: number; answeredAt: number | null } | null;
   /** The capture's refusal of that resume, when it came after the wait was over. */
   refusedAfterTheWait: { recording: string; message: string } | null;
+  /** What outlives the page. */
+  texts: QuietTexts;
 };
 
 /** A Stop that vorbels and the officer have yet to be told of. */
@@ -33,7 +36,7 @@ export type StopToShow = Pick<
   'phase' | 'meetingId' | 'meetingTitle' | 'council' | 'recording'
 >;
 
-export function newBroadcastMemory(): BroadcastMemory {
+export function newBroadcastMemory(texts: QuietTexts): BroadcastMemory {
   return {
     stoppedHere: new Set(),
     stopsWaitedFor: new Set(),
@@ -42,6 +45,7 @@ export function newBroadcastMemory(): BroadcastMemory {
     sessionCheckedForThePauseOf: null,
     startAskedBeforeSignIn: null,
     refusedAfterTheWait: null,
+    texts,
   };
 }
 

@@ -2,7 +2,11 @@ import { setImmediate as settled } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import type { Recording } from '../../../protocol/finishProtocol.ts';
-import { NOW, unfinishedRecording } from '../../../testing/benches/broadcastBench.ts';
+import {
+  NOW,
+  textsInMemory,
+  unfinishedRecording,
+} from '../../../testing/benches/broadcastBench.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import { newBroadcastMemory } from '../controller/broadcastMemory.ts';
@@ -13,7 +17,7 @@ type Outside = { session: SessionWord; token?: string | null; recordings?: Recor
 
 async function startOutside({ session, token = 'token', recordings }: Outside) {
   const timers = createHandTimers();
-  const memory = newBroadcastMemory();
+  const memory = newBroadcastMemory(textsInMemory());
   const asked: string[] = [];
   let now = 0;
   let tell: ((status: DeviceCaptureStatus) => void) | null = null;

@@ -64,6 +64,10 @@ export function forgetTheRow(row: Written): void {
   row.taken = row.reads + 1;
 }
 
+export function noteWhenItFirstStarted(row: Written, startedAtVorbelsMs: number): void {
+  row.startedAtVorbelsMs = startedAtVorbelsMs;
+}
+
 /** A meeting that is only prepared has not started, and one that is started again has a new start. */
 export function forgetWhenItStarted(row: Written): void {
   row.startedAtVorbelsMs = null;

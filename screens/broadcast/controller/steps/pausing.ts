@@ -23,9 +23,10 @@ import {
 } from '../../words/pausing.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import { forgetThePause, notePause } from '../known/pause.ts';
-import { forgetWhenItStarted, noteWhetherListenersCanHear } from '../known/row.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
 import type { StepUnderWay } from '../known/steps.ts';
 import { isMeetingNotKnown } from '../failures.ts';
+import { forgetTheFirstStart } from '../atVorbels/firstStart.ts';
 import { hasBegunSince, readTheRow } from '../atVorbels/row.ts';
 import { inStep, isAStepOver, runStep, betweenSteps } from './steps.ts';
 import { withWaiter } from './theCapture.ts';
@@ -157,7 +158,7 @@ export function endThePause(controller: Controller): Promise<void> {
       const startedAgain = said === 'startedAgain';
       if (startedAgain) {
         noteWhetherListenersCanHear(known.row, reachesListeners);
-        forgetWhenItStarted(known.row);
+        forgetTheFirstStart(controller);
       }
       await theCaptureEndsThePause(controller, step, startedAgain);
       return null;
