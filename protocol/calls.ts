@@ -61,10 +61,10 @@ export const CAPTURE_CALLS = {
   /** The officer's answer to the question whether the meeting is still going on. */
   carryOnAfterTheQuestion: ['to'],
   /**
-   * The officer, who is about to stop the meeting, says that it was still going on after the loss.
-   * Nothing is sent for it.
+   * The officer's word that the meeting still goes on, where it can't go on air: vorbels doesn't
+   * answer, or the meeting is about to be stopped.
    */
-  wasStillGoingOn: [],
+  stillGoingOn: [],
   /** Stops carrying a meeting on, because it is over. */
   giveUp: [],
   chooseInput: ['input'],

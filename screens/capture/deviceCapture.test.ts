@@ -12,10 +12,10 @@ test.each([
 ])('to %s', async (_what, answerWanted, unconfirmedSince, leaveOut, isToldFirst) => {
   const asked: string[] = [];
   const capture = {
-    wasStillGoingOn: async () => void asked.push('wasStillGoingOn'),
+    stillGoingOn: async () => void asked.push('stillGoingOn'),
     stop: async () => void asked.push('stop'),
   };
   const status = { ...NOT_CAPTURING, answerWanted, unconfirmedSince };
   await stopAsAnswered(capture, status, leaveOut, 'broadcastPage');
-  expect(asked).toEqual(isToldFirst ? ['wasStillGoingOn', 'stop'] : ['stop']);
+  expect(asked).toEqual(isToldFirst ? ['stillGoingOn', 'stop'] : ['stop']);
 });

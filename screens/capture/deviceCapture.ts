@@ -23,7 +23,7 @@ type Taken<Name extends CallName> = { [Each in Name]: (...given: Given<Each>) =>
 /** Calls that not every capture has. */
 type NotInEveryCapture =
   | 'carryOnAfterTheQuestion'
-  | 'wasStillGoingOn'
+  | 'stillGoingOn'
   | 'startTheCaptureAgain'
   | 'stopNotWanted'
   | 'stopFinished'
@@ -135,14 +135,14 @@ export const TEST_SECONDS = 30;
  * about that, which the capture doesn't see in a Stop while it asks a question of its own.
  */
 export function stopAsAnswered(
-  capture: Pick<DeviceCapture, 'stop' | 'wasStillGoingOn'>,
+  capture: Pick<DeviceCapture, 'stop' | 'stillGoingOn'>,
   { answerWanted, unconfirmedSince }: DeviceCaptureStatus,
   leaveOutTheUnconfirmed: boolean,
   askedFrom: StopAskedFrom,
 ): Promise<void> {
   if (answerWanted !== null && unconfirmedSince > 0 && !leaveOutTheUnconfirmed) {
     // The Stop doesn't wait for this.
-    capture.wasStillGoingOn?.().catch(() => {});
+    capture.stillGoingOn?.().catch(() => {});
   }
   return capture.stop(leaveOutTheUnconfirmed, askedFrom);
 }

@@ -33,7 +33,7 @@ import {
   giveUp,
   letTheRecordingGo,
   resume,
-  wasStillGoingOn,
+  stillGoingOn,
 } from './losses/lostMeetings.ts';
 import { power } from './losses/sleeps.ts';
 import { coreSays, watchingTheAttempt } from './onAir/link.ts';
@@ -87,7 +87,7 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
       take('resume', () => start(host, () => resume(host, recording, vorbelsAddress))),
     connect: (to) => take('connect', connect, to),
     carryOnAfterTheQuestion: (to) => take('carryOnAfterTheQuestion', carryOnAfterTheQuestion, to),
-    wasStillGoingOn: () => take('wasStillGoingOn', wasStillGoingOn),
+    stillGoingOn: () => take('stillGoingOn', stillGoingOn),
     giveUp: () => take('giveUp', giveUp),
     letTheRecordingGo: () => take('letTheRecordingGo', letTheRecordingGo),
     chooseInput: (input) => take('chooseInput', chooseInput, input),

@@ -85,9 +85,9 @@ const OPERATIONS = {
     actsWhile: ['resuming'],
     log: (state) => `the officer's Carry on broadcasting came while ${state}: nothing done`,
   },
-  wasStillGoingOn: {
+  stillGoingOn: {
     actsWhile: ['resuming'],
-    log: (state) => `told that the meeting was still going on while ${state}: nothing done`,
+    log: (state) => `told that the meeting is still going on while ${state}: nothing done`,
   },
   giveUp: {
     actsWhile: ['resuming'],

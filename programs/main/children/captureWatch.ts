@@ -100,7 +100,7 @@ const SENTENCES: Readonly<Record<NoAnswerBecause, string>> = {
  */
 const ANSWERED_AS_IDLE: readonly WhatACallAsks['call'][] = [
   'stop',
-  'wasStillGoingOn',
+  'stillGoingOn',
   'chooseInput',
   'letGoOfMute',
   'adjournmentSoundOff',

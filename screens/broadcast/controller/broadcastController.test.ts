@@ -434,9 +434,9 @@ const ANSWER_WANTED = { because: 'slept', lostAtClock: NOW, backAtClock: NOW } a
 test.each([
   ['not asked again by the capture', true, ['capture carryOnAfterTheQuestion'], null],
   [
-    'asked again if vorbels does not answer',
+    'asked again if vorbels does not answer, and the room is recorded meanwhile',
     false,
-    [],
+    ['capture stillGoingOn'],
     expect.stringMatching(/^Ondraval is not answering.*Press Carry on broadcasting again/),
   ],
 ])('an officer who carries a lost meeting on is %s', async (_, answers, said, problem) => {
@@ -485,6 +485,16 @@ test('while the question waits nothing is published, and each answer does what i
     await bench.settled();
     expect(bench.said).toEqual(expected);
   }
+});
+
+test('the room is recorded from the answer on, also while vorbels does not answer', async () => {
+  const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
+  const bench = await startBroadcastBench({ row: LIVE });
+  await bench.status({ ...status, answerWanted: ANSWER_WANTED });
+  bench.vorbels.readControlRow = noAnswer;
+  bench.controller.actions.carryOnAfterTheQuestion();
+  await bench.settled();
+  expect(bench.said).toEqual(['capture stillGoingOn']);
 });
 
 test('the officer can answer a question about a recording that was stopped here', async () => {

@@ -34,7 +34,7 @@ const MAY_ANSWER_LATE: readonly CapturePluginCall[] = [
 /** On a tablet, the question after a loss is answered by `connect`. */
 const {
   carryOnAfterTheQuestion: _lacking,
-  wasStillGoingOn: _lackingToo,
+  stillGoingOn: _lackingToo,
   ...ITS_CAPTURE_CALLS
 } = CAPTURE_CALLS;
 const { finishWith } = CALLS;

@@ -60,7 +60,9 @@ function noteTheStop(
   recording: RecordingUnderWay,
   press: StopPress,
 ): void {
-  const aQuestionWaits = recording.notes.answerWanted !== null;
+  // Nothing is in doubt any more once the officer has said that the meeting is still going on.
+  const aQuestionWaits =
+    recording.notes.answerWanted !== null && partsInDoubt(broadcast.sleep) !== null;
   const leavesOut = press.leavingOutTheUnconfirmed && broadcast.phase === 'resuming';
   const ending: Ending = broadcast.ending;
   const confirmsEveryPart = !aQuestionWaits && !leavesOut && ending.because !== 'notCarriedOn';

@@ -151,6 +151,18 @@ test('with a question waiting, a meeting lost ten minutes ago is recorded only f
   expect(bench.host.status().beganAgainAt).toBe(BENCH_OPENS_AT_CLOCK + 601_000);
 });
 
+test('with the word that it still goes on, such a meeting is recorded, and the question stays', async () => {
+  const bench = await nextCapture(600_000, { answerWanted: QUESTION });
+  await bench.host.resume(id, vorbelsAddress);
+  bench.host.stillGoingOn();
+  expect(bench.host.status()).toMatchObject({
+    phase: 'resuming',
+    answerWanted: QUESTION,
+    beganAgainAt: BENCH_OPENS_AT_CLOCK + 600_000,
+    sendingToWowza: false,
+  });
+});
+
 test('a long sleep while a meeting is being taken up again leaves the room unrecorded', async () => {
   const choice = Promise.withResolvers<SourceChoice>();
   const asleepAt = BENCH_OPENS_AT_CLOCK + 20_000;
@@ -179,20 +191,20 @@ test('a long sleep while a meeting is being taken up again leaves the room unrec
 });
 
 test.each([
-  { what: 'vouches for nothing since the loss', wasStillGoingOn: false },
-  { what: 'keeps all, if the officer says so', wasStillGoingOn: true },
-])('a Stop while a question waits $what', async ({ wasStillGoingOn }) => {
+  { what: 'vouches for nothing since the loss', stillGoingOn: false },
+  { what: 'keeps all, if the officer says so', stillGoingOn: true },
+])('a Stop while a question waits $what', async ({ stillGoingOn }) => {
   const bench = await nextCapture(20_000, { answerWanted: QUESTION });
   await bench.host.resume(id, vorbelsAddress);
   await bench.record(1);
-  if (wasStillGoingOn) bench.host.wasStillGoingOn();
+  if (stillGoingOn) bench.host.stillGoingOn();
   expect(bench.host.status()).toMatchObject({ phase: 'resuming', sendingToWowza: false });
   bench.host.stop(false, 'broadcastPage');
   await bench.over();
   expect(await bench.notes(id)).toMatchObject({
     state: 'stopped',
     answerWanted: QUESTION,
-    parts: [{ confirmed: true }, { confirmed: wasStillGoingOn }],
+    parts: [{ confirmed: true }, { confirmed: stillGoingOn }],
   });
 });
 

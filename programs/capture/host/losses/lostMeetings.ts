@@ -300,12 +300,13 @@ export async function carryOnAfterTheQuestion(
   return carryOn(host, broadcast, whereToSend, 'the officer says the meeting is still going on');
 }
 
-/** The question stays: if the Stop that follows is lost, the meeting must not go on air by itself. */
-export function wasStillGoingOn(host: Host, broadcast: HostBroadcast): CaptureAnswer {
+/** The question stays, as the meeting must not go on air by itself. */
+export function stillGoingOn(host: Host, broadcast: HostBroadcast): CaptureAnswer {
   host.parts.log(
-    "the officer, about to stop, says the meeting was still going on: everything recorded is the meeting's",
+    "the officer says the meeting is still going on, and it can't go on air now: everything recorded is the meeting's",
   );
   vouchForTheMeeting(broadcast);
+  recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
   void writeTheNotes(broadcast);
   return TAKEN;
 }

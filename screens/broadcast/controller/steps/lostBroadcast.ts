@@ -1,4 +1,5 @@
 /** Carries a lost broadcast on or ends it, as the decisions and the officer's answers ask for. */
+import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { isLiveFor } from '../../../../protocol/controlRow.ts';
@@ -27,7 +28,7 @@ import {
 import { carryOnAgainLater, checkTheQuestionAgainLater } from '../known/loss.ts';
 import { showTheProblem, type StepUnderWay } from '../known/steps.ts';
 import { readTheRecordings } from '../recordings/recordingsHere.ts';
-import { isOursAnd, type Controller } from '../controller.ts';
+import { ignoringFailure, isOursAnd, type Controller } from '../controller.ts';
 import {
   asAnOfficerRefusal,
   asTheFailure,
@@ -69,7 +70,8 @@ export function carryOnTheBroadcast(
       noteTheCarryOn(known.decisions, resumed);
       // The officer has answered the question that the capture asks while it resumes, but not a
       // later one.
-      const hasItsAnswer = isAnswered && known.status.answerWanted !== null;
+      const answered = known.status.answerWanted;
+      const hasItsAnswer = isAnswered && answered !== null;
       /** Another recording, a Stop or a new question may have come in the meantime. */
       const mayGoOn = () =>
         isStillResumed(controller, resumed) && (hasItsAnswer || known.status.answerWanted === null);
@@ -90,7 +92,9 @@ export function carryOnTheBroadcast(
         }
       } catch (failure) {
         if (isAStepOver(failure)) throw failure;
-        carryOnAgainLater(known.lost, isSessionLost(failure) || isTroubleAtVorbels(failure));
+        const isTrouble = isSessionLost(failure) || isTroubleAtVorbels(failure);
+        if (hasItsAnswer && isTrouble) recordItMeanwhile(controller, answered);
+        carryOnAgainLater(known.lost, isTrouble);
         if (isSessionLost(failure) && resumed !== null) {
           if (memory.sessionCheckedFor.has(resumed)) {
             carryOnAgainLater(known.lost, false);
@@ -205,6 +209,9 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
     known.decisions.last.do === 'waitForTheAnswer' ? known.decisions.last.recording : null;
   if (capture === null || asked === null) return Promise.resolve();
   return runStep(controller, 'carryingOn', async (step) => {
+    const isResumed = () =>
+      isStillResumed(controller, asked.recording) &&
+      isOursAnd(controller, known.status, 'resuming');
     const answered = async () => {
       const row = await inStep(controller, step, readTheRow(controller));
       if (!isLiveFor(row, asked.meetingId)) return null;
@@ -212,11 +219,9 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
     };
     const where = await answered().catch((failure: unknown) => {
       const isTrouble = !isSessionLost(failure) && isTroubleAtVorbels(failure);
+      if (isResumed()) recordItMeanwhile(controller, asked.answerWanted);
       throw isTrouble ? new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING) : failure;
     });
-    const isResumed = () =>
-      isStillResumed(controller, asked.recording) &&
-      isOursAnd(controller, known.status, 'resuming');
     if (where === null) {
       if (!isResumed()) return;
       const { recording, meetingTitle, meetingId } = asked;
@@ -242,6 +247,18 @@ function goOnSending(
       ? capture.carryOnAfterTheQuestion(to)
       : capture.connect(to),
   );
+}
+
+/**
+ * After a long sleep, the room is recorded only from the officer's answer on. A later sleep asks a
+ * question of its own.
+ */
+function recordItMeanwhile({ known, parts }: Controller, answered: AnswerWanted | null): void {
+  const { answerWanted } = known.status;
+  const isTheSame =
+    answerWanted?.lostAtClock === answered?.lostAtClock &&
+    answerWanted?.backAtClock === answered?.backAtClock;
+  if (isTheSame) ignoringFailure(parts.capture?.stillGoingOn?.());
 }
 
 function notCarriedOnYetText({ answerWanted, paused }: DeviceCaptureStatus): string {
