@@ -99,6 +99,10 @@ test("the transcript made from the recording takes the old one's place, and says
     false,
     expect.stringContaining('Anew: '),
   ]);
+
+  service.script(route, { answer: { status: 500 } });
+  editor.transcribed();
+  await vi.waitFor(() => expect(editor.state().read.is).toBe('failed'));
 });
 
 test('a change of an earlier broadcast is refused, and the new one is shown', async () => {

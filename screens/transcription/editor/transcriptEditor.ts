@@ -213,6 +213,12 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     readAgain,
     transcribed() {
       isTranscribed = true;
+      const { read } = state();
+      // The old lines stay only beside what is typed: nobody must take them for the new ones.
+      if (read.is === 'loaded' && !isUnsaved(read)) {
+        changes.forget();
+        change({ read: { is: 'loading' }, selected: null });
+      }
       // After a change under way, it is read again in any case.
       if (changes.state().working === null) readAgain();
     },
