@@ -95,7 +95,7 @@ test.each([
   const runFolder = temporaryFolder();
   const servers = await startServers();
   const capture = await startCapture(runFolder, {
-    NODE_OPTIONS: `${process.env['NODE_OPTIONS'] ?? ''} --import=${join(import.meta.dirname, 'failWhenTold.ts')}`,
+    NODE_OPTIONS: `${process.env['NODE_OPTIONS'] ?? ''} --import=${new URL('failWhenTold.ts', import.meta.url).href}`,
   });
   await capture.goesLive(servers.meeting);
   await capture.records(1);

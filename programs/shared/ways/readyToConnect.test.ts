@@ -14,7 +14,7 @@ import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
  */
 const PROGRAM = `
   import { connect } from 'node:tls';
-  import { getReadyToConnect } from '${new URL('readyToConnect.ts', import.meta.url).href}';
+  import { getReadyToConnect } from ${JSON.stringify(new URL('readyToConnect.ts', import.meta.url))};
   const said = () => new Promise((resolve) => {
     const connection = connect({ host: 'localhost', port: Number(process.argv[1]) }, () => {
       connection.end();
