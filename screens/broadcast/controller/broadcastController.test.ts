@@ -145,6 +145,10 @@ test('when vorbels does not accept a stop, the officer is told, and the stop is 
       },
     },
   });
+  // The finishing process, or a colleague, has stopped it there.
+  bench.row = { ...bench.row, action: 'offline', meetingId: null };
+  await bench.pass(10_000);
+  expect(bench.controller.state().problem).toBeNull();
 });
 
 test('a stop whose answer was lost is confirmed once vorbels shows the meeting off air', async () => {

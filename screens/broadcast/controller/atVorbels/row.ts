@@ -4,8 +4,10 @@
  */
 import { isLiveFor, preparedMeetingId, type ControlRow } from '../../../../protocol/controlRow.ts';
 import { isAnswerLost } from '../../../vorbels/client/vorbelsError.ts';
+import { MESSAGE_STOP_NOT_TOLD } from '../../words/stopping.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
 import { askForTheRow, forgetTheRow, keepTheRow, noteTheStopNotTold } from '../known/row.ts';
+import { theProblemIsOver } from '../known/steps.ts';
 import { takeInThePublicBroadcast } from '../known/switches.ts';
 import { StopNotToldError } from '../failures.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
@@ -22,6 +24,7 @@ export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const now = await parts.vorbels.readControlRow();
   if (known.ended || read < known.row.taken) return now;
   keepTheRow(known.row, read, now, generation);
+  if (known.row.stopNotToldOf === null) theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
   takeInThePublicBroadcast(known.switches, read, now.public);
   controller.changed();
   return now;

@@ -77,7 +77,7 @@ export function showTheProblem(steps: Written, problem: string | null): void {
 
 /** A newer problem stays in view. */
 export function theProblemIsOver(steps: Written, problem: string): void {
-  if (steps.problem === problem) steps.problem = null;
+  if (steps.problem?.startsWith(problem)) steps.problem = null;
 }
 
 /** `owed` is the meeting that vorbels must still be told to unprepare, or null. */
