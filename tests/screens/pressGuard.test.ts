@@ -124,6 +124,18 @@ test('a press is taken by what stood still, what was scrolled to, and what a key
   expect(await page.evaluate('pressed.join()')).toBe('last');
 });
 
+test('a screen reader presses the control that it names, though that has just moved', async () => {
+  const { page } = await open();
+  // These are the events that Chromium sends for it.
+  const press = `Promise.resolve().then(() => {
+    const all = { bubbles: true, cancelable: true };
+    second.dispatchEvent(new PointerEvent('pointerdown', { ...all, pointerType: 'mouse', buttons: 1 }));
+    second.dispatchEvent(new PointerEvent('click', { ...all, pointerType: 'mouse', detail: 1 }));
+    return pressed.join();
+  })`;
+  expect(await page.evaluate(`above.style.blockSize = '40px'; ${press}`)).toBe('second');
+});
+
 test.each([
   ['says a time', 'setInterval(() => (second.textContent = `Stop ${Date.now()}`), 50)'],
   ['stands on a page that changes', 'setInterval(() => (below.textContent = Date.now()), 50)'],

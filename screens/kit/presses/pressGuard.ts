@@ -2,7 +2,7 @@
  * Keeps a press from landing on a control that has only just come under the hand. A control that
  * comes, moves or changes its meaning takes no mouse or touch for a moment, whatever the cause.
  * Controls that stood still take presses, and so do those that the person scrolled to. Keys press
- * what has the focus, wherever it stands.
+ * what has the focus, and screen readers what they name, wherever it stands.
  *
  * Only controls in view are looked at, so that a page with thousands costs no more than another.
  */
@@ -159,7 +159,7 @@ export function guardPresses(): void {
     isPressRefused = false;
     pressed = null;
     const control = controlAt(press.target);
-    if (control === null) return;
+    if (control === null || isByName(press)) return;
     const list = listAround(control);
     arrivals.observe(list);
     inView.add(list);
@@ -209,6 +209,14 @@ export function guardPresses(): void {
 function refuse(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
+}
+
+/**
+ * True for a press by a screen reader or by voice. The browser makes it look like a mouse's, but a
+ * real mouse always has a pressure.
+ */
+function isByName({ pointerType, pressure }: PointerEvent): boolean {
+  return pointerType === 'mouse' && pressure === 0;
 }
 
 function firstSeen(control: Element): Seen {
