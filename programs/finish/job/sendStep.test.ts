@@ -305,7 +305,7 @@ test.each<[string, (bench: Bench) => void]>([
     "Wowza's recording is there",
     ({ council }) => council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED }),
   ],
-  ['two minutes have passed', (bench) => (bench.now += 2 * MINUTE)],
+  ['a minute and a half has passed', (bench) => (bench.now += 1.5 * MINUTE)],
 ])('the last bytes go once %s, which could else take their place', async (_when, happens) => {
   const bench = await createJobBench();
   const recording = bench.aRecording(DUE);

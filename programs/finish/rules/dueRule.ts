@@ -56,7 +56,11 @@ const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
 const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
 const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
-const RECORDING_NEARLY_ALWAYS_APPEARS_WITHIN_MILLISECONDS = 120_000;
+/**
+ * The second run that comes back for the last bytes is this late. A closed window on Windows doesn't
+ * keep the application open for a third.
+ */
+const RECORDING_NEARLY_ALWAYS_APPEARS_WITHIN_MILLISECONDS = 90_000;
 const NO_BROADCAST_LASTS_MILLISECONDS = 12 * 60 * 60 * 1000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
