@@ -656,6 +656,27 @@ test.each([
   }
 });
 
+test("a browser's stop is told again until vorbels has it", async () => {
+  const row = { ...LIVE, startedAtMs: NOW - 60_000 };
+  const bench = await startBroadcastBench({ status: { ...ON_AIR, recording: null }, row });
+  Object.assign(bench.capture, { relayHoldsTheCredential: true });
+  const { readControlRow } = bench.vorbels;
+  bench.vorbels.readControlRow = cutOff;
+  bench.controller.actions.stop();
+  await bench.pass(15_000);
+  expect(bench.controller.state()).toMatchObject({
+    problem: expect.stringMatching(/^This device has stopped sending/),
+    after: { stopped: { stopTaken: 'notConfirmed' } },
+  });
+  bench.vorbels.readControlRow = readControlRow;
+  await bench.pass(10_000);
+  expect(bench.said.filter((what) => what.startsWith('POST'))).toEqual(['POST stop 7']);
+  expect(bench.controller.state()).toMatchObject({
+    problem: null,
+    after: { stopped: { stopTaken: 'confirmed' } },
+  });
+});
+
 test.each([
   ['is told to vorbels', 900, true],
   ['does not silence what another device has begun since', 300, false],

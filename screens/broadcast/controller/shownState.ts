@@ -32,7 +32,7 @@ export function shownState(controller: Controller): BroadcastControllerState {
     meetings: known.meetings.list,
     // Until the recordings are read, the meeting on air may be this device's own, cut short.
     row: known.recordings.awaited === 'atTheStart' ? null : known.row.now,
-    isStopNotTold: known.row.stopNotToldOf !== null,
+    isStopNotTold: known.row.stopNotTold !== null,
     startedAtVorbelsMs: known.row.startedAtVorbelsMs,
     format: known.preparing.format,
     busy: busyWith(controller),

@@ -106,9 +106,9 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
   const [timesReopened, setTimesReopened] = useState(0);
   const thisDevice = useStore(broadcast.thisDevice);
-  // A browser has nothing that would tell vorbels of the stop later.
+  // In a browser, nothing but this page would tell vorbels of the stop later.
   const isStopOwed =
-    thisDevice.busy === 'stopping' && captureForThisDevice()?.relayHoldsTheCredential === true;
+    (thisDevice.busy === 'stopping' || thisDevice.isStopNotTold) && thisDevice.fromABrowser;
   useEffect(() => (isStopOwed ? askBeforeThePageIsLeft() : undefined), [isStopOwed]);
   const isBroadcasting =
     useStore(broadcast.anotherSystem).phase === 'live' || thisDevice.capture.phase !== 'idle';

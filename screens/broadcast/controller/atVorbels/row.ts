@@ -24,7 +24,7 @@ export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const now = await parts.vorbels.readControlRow();
   if (known.ended || read < known.row.taken) return now;
   keepTheRow(known.row, read, now, generation);
-  if (known.row.stopNotToldOf === null) theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
+  if (known.row.stopNotTold === null) theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
   takeInThePublicBroadcast(known.switches, read, now.public);
   controller.changed();
   return now;
@@ -64,6 +64,7 @@ export async function stopAtVorbelsIfLive(
   meetingId: number,
   pressedAt: number | null = null,
 ): Promise<boolean> {
+  const askedAt = controller.parts.now();
   try {
     const row = await readTheRow(controller);
     if (!isLiveFor(row, meetingId)) return false;
@@ -71,7 +72,7 @@ export async function stopAtVorbelsIfLive(
     await stopAtVorbels(controller, meetingId);
     return true;
   } catch (failure) {
-    noteTheStopNotTold(controller.known.row, meetingId);
+    noteTheStopNotTold(controller.known.row, { meetingId, pressedAt: pressedAt ?? askedAt });
     throw new StopNotToldError(failure);
   }
 }

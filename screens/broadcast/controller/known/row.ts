@@ -6,6 +6,8 @@ import {
   type ControlRow,
 } from '../../../../protocol/controlRow.ts';
 
+export type StopNotTold = { readonly meetingId: number; readonly pressedAt: number };
+
 type Written = {
   now: ControlRow | null;
   /** Reads are numbered, so that an old answer never replaces a newer one or undoes a change. */
@@ -19,8 +21,8 @@ type Written = {
   /** The first start: the end of a pause gives the row a new one, and the broadcast goes on. */
   startedAtVorbelsMs: number | null;
   listenersCannotHear: boolean;
-  /** The meeting that this device has stopped, while vorbels could not be told. */
-  stopNotToldOf: number | null;
+  /** The Stop of a meeting on this device, while vorbels could not be told. */
+  stopNotTold: StopNotTold | null;
 };
 
 export type RowRead = Readonly<Written>;
@@ -33,7 +35,7 @@ export function noRowYet(): RowRead {
     generation: -1,
     startedAtVorbelsMs: null,
     listenersCannotHear: false,
-    stopNotToldOf: null,
+    stopNotTold: null,
   };
 }
 
@@ -49,7 +51,7 @@ export function keepTheRow(row: Written, read: number, now: ControlRow, generati
     if (!goesOn) row.startedAtVorbelsMs = null;
     row.startedAtVorbelsMs ??= now.startedAtMs;
   }
-  if (row.stopNotToldOf !== null && !isLiveFor(now, row.stopNotToldOf)) row.stopNotToldOf = null;
+  if (row.stopNotTold && !isLiveFor(now, row.stopNotTold.meetingId)) row.stopNotTold = null;
   row.taken = read;
   row.now = now;
   row.generation = generation;
@@ -73,9 +75,9 @@ export function forgetWhenItStarted(row: Written): void {
   row.startedAtVorbelsMs = null;
 }
 
-/** `meetingId` is null once vorbels has been told. */
-export function noteTheStopNotTold(row: Written, meetingId: number | null): void {
-  row.stopNotToldOf = meetingId;
+/** `stop` is null once vorbels has been told. */
+export function noteTheStopNotTold(row: Written, stop: StopNotTold | null): void {
+  row.stopNotTold = stop;
 }
 
 /** Even with public broadcast on, vorbels may fail to start the stream to listeners. */

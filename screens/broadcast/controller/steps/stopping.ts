@@ -6,15 +6,15 @@ import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
-import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
+import { MESSAGE_BROADCAST_WITHOUT_MEETING, MESSAGE_STOP_NOT_TOLD } from '../../words/stopping.ts';
 import {
   expectItsEnd,
   noteWhetherAStopIsTaken,
   showTheStopLater,
 } from '../known/askedOfTheCapture.ts';
 import { notePause } from '../known/pause.ts';
-import { noteWhetherListenersCanHear } from '../known/row.ts';
-import { interruptTheStep } from '../known/steps.ts';
+import { noteTheStopNotTold, noteWhetherListenersCanHear } from '../known/row.ts';
+import { interruptTheStep, theProblemIsOver } from '../known/steps.ts';
 import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, isOursAnd, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
@@ -34,6 +34,7 @@ import { stopTheCapture, theStopIsTaken, whatIsStopped } from './theCapture.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const STOP_PRESSED_FOR_MILLISECONDS = 3000;
+const TOLD_AGAIN_AFTER_MILLISECONDS = 10_000;
 
 const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
   'carryingOn',
@@ -108,6 +109,22 @@ export function watchesForAStop(controller: Controller): Watch[] {
       begin: () => finishTheStop(controller),
     },
     {
+      // On a computer or a tablet, the stop is told when the recording is finished. A browser has
+      // only this page.
+      key: () =>
+        betweenSteps(
+          controller,
+          parts.capture?.relayHoldsTheCredential === true &&
+            known.status.phase === 'idle' &&
+            known.row.stopNotTold !== null,
+        ),
+      begin: () =>
+        parts.timers.after(
+          TOLD_AGAIN_AFTER_MILLISECONDS,
+          () => void tellOfTheStopAgain(controller),
+        ),
+    },
+    {
       key: () => whileSo(known.asked.stopTaken),
       begin: () =>
         parts.timers.after(STOP_PRESSED_FOR_MILLISECONDS, () => {
@@ -127,6 +144,31 @@ function finishTheStop(controller: Controller): void {
     if (stopped.phase === 'recordingOnly') showIfOurs(controller, stopped, { recordedOnly: true });
     else await showTheStop(controller, stopped);
   });
+}
+
+function tellOfTheStopAgain(controller: Controller): Promise<void> {
+  const { known } = controller;
+  return runStep(
+    controller,
+    'stopping',
+    async () => {
+      if (known.row.stopNotTold === null) return;
+      const { meetingId, pressedAt } = known.row.stopNotTold;
+      try {
+        await stopAtVorbelsIfLive(controller, meetingId, pressedAt);
+      } catch (failure) {
+        if (failure instanceof StopNotToldError && isSessionLost(failure.cause)) throw failure;
+        return;
+      }
+      noteTheStopNotTold(known.row, null);
+      theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
+      const { panel } = known.after;
+      if (panel?.shows !== 'stopped' || panel.stopped.meetingId !== meetingId) return;
+      const { meetingTitle, recording } = panel.stopped;
+      showTheStopped(controller, { meetingId, meetingTitle, recording, stopTaken: 'confirmed' });
+    },
+    { quiet: true },
+  );
 }
 
 /** Stops a broadcast of this council that another device makes. */
