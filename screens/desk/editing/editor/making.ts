@@ -2,14 +2,15 @@
 import { dayInLondon } from '../../../words/days.ts';
 import { failureText } from '../../changes/failureText.ts';
 import { checkTheSplit, readTheSplitPoint, type SplitWanted } from '../model/checkTheSplit.ts';
-import type { Refusal } from '../model/cutRules.ts';
-import { markAt } from '../../../recording/editingTimes.ts';
+import { SHORTEST_MILLISECONDS, type Refusal } from '../model/cutRules.ts';
+import { markAt, millisecondsOf, timeShown, type Mark } from '../../../recording/editingTimes.ts';
 import { keptPiecesBetween } from '../../../recording/keptPieces.ts';
 import {
   MESSAGE_NO_RECORDING_TO_PLAY,
   movedNote,
   planTheVersion,
   whereTheSentencePlays,
+  type Moved,
   type VersionPlan,
   type VersionWanted,
 } from '../model/planTheVersion.ts';
@@ -45,7 +46,8 @@ export function saveTheNewVersion(editor: Editor): void {
   const { service } = editor.parts;
   editor.versionsRunner.run('save', async () => {
     await refuseEditingWhileOnAir(editor);
-    const { plan, assetId } = await planIt(editor);
+    const { startsAt } = editor.state().changes;
+    const { plan, moved, assetId } = await planIt(editor);
     const { ranges, pauses } = plan;
     const [only, ...others] = ranges;
     const { changes } = editor.state();
@@ -56,6 +58,7 @@ export function saveTheNewVersion(editor: Editor): void {
         ? service.trimTheRecording(assetId, only)
         : service.keepThePieces(assetId, ranges, pauses),
       ({ current }) => !hasUnsavedChanges(carriedOver(changes, version, current.kept), null),
+      whatStillPlays(startsAt, plan, moved),
     );
     editor.set({ changesAreSaved: isAnswered && editor.state().changes === changes });
   });
@@ -131,7 +134,9 @@ export function setTheSplit(editor: Editor, change: Partial<SplitToMake>): void 
 }
 
 /** `assetId` is the version on which the plan is based. */
-async function planIt(editor: Editor): Promise<{ plan: VersionPlan; assetId: number }> {
+async function planIt(
+  editor: Editor,
+): Promise<{ plan: VersionPlan; moved: Moved; assetId: number }> {
   editor.set({ changes: { ...editor.state().changes, cutMessage: null } });
   // Whoever has typed it takes it for cut out once the new version is in use.
   if (isACutTyped(editor.state().changes)) refuse(MESSAGE_CUT_NOT_ADDED);
@@ -140,7 +145,28 @@ async function planIt(editor: Editor): Promise<{ plan: VersionPlan; assetId: num
   const keyFrames = await keyFramesOf(editor);
   const { plan, moved } = orRefuse(planTheVersion(versionWanted(editor), keyFrames));
   editor.set({ changes: takeWhatMoved(editor.state().changes, moved) });
-  return { plan, assetId: recordingOrRefuse(editor).current.assetId };
+  return { plan, moved, assetId: recordingOrRefuse(editor).current.assetId };
+}
+
+/**
+ * Says where the new version plays a second or more of what was to be cut out. The notes beside the
+ * cuts go once it is in use, and what is left may be the very words that nobody was to hear.
+ */
+function whatStillPlays(
+  startsAt: Mark,
+  { ranges }: VersionPlan,
+  { marks, cuts }: Moved,
+): string | null {
+  const begins = cuts.map(({ cut, to }) => ({ from: to, asked: cut.to }));
+  if (marks) begins.unshift({ from: marks.startMs, asked: millisecondsOf(startsAt) ?? 0 });
+  const places = begins
+    .filter(({ from, asked }) => asked - from >= SHORTEST_MILLISECONDS)
+    .map(({ from }) => {
+      const before = ranges.filter(({ to }) => to <= from);
+      return timeShown(before.reduce((sum, range) => sum + range.to - range.from, 0));
+    });
+  if (places.length === 0) return null;
+  return `The picture cannot be cut everywhere, so some of what you cut out still plays, from ${places.join(', ')}.`;
 }
 
 async function checkTheSplitNow(editor: Editor): Promise<{ atMs: number; endMs: number }> {

@@ -356,29 +356,40 @@ test('a sentence that cannot play is left out, and one that is stopped says noth
   expect(sentence.play).toHaveBeenCalledOnce();
 });
 
-test('with a picture, a new version begins where it can be cut', async () => {
+test('with a picture, pieces begin where it can be cut, and what still plays is told', async () => {
   let asks = 0;
   const askForTheKeyFrames = () => {
     asks += 1;
     return Promise.resolve(
       asks === 1
         ? { state: 'running' as const, keyframesMs: null }
-        : { state: 'done' as const, keyframesMs: [0, 10_000.4, 20_000] },
+        : { state: 'done' as const, keyframesMs: [0, 10_000.4, 305_000] },
     );
   };
-  const { editor, pass, player, service, state } = await open(undefined, { askForTheKeyFrames });
+  const { editor, pass, player, service, state } = await open(undefined, {
+    askForTheKeyFrames,
+    readTheEdit: () => Promise.resolve({ ...EDIT, state: 'done' }),
+  });
   player.videoWidth = 640;
   headRead(editor);
   editor.actions.typeTime('startsAt', '0:00:12');
+  editor.actions.typeTime('cutFrom', '0:05:00');
+  editor.actions.typeTime('cutTo', '0:05:10');
+  editor.actions.addTheCut();
   editor.actions.save();
   await settle();
   expect(state().isFindingKeyFrames).toBe(true);
   await pass(2000);
-  expect(service.trimTheRecording).toHaveBeenCalledWith(1, {
-    from: 10_001,
-    to: 3_600_123,
-  });
+  const pieces = [
+    { from: 10_001, to: 300_000 },
+    { from: 305_000, to: 3_600_123 },
+  ];
+  expect(service.keepThePieces).toHaveBeenCalledWith(1, pieces, []);
   expect(state().changes.marksNote).toBe('Moved to 0:00:10, where the picture can be cut.');
+  await pass(2000);
+  expect(state().outcome?.text).toBe(
+    'The new version is in use. The picture cannot be cut everywhere, so some of what you cut out still plays, from 0:00:00, 0:04:49.',
+  );
 });
 
 test('putting a version back from an outdated page is refused, and the versions are read again', async () => {

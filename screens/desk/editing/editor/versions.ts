@@ -55,13 +55,14 @@ export async function readTheVersionsAgain(editor: Editor): Promise<void> {
 
 /**
  * Asks vorbels for a new version and follows its making. When the answer is lost, a newer version
- * may be this one or a colleague's, and `isItMade` tells them apart. Gives whether vorbels
- * answered.
+ * may be this one or a colleague's, and `isItMade` tells them apart. `note` is said with the news
+ * that it is in use. Gives whether vorbels answered.
  */
 export async function askForAVersion(
   editor: Editor,
   asked: Promise<EditRecord>,
   isItMade: (inUse: AvailableRecording) => boolean,
+  note: string | null = null,
 ): Promise<boolean> {
   const before = recordingIn(editor.state())?.current.assetId;
   const isMadeAlready = () => {
@@ -74,7 +75,7 @@ export async function askForAVersion(
     () => editor.state().isMaking || isMadeAlready(),
   );
   editor.set({ successNote: null, outcome: isMadeAlready() ? NEW_VERSION_IN_USE : null });
-  if (edit !== null) void watchTheEdit(editor, edit.id);
+  if (edit !== null) void watchTheEdit(editor, edit.id, note);
   return edit !== null;
 }
 
@@ -98,7 +99,11 @@ async function askedOfTheVersions<Answer>(
   }
 }
 
-async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
+async function watchTheEdit(
+  editor: Editor,
+  editId: number,
+  note: string | null = null,
+): Promise<void> {
   const { lifetime, memory, parts } = editor;
   if (memory.editWatched === editId || lifetime.isOver()) return;
   memory.editWatched = editId;
@@ -121,10 +126,11 @@ async function watchTheEdit(editor: Editor, editId: number): Promise<void> {
     return;
   }
   const outcome = await outcomeOf(editor, edit);
+  const text = note && !outcome.failed ? `${outcome.text} ${note}` : outcome.text;
   if (isOver()) return;
   const isDone = edit.state === 'done';
   if (isDone) editor.set({ successNote: null });
-  end(outcome, isDone);
+  end({ ...outcome, text }, isDone);
   void readTheVersionsAgain(editor);
 }
 
