@@ -137,6 +137,18 @@ export const RECORDINGS: Recording[] = [
 
 const PAUSED = { paused: true, pausedForSeconds: 312, onAir: 'paused' } as const;
 
+const QUESTION = {
+  phase: 'resuming',
+  onAir: null,
+  stoppedAt: NOW - 12 * MINUTE,
+  beganAgainAt: NOW - 6 * MINUTE,
+  answerWanted: {
+    because: 'slept',
+    lostAtClock: NOW - 12 * MINUTE,
+    backAtClock: NOW - 6 * MINUTE,
+  },
+} as const;
+
 async function stopNow(page: Page): Promise<void> {
   await press(page, 'Stop the broadcast');
   await page.getByRole('dialog').waitFor();
@@ -237,20 +249,13 @@ export const pictures: Pictures = {
     'Listeners are not hearing the meeting.',
     'Stop the broadcast',
   ),
-  question: showing(
-    live({
-      phase: 'resuming',
-      onAir: null,
-      stoppedAt: NOW - 12 * MINUTE,
-      beganAgainAt: NOW - 6 * MINUTE,
-      answerWanted: {
-        because: 'slept',
-        lostAtClock: NOW - 12 * MINUTE,
-        backAtClock: NOW - 6 * MINUTE,
-      },
-    }),
-    'Carry on broadcasting',
-    'The meeting is over',
+  question: showing(live(QUESTION), 'Carry on broadcasting', 'The meeting is over'),
+  'question-over': showing(
+    live({ ...QUESTION, unconfirmedSince: NOW - 6 * MINUTE }, (page) =>
+      press(page, 'The meeting is over'),
+    ),
+    'It was still going on: stop, and keep the recording',
+    'Do not stop',
   ),
   'on-air-another-system': {
     inView: ['Stop the broadcast'],

@@ -44,7 +44,12 @@ export function ResumingScreen({
           content: (
             <>
               {question ? (
-                <CaptureQuestion question={question} busy={busy} actions={actions} />
+                <CaptureQuestion
+                  question={question}
+                  unconfirmedSince={capture.unconfirmedSince}
+                  busy={busy}
+                  actions={actions}
+                />
               ) : (
                 <div>
                   <Button
