@@ -87,7 +87,7 @@ type WithTheCaptureProps = SessionScreensProps & {
 function WithTheCapture(props: WithTheCaptureProps): ReactElement {
   const { session, watch, resume } = props;
   const state = useStore(session);
-  const { status, stopAsked } = useStore(watch);
+  const { status, stopAsked, timesStopAsked } = useStore(watch);
   const resumed = useStore(resume);
   const details = state.status === 'signedIn' ? state.details : null;
   const council = details?.account.uid ?? null;
@@ -148,7 +148,7 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
         details={details}
         session={session.actions}
         memory={memory}
-        stopAsked={{ asked: stopAsked, forget: watch.forgetStopAsked }}
+        stopAsked={{ asked: stopAsked, times: timesStopAsked, forget: watch.forgetStopAsked }}
         startsOnTheBroadcast={startsOnTheBroadcast}
         onBroadcastOpened={() => setStartsOnTheBroadcast(false)}
         opensMeeting={props.opensMeeting ?? null}

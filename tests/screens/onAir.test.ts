@@ -47,6 +47,17 @@ test('a stop that is cancelled gives the focus back, wherever it was asked', asy
   expect(await called(page, 'stop', 'stopNotWanted')).toEqual([['stopNotWanted']]);
 });
 
+test('a stop that the tray asks for again is shown again, wherever the officer has gone since', async () => {
+  const page = await openOnAir();
+  const question = page.getByText('Stop the broadcast? Listeners will hear nothing more');
+  for (let time = 1; time <= 2; time += 1) {
+    await press(page, 'Meetings');
+    await page.getByRole('heading', { name: 'Meetings', exact: true }).waitFor();
+    await tellTheStandIn(page, 'askToStop');
+    await question.waitFor();
+  }
+});
+
 test('a stop that the tray asks for moves nothing in the panels beside it', async () => {
   const page = await openOnAir();
   const startOfTheAgenda = page.getByRole('button', { name: /^Start .*Apologies/ });

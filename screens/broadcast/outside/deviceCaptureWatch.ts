@@ -26,7 +26,12 @@ export type DeviceCaptureWatch = Readable<DeviceCaptureNow> & {
   end(): void;
 };
 
-export type DeviceCaptureNow = { status: DeviceCaptureStatus; stopAsked: boolean };
+export type DeviceCaptureNow = {
+  status: DeviceCaptureStatus;
+  stopAsked: boolean;
+  /** Tells a Stop that is asked for again from the one before, which may still be unanswered. */
+  timesStopAsked: number;
+};
 
 export type DeviceCaptureWatchParts = {
   /** The capture that broadcasts from here, which can be the browser's. */
@@ -41,7 +46,11 @@ export type DeviceCaptureWatchParts = {
 export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): DeviceCaptureWatch {
   const { capture, nativeCapture } = parts;
   const subscriptions: (StopListening | Promise<StopListening>)[] = [];
-  const now = createStore<DeviceCaptureNow>({ status: NOT_CAPTURING, stopAsked: false });
+  const now = createStore<DeviceCaptureNow>({
+    status: NOT_CAPTURING,
+    stopAsked: false,
+    timesStopAsked: 0,
+  });
   let isHeard = false;
   let stopAskedBeforeItWasHeard = false;
   let council: string | null = null;
@@ -55,7 +64,7 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
     const isBusy = status.phase !== 'idle';
     const wasAsked = isHeard ? now.state().stopAsked : stopAskedBeforeItWasHeard;
     isHeard = true;
-    now.set({ status, stopAsked: isBusy && wasAsked });
+    now.set({ ...now.state(), status, stopAsked: isBusy && wasAsked });
   }
 
   async function readTheFirstStatus(of: DeviceCapture): Promise<void> {
@@ -66,8 +75,13 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
   if (capture !== null) {
     subscriptions.push(capture.onStatus(take));
     const stopAsked = capture.onStopAsked(() => {
+      const { status, stopAsked, timesStopAsked } = now.state();
       if (!isHeard) stopAskedBeforeItWasHeard = true;
-      else if (now.state().status.phase !== 'idle') now.set({ ...now.state(), stopAsked: true });
+      now.set({
+        status,
+        stopAsked: stopAsked || status.phase !== 'idle',
+        timesStopAsked: timesStopAsked + 1,
+      });
     });
     subscriptions.push(stopAsked);
     ignoringFailure(readTheFirstStatus(capture));

@@ -11,7 +11,7 @@ import { createStoppingOutside } from './stoppingOutside.ts';
 async function startWorking() {
   const timers = createHandTimers();
   const status = { ...NOT_CAPTURING, phase: 'live', recording: 'r1', meetingId: 7 } as const;
-  const now = createStore<DeviceCaptureNow>({ status, stopAsked: false });
+  const now = createStore<DeviceCaptureNow>({ status, stopAsked: false, timesStopAsked: 0 });
   const stoppedHere: (string | null)[] = [];
   const device = { isStopTaken: true, isOver: false };
   const stopping = createStoppingOutside({
@@ -28,7 +28,7 @@ async function startWorking() {
     await settled();
   }
   const goIdle = (ended: 'stopped' | null = null) =>
-    now.set({ status: { ...NOT_CAPTURING, ended }, stopAsked: false });
+    now.set({ ...now.state(), status: { ...NOT_CAPTURING, ended } });
   return { stopping, device, stoppedHere, pass, goIdle };
 }
 

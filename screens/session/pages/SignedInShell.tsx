@@ -46,7 +46,7 @@ export type SignedInShellProps = {
   session: SessionActions;
   memory: BroadcastMemory;
   /** Whether somebody asked for a Stop outside the page. */
-  stopAsked: { asked: boolean; forget(): void };
+  stopAsked: { asked: boolean; times: number; forget(): void };
   /**
    * True after a meeting was stopped on this device only. The Broadcast page then shows the officer
    * what is left to do.
@@ -299,14 +299,18 @@ function useBringTheBroadcastForward(
 ): void {
   const { startsOnTheBroadcast, onBroadcastOpened, broadcast } = props;
   const { lostMeeting, question, stopAsked, problem } = useStore(broadcast.thisDevice);
-  const needsTheOfficer = lostMeeting !== null || question !== null || stopAsked;
+  const needsTheOfficer = lostMeeting !== null || question !== null;
+  // The officer may have left an earlier one unanswered for another page.
+  const timesStopAsked = stopAsked ? props.stopAsked.times : 0;
   const before = useRef<{
     hasBroadcast: boolean;
     needsTheOfficer: boolean;
+    timesStopAsked: number;
     problem: string | null;
   }>({
     hasBroadcast: false,
     needsTheOfficer: false,
+    timesStopAsked: 0,
     problem: null,
   });
   useEffect(() => {
@@ -314,11 +318,13 @@ function useBringTheBroadcastForward(
     const isNeeded =
       (isBroadcasting && !last.hasBroadcast && open === HOME) ||
       (needsTheOfficer && !last.needsTheOfficer) ||
+      timesStopAsked > last.timesStopAsked ||
       (problem !== null && problem !== last.problem) ||
       startsOnTheBroadcast;
     before.current = {
       hasBroadcast: last.hasBroadcast || isBroadcasting,
       needsTheOfficer,
+      timesStopAsked,
       problem,
     };
     if (isNeeded) openTheBroadcast();
