@@ -160,3 +160,20 @@ test('a list of meetings that changes by itself takes no press meant for another
   expect(await isGuarded).toBe(true);
   meetings.set(MEETING_DUE_NOW, dueNow);
 });
+
+test('the focus stays with the meetings of other days when they are read at the second try', async () => {
+  const { vorbels } = screens.council;
+  const page = await screens.open({ signedInAs: 1 });
+  await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
+  const otherDays = page.getByRole('button', { name: 'Meetings on other days' });
+  await otherDays.waitFor();
+  vorbels.script('GET /info/event/window/:council', { answer: { status: 503 } });
+  onTestFinished(() => vorbels.script('GET /info/event/window/:council', null));
+  await otherDays.click();
+  const tryAgain = page.getByRole('button', { name: 'Try again' });
+  await tryAgain.waitFor();
+  vorbels.script('GET /info/event/window/:council', null);
+  await tryAgain.press('Enter');
+  await page.getByRole('heading', { name: 'Coming up' }).waitFor();
+  expect(await focused(page)).toMatch(/^Coming up/);
+});

@@ -1,4 +1,4 @@
-import { type ReactElement, useId } from 'react';
+import { type ReactElement, useId, useRef } from 'react';
 import {
   AskFirstButton,
   CouldNotRead,
@@ -24,15 +24,21 @@ export type OtherDaysProps = {
 
 /** Offers meetings of other days, as a meeting can be broadcast on another day than planned. */
 export function OtherDays(props: OtherDaysProps): ReactElement {
+  const area = useRef<HTMLDivElement>(null);
   return (
     <Fold line={WORDS.otherDays}>
-      <MeetingsOfOtherDays {...props} />
+      <div ref={area} tabIndex={-1}>
+        <MeetingsOfOtherDays {...props} onTriedAgain={() => area.current?.focus()} />
+      </div>
     </Fold>
   );
 }
 
 /** The meetings are read each time this is opened. */
-function MeetingsOfOtherDays(offered: OtherDaysProps): ReactElement {
+function MeetingsOfOtherDays({
+  onTriedAgain,
+  ...offered
+}: OtherDaysProps & { onTriedAgain: () => void }): ReactElement {
   const session = useVorbelsSession();
   const { reading, readAgain } = useReading(async () => {
     const meetings = await readMeetingsWindow(session);
@@ -43,7 +49,11 @@ function MeetingsOfOtherDays(offered: OtherDaysProps): ReactElement {
     return (
       <CouldNotRead
         message={messageOf(reading.failure)}
-        onTryAgain={readAgain}
+        onTryAgain={() => {
+          readAgain();
+          // The button goes once the meetings are there, and the focus would go with it.
+          onTriedAgain();
+        }}
         isPending={reading.isReading}
       />
     );
