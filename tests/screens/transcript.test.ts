@@ -79,6 +79,17 @@ test(
         return saysOnAir.count();
       }, WITHIN)
       .toBe(0);
+
+    // The summary comes only some time after the meeting has ended.
+    const transcript = council.transcripts.get(MEETING_DUE_NOW);
+    if (!transcript) throw new Error('no transcript');
+    const { summary } = transcript;
+    transcript.summary = null;
+    await page.getByRole('tab', { name: 'Summary' }).click();
+    await page.getByText('The summary is written when the meeting ends.').waitFor(WITHIN);
+    transcript.summary = summary;
+    await page.clock.runFor(15_000);
+    await page.getByLabel("The meeting's summary").waitFor(WITHIN);
     expect(await faultsOf(page)).toEqual([]);
   },
 );

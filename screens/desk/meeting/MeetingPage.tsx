@@ -56,6 +56,9 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
   const agenda = useReading<readonly AgendaItem[]>(() => readAgendaItems(session, meeting.id));
   const { reading, readAgain } = agenda;
   const isOnAir = useIsOnAir(meeting.id, changes.done);
+  // A summary may take a while to be written once the meeting has ended, and is still followed then.
+  const [wasOnAir, setWasOnAir] = useState(false);
+  if (isOnAir === true && !wasOnAir) setWasOnAir(true);
   const { tab, opened, openTab } = useOpenedTabs(props.openOn);
   const isUnsaved = useWorkUnsaved();
   const { playing, links } = usePlaying();
@@ -98,7 +101,7 @@ export function MeetingPage(props: MeetingPageProps): ReactElement {
         <SummaryEditor
           sessionProblem={sessionProblem}
           meetingId={meeting.id}
-          live={isOnAir === true}
+          live={wasOnAir}
           reads={transcriptChanges}
         />
       ) : (
