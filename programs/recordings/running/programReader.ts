@@ -20,6 +20,9 @@ const LINUX_TICKS_IN_A_SECOND = 100;
 /** The start's place, counted from 0, among the fields after the program's name. */
 const LINUX_START_FIELD_AFTER_THE_NAME = 19;
 
+/** A process that has ended keeps its number until its parent asks how, which can take a while. */
+const HAS_ENDED = /\) Z [^)]*$/;
+
 /** Only Linux says enough of a process to tell whether it is the one that was noted. */
 export function programReaderFor(platform: string): ProgramReader {
   return {
@@ -49,11 +52,10 @@ function whetherInUse(pid: number): 'cannotTell' | 'notRunning' {
 
 async function linuxProgramWith(pid: number): Promise<ProgramNow | 'cannotTell' | 'notRunning'> {
   try {
+    const stat = await readFile(`/proc/${pid}/stat`, 'utf8');
+    if (HAS_ENDED.test(stat)) return 'notRunning';
     const path = await readlink(`/proc/${pid}/exe`);
-    const startedAtClock = linuxStart(
-      await readFile(`/proc/${pid}/stat`, 'utf8'),
-      await readFile('/proc/stat', 'utf8'),
-    );
+    const startedAtClock = linuxStart(stat, await readFile('/proc/stat', 'utf8'));
     return startedAtClock === null ? 'cannotTell' : { path, startedAtClock };
   } catch (error) {
     const isGone = codeOf(error) === 'ENOENT' || codeOf(error) === 'ESRCH';

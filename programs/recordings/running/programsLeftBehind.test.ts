@@ -1,8 +1,11 @@
-import { readFileSync, realpathSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, readFileSync, realpathSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from '../../shared/processes/runningProgram.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
+import { until } from '../../../testing/until.ts';
 import { linuxStart, programReaderFor, type ProgramReader } from './programReader.ts';
 import {
   aWriterMayStillBeRunning,
@@ -114,6 +117,18 @@ test("a process's start is read past the brackets in its name", () => {
   expect(linuxStart(`7 (a) b (c) ${fields.join(' ')}\n`, 'cpu 1 2\nbtime 1000\n')).toBe(1_002_500);
   expect(linuxStart('7 (a) S 1', 'btime 1000\n')).toBeNull();
 });
+
+test.runIf(process.platform === 'linux')(
+  'a program that has ended does not run, even where its parent never asks how',
+  async () => {
+    const parent = spawn('sh', ['-c', 'true & echo $!; exec sleep 60']);
+    onTestFinished(() => void parent.kill());
+    const [said] = (await once(parent.stdout, 'data')) as [Buffer];
+    const reader = programReaderFor('linux');
+    await until('its end', async () => (await reader.programWith(Number(said))) === 'notRunning');
+    expect(existsSync(`/proc/${Number(said)}`)).toBe(true);
+  },
+);
 
 test('what is noted while it runs is found again by number, path and start', async () => {
   const runFolder = temporaryFolder();
