@@ -98,13 +98,15 @@ function WithTheCapture(props: WithTheCaptureProps): ReactElement {
       : 'signedOut';
   useEffect(() => resume.sessionIs(word), [resume, word]);
   useHoldTheUpdate(status.phase !== 'idle');
+  const isBroadcasting = status.phase === 'live' || status.phase === 'resuming';
   useEffect(() => {
-    // After a reload, a browser's meeting is on air without sound until the signed-in pages are
+    // After a crash or a reload, a meeting is on air without sound until the signed-in pages are
     // back. So vorbels is asked again without waiting for a press.
-    if (word !== 'unreachable' || !captureForThisDevice()?.hasOneToRejoin?.()) return undefined;
+    const isWaitedFor = isBroadcasting || captureForThisDevice()?.hasOneToRejoin?.();
+    if (word !== 'unreachable' || !isWaitedFor) return undefined;
     const look = () => void session.actions.checkKeepingThePage();
     return every(realTimers, LOOKED_FOR_VORBELS_EVERY_MILLISECONDS, look);
-  }, [session, word]);
+  }, [session, word, isBroadcasting]);
   const [startsOnTheBroadcast, setStartsOnTheBroadcast] = useState(false);
 
   const isUnsaved = useWorkUnsaved() && details !== null;

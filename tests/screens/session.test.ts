@@ -188,6 +188,16 @@ test('a server that does not answer keeps the sign-in, and is found again', asyn
   await shows(page, 'Signed in as Hannah Doyle');
 });
 
+test('a server that comes back is found without a press while the device has a meeting on air', async () => {
+  const { vorbels } = screens.council;
+  vorbels.script('GET /auth/session', { answer: { status: 503 } });
+  const status = { phase: 'resuming', council: COUNCIL, meetingId: MEETING_DUE_NOW } as const;
+  const page = await screens.open({ signedInAs: PRIYA, desktop: { status } });
+  await shows(page, 'Ondraval is not available');
+  vorbels.script('GET /auth/session', null);
+  await page.getByRole('button', { name: 'Broadcast', exact: true }).waitFor();
+});
+
 test('Back leads Home from every page, whose heading then has the focus', async () => {
   const page = await screens.open({ signedInAs: PRIYA });
   await shows(page, 'Signed in as Priya Nair');
