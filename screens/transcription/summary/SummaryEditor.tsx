@@ -75,6 +75,9 @@ function Summary(props: SummaryEditorProps & { editor: Editor }): ReactElement {
           {live ? 'The summary is written when the meeting ends.' : 'This meeting has no summary.'}
         </p>
       )}
+      {read.is === 'loaded' && read.summary === null && state.outcome?.isRefusal && (
+        <OutcomeSaid outcome={state.outcome} />
+      )}
       {read.is === 'loaded' && read.summary !== null && (
         <WithASummary {...props} state={state} summary={read.summary} />
       )}

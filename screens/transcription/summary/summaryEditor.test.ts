@@ -140,6 +140,17 @@ test('what is typed outlives a read that finds no summary', async () => {
   ]);
 });
 
+test('what is typed is given back when the summary has gone before it is saved', async () => {
+  const { editor, said, sent, transcript } = await open(false);
+  editor.type('They chose one.');
+  transcript.summary = null;
+  editor.save();
+  expect(await said()).toBe(
+    'This meeting has no summary any more, so yours was not saved. It said “They chose one.”',
+  );
+  expect(sent()).toEqual([]);
+});
+
 test('what could not be saved is still there', async () => {
   const { editor, said, service } = await open(false);
   service.script(ROUTE, { answer: { status: 500 } });

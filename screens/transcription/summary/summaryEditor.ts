@@ -119,7 +119,8 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
         ...(isSaved && what === 'save' && { typed: null }),
       });
       typedOver = now;
-      return isSaved ? savedText(what, seen) : changedByBoth(what, seen, now);
+      if (isSaved) return savedText(what, seen);
+      return now === null ? isGone(what, text) : changedByBoth(what, seen, now);
     });
   }
 
@@ -194,13 +195,19 @@ function savedText(what: SummaryChange, { held }: TranscriptSummary): string {
   return held ? MESSAGE_SAVED_AND_PUBLISHED : MESSAGE_SAVED;
 }
 
+/** The field goes with the summary, so what was typed is given back. */
+function isGone(what: SummaryChange, typed: string): void {
+  if (what === 'publish') return;
+  throw new ChangedByBoth(
+    `This meeting has no summary any more, so yours was not saved. It said ${quotedLast(typed)}`,
+  );
+}
+
 function changedByBoth(
   what: SummaryChange,
   seen: TranscriptSummary,
-  now: TranscriptSummary | null,
-): string | void {
-  // The summary is gone, so there is nothing to compare with.
-  if (now === null) return;
+  now: TranscriptSummary,
+): string {
   if (what === 'publish') {
     if (now.held) throw new ChangedByBoth(MESSAGE_ANOTHER_NOW);
     return MESSAGE_ANOTHER_PUBLISHED;
