@@ -54,6 +54,7 @@ const VERSIONS = [{ madeBy: null }, { madeBy: 'Ann', madeAtMs: 5 }, { madeBy: 'B
 test.each([
   [ok({ success: 1, versions: VERSIONS, busy: null }), [5, 0]],
   [ok({ success: 1, versions: VERSIONS, busy: { kind: 'trim' } }), null],
+  [ok({ success: 1, versions: VERSIONS, busy: { kind: 'keyframes' } }), [5, 0]],
   [ok({ success: 1, recordingAvailable: false }), []],
   [ok({ success: 1 }), null],
   [ok({ success: 0, versions: [] }), null],

@@ -98,7 +98,9 @@ export function parseVersionsAnswer(raw: RawAnswer): readonly number[] | null {
     if (!saysSuccess(answer)) return null;
     const { recordingAvailable, versions, busy } = answer;
     if (recordingAvailable === false) return [];
-    if (!Array.isArray(versions) || isARecord(busy)) return null;
+    // Looking for a recording's key frames makes no version.
+    const isMakingOne = isARecord(busy) && busy['kind'] !== 'keyframes';
+    if (!Array.isArray(versions) || isMakingOne) return null;
     const byPeople = versions.filter(isARecord).filter((version) => !isNull(version, 'madeBy'));
     return byPeople.map((version) => numberIn(version, 'madeAtMs', 0));
   });
