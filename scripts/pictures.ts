@@ -28,6 +28,10 @@ const wanted = process.argv.slice(2);
 const pictures = (await allPictures()).filter(
   ([name]) => wanted.length === 0 || wanted.some((begin) => name.startsWith(begin)),
 );
+if (pictures.length === 0) {
+  console.error(`No picture's name begins with ${wanted.join(' or ')}.`);
+  process.exit(1);
+}
 mkdirSync(TAKEN_INTO, { recursive: true });
 
 /** One lane for each page that pictures are taken of. */

@@ -40,6 +40,10 @@ const all = Object.keys(PLATFORMS) as System[];
 const usual = platform === 'win32' ? ['windows'] : all;
 const wanted = positionals.length > 0 ? positionals : usual;
 const systems = all.filter((system) => wanted.includes(system));
+if (systems.length === 0) {
+  console.error(`Ondraval is packaged for ${all.join(' and ')}, not for ${wanted.join(' or ')}.`);
+  process.exit(1);
+}
 
 const settings = settingsOfTheBuild();
 const { ffmpeg: ffmpegFolder, output } = values;
