@@ -114,8 +114,11 @@ test('a sign-out in another tab closes the pages here, unless something would be
     notice: expect.stringMatching(/^You have been signed out in another tab/),
   });
   page.isSomethingHeld = false;
-  await comeToTheFront();
-  expect(state()).toMatchObject({ status: 'signedOut' });
+  await actions.checkAgain();
+  expect(state()).toMatchObject({
+    status: 'signedOut',
+    notice: 'You have been signed out. Sign in again to carry on.',
+  });
 });
 
 test('a session that is over signs out and is forgotten, whoever notices', async () => {

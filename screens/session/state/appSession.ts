@@ -189,7 +189,10 @@ export function createAppSession(parts: AppSessionParts): AppSession {
       return true;
     }
     if (token === null) {
-      if (!isQuiet || !stayOpenForWhatIsHeld()) await toSignedOut({ notice });
+      if (isQuiet && stayOpenForWhatIsHeld()) return true;
+      // Whoever was signed in here has been signed out in another tab, and is told so.
+      const said = signedInAs && withNotice(MESSAGE_SIGNED_OUT_SIGN_IN_AGAIN, notice);
+      await toSignedOut({ notice: said ?? notice });
       return true;
     }
     const checked = await askVorbels(token);
