@@ -155,10 +155,12 @@ test('with the word that it still goes on, such a meeting is recorded, and the q
   const bench = await nextCapture(600_000, { answerWanted: QUESTION });
   await bench.host.resume(id, vorbelsAddress);
   bench.host.stillGoingOn();
+  await bench.record(1);
   expect(bench.host.status()).toMatchObject({
     phase: 'resuming',
     answerWanted: QUESTION,
     beganAgainAt: BENCH_OPENS_AT_CLOCK + 600_000,
+    unconfirmedSince: 0,
     sendingToWowza: false,
   });
 });

@@ -25,7 +25,7 @@ export function partBegun(host: Host, fileName: string): void {
 function newPartsAreTheMeetings(broadcast: HostBroadcast): boolean {
   if (broadcast.phase === 'recordingOnly') return true;
   if (broadcast.ending.stopPressed !== null) return broadcast.ending.stopPressed.confirmsEveryPart;
-  return broadcast.phase === 'live' && partsInDoubt(broadcast.sleep) === null;
+  return partsInDoubt(broadcast.sleep) === null;
 }
 
 export function partSentToWowza(host: Host, fileName: string): void {
