@@ -93,7 +93,7 @@ export function carryOnTheBroadcast(
       } catch (failure) {
         if (isAStepOver(failure)) throw failure;
         const isTrouble = isSessionLost(failure) || isTroubleAtVorbels(failure);
-        if (hasItsAnswer && isTrouble) recordItMeanwhile(controller, answered);
+        if (hasItsAnswer && isTrouble) sayThatItStillGoesOn(controller, answered);
         carryOnAgainLater(known.lost, isTrouble);
         if (isSessionLost(failure) && resumed !== null) {
           if (memory.sessionCheckedFor.has(resumed)) {
@@ -219,12 +219,13 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
     };
     const where = await answered().catch((failure: unknown) => {
       const isTrouble = !isSessionLost(failure) && isTroubleAtVorbels(failure);
-      if (isResumed()) recordItMeanwhile(controller, asked.answerWanted);
+      if (isResumed()) sayThatItStillGoesOn(controller, asked.answerWanted);
       throw isTrouble ? new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING) : failure;
     });
     if (where === null) {
       if (!isResumed()) return;
       const { recording, meetingTitle, meetingId } = asked;
+      sayThatItStillGoesOn(controller, asked.answerWanted);
       await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       return;
     }
@@ -250,10 +251,11 @@ function goOnSending(
 }
 
 /**
- * After a long sleep, the room is recorded only from the officer's answer on. A later sleep asks a
- * question of its own.
+ * With this, what was recorded since the loss stays in the recording, also if vorbels has ended the
+ * meeting. After a long sleep, the room is recorded only from the officer's answer on. A later sleep
+ * asks a question of its own.
  */
-function recordItMeanwhile({ known, parts }: Controller, answered: AnswerWanted | null): void {
+function sayThatItStillGoesOn({ known, parts }: Controller, answered: AnswerWanted | null): void {
   const { answerWanted } = known.status;
   const isTheSame =
     answerWanted?.lostAtClock === answered?.lostAtClock &&
