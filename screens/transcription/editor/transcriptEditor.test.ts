@@ -79,7 +79,7 @@ test('what is typed stays while new lines come in, and goes when the meeting is 
   expect(sent('PATCH')).toEqual([]);
 });
 
-test("the transcript made from the recording takes the old one's place, and says that what was typed is gone", async () => {
+test("the transcript made from the recording takes the old one's place, and what was typed is given back", async () => {
   const { editor, loaded, said, service, timers, transcript } = await open();
   editor.typeInALine(1, 'Helen ran the survey.');
   transcript.lines = linesSaid(0, 24).map((line) => ({ ...line, text: `Anew: ${line.text}` }));
@@ -92,7 +92,7 @@ test("the transcript made from the recording takes the old one's place, and says
   service.script(route, null);
   timers.pass(15_000);
   expect(await said()).toMatchObject({
-    text: expect.stringMatching(/^The recording was transcribed .* have been cleared\./),
+    text: expect.stringMatching(/^The recording was transcribed .* “Helen ran the survey\.”$/),
     isRefusal: true,
   });
   expect([isUnsaved(loaded()), loaded().transcript.lines[1]?.text]).toEqual([

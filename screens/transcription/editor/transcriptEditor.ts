@@ -8,6 +8,8 @@ import { ChangedByBoth } from '../../kit/state/changedByMany.ts';
 import { type ChangesRun, createChangeRunner } from '../../kit/state/changeRunner.ts';
 import { createLatestAnswer } from '../../kit/state/latestAnswer.ts';
 import { createStore, type Readable } from '../../kit/state/store.ts';
+import type { Outcome } from '../../kit/telling/OutcomeSaid.tsx';
+import { isolated } from '../../words/names.ts';
 import type {
   TranscriptLine,
   TranscriptRecord,
@@ -77,10 +79,6 @@ const NOT_SAVED = ' What is not saved is still here.';
 const NOT_TAKEN_OUT = ' The line has not been taken out.';
 
 const BROADCAST_AGAIN = { text: MESSAGE_BROADCAST_AGAIN, isRefusal: true };
-const TRANSCRIBED = {
-  text: 'The recording was transcribed after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows what was made from the recording.',
-  isRefusal: true,
-};
 
 const NOTHING_TYPED = {
   typedLines: new Map<number, string>(),
@@ -157,7 +155,7 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     } else {
       // What was typed is dropped: the new lines have the old numbers, but are other lines.
       change({ read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED }, selected: null });
-      if (isUnsaved(before)) changes.say(isTranscribed ? TRANSCRIBED : BROADCAST_AGAIN);
+      if (isUnsaved(before)) changes.say(isTranscribed ? whatWasTyped(before) : BROADCAST_AGAIN);
       else if (outcome?.change) changes.forget();
     }
     isTranscribed = false;
@@ -293,6 +291,15 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
       cancelTheNextRead?.();
     },
   };
+}
+
+/** Gives back what was typed, as much of it may be needed in the new transcript too. */
+function whatWasTyped({ typedLines, typedNames }: LoadedTranscript): Outcome {
+  const typed = [...typedLines.values(), ...typedNames.values()].filter((text) => text.trim());
+  const quoted = typed.map((text) => `“${isolated(text)}”`).join(', ');
+  const text =
+    'The recording was transcribed after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows what was made from the recording.';
+  return { text: quoted ? `${text} You had typed: ${quoted}` : text, isRefusal: true };
 }
 
 function withLines(
