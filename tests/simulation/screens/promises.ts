@@ -69,6 +69,7 @@ export function createPromises(
       officer:
         !['chooseMeeting', 'prepared', 'preparedElsewhere'].includes(screen) ||
         officers.busy !== null ||
+        otherSystem().state().busy !== null ||
         // Here this device may still join in, or cancel.
         (screen === 'prepared' && isLiveFor(row, officers.capture.meetingId)) ||
         (screen === 'chooseMeeting' && officers.row !== null && isStreamingOrPaused(officers.row)),
@@ -129,7 +130,11 @@ export function createPromises(
       if (name === 'stop') stopsAsked += 1;
       return {
         isDone() {
-          if (name === 'startMeeting') started = { meetingId: given[0], stops: 0 };
+          if (name === 'startMeeting') {
+            started = { meetingId: given[0], stops: 0 };
+            // The other system's meeting begins beside the summary of the last one.
+            if (seen !== null) startedElsewhereAt = now();
+          }
           if (name !== 'stopMeeting' || given[0] !== started.meetingId) return;
           started.stops += 1;
           const isOneControllers = now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
