@@ -299,19 +299,26 @@ test.each([
   [600_001, false],
 ])('a meeting that was only ready %i ms ago is taken up: %s', async (away, isTakenUp) => {
   const { loadPage, pass, did, tab } = openBrowser();
-  const { capture } = loadPage();
-  const woke = vi.fn();
-  void capture.onWaking?.(woke);
+  /** The broadcast controller cancels what is ready when it hears of a waking, and says so. */
+  const readyOnWaking: unknown[] = [];
+  const loadAPage = () => {
+    const page = loadPage();
+    void page.capture.onWaking?.(() => readyOnWaking.push(page.now()));
+    return page;
+  };
+  const { capture } = loadAPage();
   await capture.prepare(TO_PREPARE);
   await pass(1000);
   const left = [...tab.kept];
   await pass(away);
-  // The broadcast controller cancels it then.
-  expect(woke).toHaveBeenCalledTimes(isTakenUp ? 0 : 1);
   for (const [name, text] of left) tab.kept.set(name, text);
   did.length = 0;
-  await loadPage().capture.rejoin?.('token', 'abc');
+  const next = loadAPage();
+  await next.capture.rejoin?.('token', 'abc');
   expect(did.includes('record')).toBe(isTakenUp);
+  expect(next.now()?.phase).toBe(isTakenUp ? 'prepared' : 'idle');
+  const ready = { phase: 'prepared', meetingId: 7 };
+  expect(readyOnWaking).toMatchObject(isTakenUp ? [] : [ready, ready]);
 });
 
 test('a page loaded again carries a paused meeting on, as its next recorder', async () => {

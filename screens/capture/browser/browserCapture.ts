@@ -389,8 +389,12 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
       const left = underWay || isStarting ? null : readKeptBroadcast(tab);
       if (left?.council !== council) return;
       if (!left.live && wasLeftLongAgo(left)) {
-        // Whoever goes live now means another meeting.
+        // Whoever goes live now means another meeting. The broadcast controller cancels this one,
+        // and says so.
         forgetKeptBroadcast(tab);
+        tell({ ...NOT_CAPTURING, ...meetingOf(left), phase: 'prepared' });
+        for (const listener of wakingListeners) listener();
+        tell(NOT_CAPTURING);
         return;
       }
       token = given;
