@@ -501,15 +501,21 @@ test('the room is recorded from the answer on, also while vorbels does not answe
   expect(bench.said).toEqual(['capture stillGoingOn']);
 });
 
-test('what was recorded stays in, if the officer says that a meeting goes on that a colleague has ended', async () => {
-  const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
-  const bench = await startBroadcastBench({ row: LIVE });
-  await bench.status({ ...status, answerWanted: ANSWER_WANTED });
-  bench.row = { ...bench.row, action: 'offline', meetingId: null };
-  bench.controller.actions.carryOnAfterTheQuestion();
-  await bench.settled();
-  expect(bench.said).toEqual(['capture stillGoingOn', 'capture giveUp']);
-});
+test.each([
+  ['what was recorded since stays in', NOW, ['capture stillGoingOn', 'capture giveUp']],
+  ['with nothing recorded since, nothing is added', 0, ['capture giveUp']],
+])(
+  'the officer says that a meeting goes on that a colleague has ended: %s',
+  async (_, beganAgainAt, said) => {
+    const status = { ...ON_AIR, phase: 'resuming', onAir: null, beganAgainAt } as const;
+    const bench = await startBroadcastBench({ row: LIVE });
+    await bench.status({ ...status, answerWanted: ANSWER_WANTED });
+    bench.row = { ...bench.row, action: 'offline', meetingId: null };
+    bench.controller.actions.carryOnAfterTheQuestion();
+    await bench.settled();
+    expect(bench.said).toEqual(said);
+  },
+);
 
 test('the officer can answer a question about a recording that was stopped here', async () => {
   const status = {

@@ -225,7 +225,8 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
     if (where === null) {
       if (!isResumed()) return;
       const { recording, meetingTitle, meetingId } = asked;
-      sayThatItStillGoesOn(controller, asked.answerWanted);
+      // After a long sleep nothing was recorded since.
+      if (known.status.beganAgainAt > 0) sayThatItStillGoesOn(controller, asked.answerWanted);
       await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       return;
     }
