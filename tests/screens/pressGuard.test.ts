@@ -21,11 +21,8 @@ const CONTROLS = `
       <button id="last" style="display: block; block-size: 40px">Leave</button>
     </div>\`);
   window.pressed = [];
-  window.isTaken = (button, above = -8) => {
-    const { x, y } = button.getBoundingClientRect();
-    const at = { clientX: x + 8, clientY: y - above };
-    return button.dispatchEvent(new PointerEvent('pointerdown', { ...at, bubbles: true, cancelable: true }));
-  };
+  window.isTaken = (button) =>
+    button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, cancelable: true }));
   page.onclick = ({ target }) => target.matches('button') && pressed.push(target.id);`;
 
 async function open(): Promise<{ page: Page; press: (button: string) => Promise<string> }> {
@@ -67,15 +64,6 @@ test('what a closed dialog stood over takes no press either, and what it did not
   expect(await page.evaluate('above.replaceChildren(); [isTaken(first), isTaken(second)]')).toEqual(
     [false, true],
   );
-});
-
-test('a tap beside a control is taken, but not when another has just changed or gone', async () => {
-  const { page } = await open();
-  expect(await page.evaluate('isTaken(second, 10)')).toBe(true);
-  expect(
-    await page.evaluate(`first.textContent = 'Resume';
-      Promise.resolve().then(() => [isTaken(second, 10), isTaken(second)])`),
-  ).toEqual([false, true]);
 });
 
 test('no press is taken by what comes after a swipe, though what the finger was put on has gone', async () => {

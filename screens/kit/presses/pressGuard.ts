@@ -46,8 +46,6 @@ export function guardPresses(): void {
   /** When each button last changed, also if it was out of view. */
   const changedAt = new WeakMap<Element, number>();
   let lastArrivalAt = -Infinity;
-  /** When a control last moved, changed or made way for others. */
-  let lastRestlessAt = -Infinity;
   let isPressRefused = false;
   /** The control that is held down now. */
   let pressed: Element | null = null;
@@ -134,7 +132,6 @@ export function guardPresses(): void {
         control.removeAttribute(NOT_YET);
       }
     }
-    if (uncovered.length > 0) lastRestlessAt = performance.now();
     for (const [control, seen] of controls) {
       const { place } = seen;
       if (place && uncovered.some((gone) => overlap(gone, place))) {
@@ -150,7 +147,6 @@ export function guardPresses(): void {
     const now = performance.now();
     if (now - seen.restlessAt > MOMENT_MILLISECONDS) seen.restlessSince = now;
     seen.restlessAt = now;
-    lastRestlessAt = now;
     seen.freeAt = Math.min(
       now + MOMENT_MILLISECONDS,
       seen.restlessSince + NEVER_LONGER_THAN_MILLISECONDS,
@@ -172,8 +168,7 @@ export function guardPresses(): void {
       controls.set(control, { ...firstSeen(control), place: placeOf(control) });
     }
     look();
-    const isRestless = performance.now() - lastRestlessAt < MOMENT_MILLISECONDS;
-    isPressRefused = control.hasAttribute(NOT_YET) || (isRestless && isBeside(press, control));
+    isPressRefused = control.hasAttribute(NOT_YET);
     if (isPressRefused) refuse(press);
     else pressed = control;
   }
@@ -222,14 +217,6 @@ function refuse(event: Event): void {
  */
 function isByName({ pointerType, pressure }: PointerEvent): boolean {
   return pointerType === 'mouse' && pressure === 0;
-}
-
-/**
- * True for a tap that landed beside the control. The browser gives it to what is within a
- * fingertip, so a neighbour gets the second tap on a button that has gone or takes none yet.
- */
-function isBeside({ clientX, clientY }: PointerEvent, control: Element): boolean {
-  return !overlap(control.getBoundingClientRect(), new DOMRect(clientX, clientY, 1, 1));
 }
 
 function firstSeen(control: Element): Seen {
