@@ -68,6 +68,19 @@ test('who signs out is told of a meeting that goes on from another system', asyn
   await page.getByText('The meeting from the other system is still on air.').waitFor();
 });
 
+test('who leaves the browser asking for the microphone can sign out', async () => {
+  const ferncombe = councilIn(screens.council.store, COUNCIL);
+  onTestFinished(() => void Object.assign(ferncombe, { action: 'offline', eventId: null }));
+  const page = await screens.open({ signedInAs: PRIYA });
+  await page.evaluate('navigator.mediaDevices.getUserMedia = () => new Promise(() => {})');
+  await page.getByRole('button', { name: /^Broadcast this meeting/ }).click();
+  await page.getByRole('button', { name: 'Broadcast from this browser anyway' }).click();
+  await page.getByText('Getting ready to broadcast…').waitFor();
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await shows(page, 'Sign in');
+});
+
 test('joins with the code of an email, as it is copied, and accepts the terms of use', async () => {
   const page = await screens.open();
   // A message about a field must not move the button that is being pressed.

@@ -238,7 +238,12 @@ async function signOutAfterTheStop(
   session: SessionActions,
 ): Promise<void> {
   const { phase } = await whenItIs(anotherSystem, ({ busy }) => busy === null);
-  const { capture, isStopNotTold } = await whenItIs(thisDevice, ({ busy }) => busy === null);
+  // While a meeting is got ready, the browser may be asking for its microphone, for as long as it is
+  // not answered.
+  const { capture, isStopNotTold } = await whenItIs(
+    thisDevice,
+    ({ busy }) => busy === null || busy === 'preparing',
+  );
   // What was under way may have been a new broadcast.
   if (capture.phase !== 'idle') return;
   const notTold = isStopNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null;
