@@ -599,6 +599,21 @@ test('a question about a meeting that vorbels has ended is not asked any longer'
   });
 });
 
+test('a question about a meeting that vorbels has ended stays, if it was recorded since the loss', async () => {
+  const status = {
+    ...ON_AIR,
+    phase: 'resuming',
+    onAir: null,
+    answerWanted: ANSWER_WANTED,
+    beganAgainAt: NOW - 60_000,
+    unconfirmedSince: NOW - 60_000,
+  } as const;
+  const bench = await startBroadcastBench({ status });
+  await bench.pass(10_000);
+  expect(bench.said).toEqual([]);
+  expect(bench.controller.state()).toMatchObject({ problem: null, question: { meetingId: 7 } });
+});
+
 test('vorbels is told again of a pause that it missed, until the officer resumes', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { readControlRow } = bench.vorbels;

@@ -44,6 +44,7 @@ import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
+const WORTH_ASKING_ABOUT_MILLISECONDS = 60_000;
 
 export type HowToCarryOn = {
   quiet?: boolean;
@@ -124,7 +125,8 @@ export function resumeQuietly(
 
 /**
  * While the capture waits for the officer's answer, vorbels may say that the meeting has ended. The
- * question is then dropped.
+ * question is then dropped, unless the meeting may have gone on since the loss, with only this
+ * device's recording of it.
  */
 export function checkTheLostMeetingIsLive(controller: Controller): Promise<void> {
   const { known, parts } = controller;
@@ -142,11 +144,20 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
       );
       if (!isStillResumed(controller, recording) || known.status.answerWanted === null) return;
       if (row === null) checkTheQuestionAgainLater(known.lost, true);
-      else if (!isLiveFor(row, meetingId)) {
+      else if (!isLiveFor(row, meetingId) && !hasRecordedSinceTheLoss(controller)) {
         await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       }
     },
     { quiet: true },
+  );
+}
+
+function hasRecordedSinceTheLoss({ known, parts }: Controller): boolean {
+  const { beganAgainAt, unconfirmedSince } = known.status;
+  return (
+    beganAgainAt > 0 &&
+    unconfirmedSince > 0 &&
+    parts.now() - beganAgainAt >= WORTH_ASKING_ABOUT_MILLISECONDS
   );
 }
 
