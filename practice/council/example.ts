@@ -150,18 +150,22 @@ function addTheMeetings({ meetings }: Council, now: number): void {
     `${londonTime(now + days * DAY).slice(0, 10)}T${clock}:00.000Z`;
   const fromTheSystem = { source: 'mgov', transcription: true, published: false } as const;
 
+  const dueNow: Meeting['date'] = `${londonTime(now).slice(0, 15)}0:00.000Z`;
+  const atSeven = on(0, '19:00');
+
   meetings.set(MEETING_DUE_NOW, {
     ...fromTheSystem,
     title: 'Full Council',
     venue: CHAMBER,
-    date: `${londonTime(now).slice(0, 15)}0:00.000Z`,
+    date: dueNow,
     agenda: agendaOf(MEETING_DUE_NOW, FULL_COUNCIL_AGENDA),
   });
   meetings.set(MEETING_DUE_NOW + 1, {
     ...fromTheSystem,
     title: 'Licensing Sub-Committee',
     venue: 'Committee Room 1',
-    date: on(0, '19:00'),
+    // The meeting that is due stays the first of the day, late in the evening too.
+    date: dueNow > atSeven ? dueNow : atSeven,
     transcription: false,
     agenda: agendaOf(MEETING_DUE_NOW + 1, FULL_COUNCIL_AGENDA.slice(0, 4)),
   });

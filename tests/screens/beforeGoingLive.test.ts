@@ -144,14 +144,11 @@ test.each<[string, ScreensOptions]>([
 
 test('a list of meetings that changes by itself takes no press meant for another meeting', async () => {
   const { meetings } = councilIn(screens.council.store, COUNCIL);
-  // The other of today's is at 19:00, so the one that is due is the last in the evening.
-  const [first] = [...meetings]
-    .filter(([id]) => id === MEETING_DUE_NOW || id === MEETING_DUE_NOW + 1)
-    .toSorted(([, one], [, other]) => one.date.localeCompare(other.date));
-  if (!first) throw new Error('no meeting is today');
+  const dueNow = meetings.get(MEETING_DUE_NOW);
+  if (!dueNow) throw new Error('no meeting is due');
   const page = await screens.open({ signedInAs: 1, desktop: {} });
   await page.getByRole('button', { name: 'Broadcast', exact: true }).click();
-  await page.getByRole('heading', { name: first[1].title }).waitFor();
+  await page.getByRole('heading', { name: dueNow.title }).waitFor();
   await whenSettled(page);
   const isGuarded = page.evaluate(`new Promise((tell) => {
     const list = document.querySelector('.rows');
@@ -159,9 +156,9 @@ test('a list of meetings that changes by itself takes no press meant for another
     new MutationObserver(changed).observe(list, { childList: true });
     document.dispatchEvent(new Event('visibilitychange'));
   })`);
-  meetings.delete(first[0]);
+  meetings.delete(MEETING_DUE_NOW);
   expect(await isGuarded).toBe(true);
-  meetings.set(...first);
+  meetings.set(MEETING_DUE_NOW, dueNow);
 });
 
 test('the focus stays with the meetings of other days when they are read at the second try', async () => {
