@@ -45,6 +45,15 @@ test('photos arrive upright, small and on white, and a file that is none is refu
   await page.getByRole('button', { name: 'Change the photo of Lucy Tranter' }).waitFor();
 });
 
+test('a name can be typed for somebody new after news of another change', async () => {
+  const page = await open('Councillors');
+  await press(page, 'Remove Owen Marsh');
+  await page.getByText('Owen Marsh is removed.').waitFor();
+  await press(page, 'Add someone');
+  await page.keyboard.type('Nadia Rahman');
+  expect(await page.getByLabel('Name 2').inputValue()).toBe('Nadia Rahman');
+});
+
 test('a person is invited, invited again, made an Admin and removed', async () => {
   const { store } = screens.council;
   const { people } = councilIn(store, COUNCIL);

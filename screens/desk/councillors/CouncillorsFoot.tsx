@@ -16,7 +16,7 @@ export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
   const { controller, areKeyTermsOpen, onBack } = props;
   const { roster, keyTerms, working, outcome } = useStore(controller);
   const own = roster.read === 'loaded' ? roster.value.own : [];
-  const lacksAName = own.some(({ name }) => name.trim() === '');
+  const lacksAName = !areKeyTermsOpen && own.some(({ name }) => name.trim() === '');
   return (
     <>
       {areKeyTermsOpen ? (
@@ -42,11 +42,10 @@ export function CouncillorsFoot(props: CouncillorsFootProps): ReactElement {
         />
       )}
       <BackAskingFirst isDisabled={working !== null} onBack={onBack} />
-      {lacksAName && !areKeyTermsOpen ? (
+      {lacksAName && (
         <Notice gravity="warning">Give each row a name, or remove it, before saving.</Notice>
-      ) : (
-        outcome && <OutcomeSaid outcome={outcome} />
       )}
+      {outcome && <OutcomeSaid outcome={outcome} isHidden={lacksAName} />}
     </>
   );
 }

@@ -8,16 +8,19 @@ export type Outcome = { text: string; isRefusal: boolean };
 export function OutcomeSaid({
   outcome,
   asALine = false,
+  isHidden = false,
 }: {
   outcome: Outcome;
   /** True for one small line, where room is kept for it. */
   asALine?: boolean;
+  /** Drawn anew instead, it would take the focus from whoever is typing. */
+  isHidden?: boolean;
 }): ReactElement {
   const said = useRef<HTMLDivElement>(null);
   useEffect(() => said.current?.focus(), [outcome]);
   const { text, isRefusal } = outcome;
   return (
-    <div ref={said} tabIndex={-1}>
+    <div ref={said} tabIndex={-1} hidden={isHidden}>
       {isRefusal && <FormMessage message={text} />}
       {!isRefusal && asALine && (
         <p className="small" role="status">
