@@ -119,18 +119,17 @@ export async function lookBeforeASend(
     if (leftByCuts !== null) return leftByCuts;
   }
   const wowzaGotSound = notes.parts.some(({ sentToWowza }) => sentToWowza);
-  const isTooSoon =
-    wowzaGotSound && onlyLastBytesAreLeft(kept) && wouldBeReplacedByWowzas(shown, facts);
+  // Once the send is under way, it is looked at again only before its last bytes.
+  const isBeforeTheLastBytes =
+    run.parts.sendingNow.isGoing(recording.id) || onlyLastBytesAreLeft(kept);
+  const isTooSoon = wowzaGotSound && isBeforeTheLastBytes && wouldBeReplacedByWowzas(shown, facts);
   if (!isTooSoon) return null;
   // Nobody is told of a wait for Ondraval, which would read like trouble.
   sayOnce(run, recording, 'too soon to arrive', TOO_SOON_TO_ARRIVE);
   return 'toComeBackTo';
 }
 
-/**
- * Whether the last bytes of a long upload are left. A short one doesn't wait: until its first bytes
- * go, a closed window doesn't keep the application open for it.
- */
+/** Whether the last bytes of a long upload are left. */
 function onlyLastBytesAreLeft({ bytes, uploads }: SendingNotes): boolean {
   return uploads.some(
     ({ sentBytes }) => sentBytes > 0 && bytes - sentBytes <= LARGEST_REQUEST_BYTES,

@@ -300,6 +300,15 @@ async function makeItsFileLong({ folder }: RecordingMadeHere): Promise<void> {
   await theJoinedFileIs(folder, hash('sha256', joined), joined.length);
 }
 
+async function aRecordingThatWowzaGot() {
+  const bench = await createJobBench();
+  const recording = bench.aRecording(DUE);
+  const { folder, notes } = recording;
+  noteThatThePartWentToWowza(notes, 'part-1.aac');
+  writeFileSync(join(folder, NOTES_FILE_NAME), notesToJson(notes));
+  return { bench, recording };
+}
+
 test.each<[string, (bench: Bench) => void]>([
   [
     "Wowza's recording is there",
@@ -307,17 +316,22 @@ test.each<[string, (bench: Bench) => void]>([
   ],
   ['a minute and a half has passed', (bench) => (bench.now += 1.5 * MINUTE)],
 ])('the last bytes go once %s, which could else take their place', async (_when, happens) => {
-  const bench = await createJobBench();
-  const recording = bench.aRecording(DUE);
-  const { folder, notes } = recording;
-  noteThatThePartWentToWowza(notes, 'part-1.aac');
-  writeFileSync(join(folder, NOTES_FILE_NAME), notesToJson(notes));
+  const { bench, recording } = await aRecordingThatWowzaGot();
   await makeItsFileLong(recording);
   await bench.run();
   expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
   expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
   happens(bench);
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
+test('a short recording waits as long, and keeps the application open like one that goes', async () => {
+  const { bench, recording } = await aRecordingThatWowzaGot();
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(bench.uploads.requests).toEqual([]);
+  expect(bench.told).toContainEqual({ id: recording.id, isGoing: true });
+  bench.now += 1.5 * MINUTE;
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 

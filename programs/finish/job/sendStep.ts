@@ -16,6 +16,7 @@ import {
   type RecordingToSend,
   type SendOutcome,
 } from '../sending/recordingSender.ts';
+import { LARGEST_REQUEST_BYTES } from '../sending/uploadWire.ts';
 import { lookBeforeASend } from './lookBeforeASend.ts';
 import { someoneAt } from './signedIn.ts';
 import { waits, type RecordingLeft, type RunContext } from './runContext.ts';
@@ -79,8 +80,11 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
 
   const left = await look();
   if (left !== null) return left;
+  const { bytes } = await readSendingNotes(folder);
   const outcome = await going(async () => {
-    const sent = await sendBytes();
+    // A short recording's bytes are its last ones too. It waits for them only here, as a closed
+    // window keeps the application open for what has begun to go.
+    const sent = bytes <= LARGEST_REQUEST_BYTES ? 'lastBytesAreLeft' : await sendBytes();
     if (sent !== 'lastBytesAreLeft') return sent;
     // Someone may have cut the meeting's recording while the bytes went.
     const leftNow = await look();
