@@ -114,6 +114,7 @@ export function createOfficer(
 
   const connect = press('connect', (host) => host.connect(TO));
   const carryOn = press('carryOnAfterTheQuestion', (host) => host.carryOnAfterTheQuestion(TO));
+  const stillGoingOn = press('stillGoingOn', (host) => host.stillGoingOn());
   const giveUp = press('giveUp', (host) => host.giveUp());
   const recordOnly = press('recordOnly', (host) => host.recordOnly(COUNCIL));
   const sendATest = press('sendATest', (host) => host.sendATest(10));
@@ -146,7 +147,7 @@ export function createOfficer(
         ])();
       } else if (status.phase === 'resuming') {
         const goOn = status.answerWanted === null ? connect : carryOn;
-        random.oneOf([goOn, goOn, goOn, goOn, goOn, stop, giveUp])();
+        random.oneOf([goOn, goOn, goOn, goOn, stillGoingOn, stop, giveUp])();
       } else {
         random.oneOf([stop, chooseAnInput, chooseAnInput])();
       }
@@ -165,6 +166,7 @@ export function createOfficer(
         stop,
         connect,
         carryOn,
+        stillGoingOn,
         giveUp,
         press('letTheRecordingGo', (host) => host.letTheRecordingGo()),
         chooseAnInput,
