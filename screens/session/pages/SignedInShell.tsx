@@ -238,11 +238,10 @@ async function signOutAfterTheStop(
   session: SessionActions,
 ): Promise<void> {
   const { phase } = await whenItIs(anotherSystem, ({ busy }) => busy === null);
-  // While a meeting is got ready, the browser may be asking for its microphone, for as long as it is
-  // not answered.
+  // While a browser gets a meeting ready, it may be asking for the microphone, and nobody answers.
   const { capture, isStopNotTold } = await whenItIs(
     thisDevice,
-    ({ busy }) => busy === null || busy === 'preparing',
+    ({ busy, fromABrowser }) => busy === null || (busy === 'preparing' && fromABrowser),
   );
   // What was under way may have been a new broadcast.
   if (capture.phase !== 'idle') return;
