@@ -110,7 +110,7 @@ export const pictures: Pictures = {
       council.eventId = MEETING_DUE_NOW;
     },
   },
-  'teams-on-air': live(),
+  'teams-on-air': { ...live(), inView: ['Full Council'] },
   'teams-on-air-stop': live((page) =>
     page.getByRole('button', { name: 'Stop the broadcast' }).click(),
   ),
