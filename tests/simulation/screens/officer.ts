@@ -48,8 +48,9 @@ export function createOfficer(
     broadcastFromHere: () => actions().carryOn(),
     leaveIt: () => actions().leaveIt(),
     changeSoundFrom() {
-      // The page's buttons are off while it is busy.
-      if (isBusy()) return;
+      // The page has these buttons only for a meeting that is prepared, and off while it is busy.
+      const screen = whichScreen(state(), elsewhere(), COUNCIL);
+      if (isBusy() || !['prepared', 'preparedElsewhere'].includes(screen)) return;
       void changeSoundFrom(page(), elsewhere().phase === 'idle' ? 'anotherSystem' : 'thisDevice');
     },
     carryOnFromTheOther() {

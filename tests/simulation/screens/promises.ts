@@ -128,6 +128,9 @@ export function createPromises(
         broken('what was stopped here is never carried on');
       }
       if (name === 'stop') stopsAsked += 1;
+      // The officer may stop this device's broadcast of a meeting and the other system's at once.
+      const areBothStopping = busy === 'stopping' && otherSystem().state().busy === 'stopping';
+      if (name === 'stopMeeting' && areBothStopping) started.stops -= 1;
       return {
         isDone() {
           if (name === 'startMeeting') {
