@@ -214,9 +214,9 @@ function onThe(page: Page) {
     fill,
     shows: (title: string) =>
       page.getByRole('heading', { name: title, exact: true, level: 1 }).waitFor(),
-    /** Opens the meeting from a list that is read anew. */
+    /** Goes back to the lists, which are read anew, and opens the meeting. */
     async openTheMeeting(title: string, listed: string) {
-      await press('Meetings');
+      await press('Back');
       await page.getByLabel('Search meetings by name').fill(title);
       await page.getByRole('tab', { name: listed }).click();
       await page.getByRole('button', { name: title }).click();

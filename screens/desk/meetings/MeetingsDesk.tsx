@@ -41,6 +41,10 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
   const [listShown, setListShown] = useState<ListShown>('upcoming');
   const [search, setSearch] = useState('');
   const toTheLists = () => setView(LISTS);
+  function toTheListsReadAgain(): void {
+    list.readAgain();
+    toTheLists();
+  }
   const open = useCallback(
     (meetingId: number, openOn: MeetingTab = 'agenda') =>
       setView({ is: 'meeting', meetingId, openOn }),
@@ -73,10 +77,7 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
           list.readAgain();
           open(formFor.meeting.id);
         }}
-        onBackToTheList={() => {
-          list.readAgain();
-          toTheLists();
-        }}
+        onBackToTheList={toTheListsReadAgain}
         onCheckSession={onCheckSession}
       />
     );
@@ -99,7 +100,8 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
         key={meetingId}
         meeting={meeting}
         openOn={openOn}
-        onBack={toTheLists}
+        // The meeting's recording may have arrived since the list was read.
+        onBack={toTheListsReadAgain}
         onEdit={(agenda) => setView({ is: 'form', formFor: { is: 'edit', meeting, agenda } })}
         onRecordingChanged={list.readAgain}
         onChanged={(changed) => list.changed(meetingId, withChange(meetingId, changed))}
