@@ -121,9 +121,13 @@ test("a process's start is read past the brackets in its name", () => {
 test.runIf(process.platform === 'linux')(
   'a program that has ended does not run, even where its parent never asks how',
   async () => {
-    const parent = spawn('sh', ['-c', 'true & echo $!; exec sleep 60']);
+    const parent = spawn('sh', ['-c', 'cat <&0 & echo $!; exec sleep 60']);
     onTestFinished(() => void parent.kill());
     const [said] = (await once(parent.stdout, 'data')) as [Buffer];
+    // A shell would ask how its program ended.
+    const parentIs = () => readFileSync(`/proc/${parent.pid}/comm`, 'utf8').trim();
+    await until('a parent that never asks', () => parentIs() === 'sleep');
+    parent.stdin.end();
     const reader = programReaderFor('linux');
     await until('its end', async () => (await reader.programWith(Number(said))) === 'notRunning');
     expect(existsSync(`/proc/${Number(said)}`)).toBe(true);
