@@ -121,7 +121,7 @@ test("a process's start is read past the brackets in its name", () => {
 test.runIf(process.platform === 'linux')(
   'a program that has ended does not run, even where its parent never asks how',
   async () => {
-    const parent = spawn('sh', ['-c', 'cat <&0 & echo $!; exec sleep 60']);
+    const parent = spawn('sh', ['-c', 'exec 3<&0; cat <&3 & echo $!; exec sleep 60']);
     onTestFinished(() => void parent.kill());
     const [said] = (await once(parent.stdout, 'data')) as [Buffer];
     // A shell would ask how its program ended.
