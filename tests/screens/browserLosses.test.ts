@@ -134,10 +134,11 @@ test('who signs out just after a Stop leaves no meeting on air, or is told of it
   const { store, vorbels } = screens.council;
   const ferncombe = councilIn(store, COUNCIL);
   const page = await screens.open({ signedInAs: 1 });
-  const signOutAfterAStop = async () => {
+  const signOutAfterAStop = async (onceAsked = () => {}) => {
     await stop(page);
     await press(page, 'Home');
     await press(page, 'Sign out');
+    onceAsked();
     await page.getByRole('heading', { name: 'Sign in' }).waitFor();
   };
   await goOnAir(page, screens.council);
@@ -152,6 +153,12 @@ test('who signs out just after a Stop leaves no meeting on air, or is told of it
   await page.reload();
   await goOnAir(page, screens.council);
   vorbels.script('POST /ctrl/stop', { answer: { status: 503 } });
-  await signOutAfterAStop();
+  // Told before the sign-out is asked for, the officer would be back on the Broadcast page to read it.
+  const asked = Promise.withResolvers<void>();
+  await page.route('**/ctrl/stop', async (request) => {
+    await asked.promise;
+    await request.continue();
+  });
+  await signOutAfterAStop(asked.resolve);
   await page.getByText('Ondraval could not be told the meeting is over.').waitFor();
 });
