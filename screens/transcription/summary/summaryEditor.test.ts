@@ -149,6 +149,14 @@ test('what is typed is given back when the summary has gone before it is saved',
     'This meeting has no summary any more, so yours was not saved. It said “They chose one.”',
   );
   expect(sent()).toEqual([]);
+
+  // What was typed is offered again with the next summary, but doesn't replace it unread.
+  transcript.summary = { text: 'They chose two.', version: 0, held: false };
+  editor.readAgain();
+  await vi.waitFor(() => expect(isSummaryUnsaved(editor.state())).toBe(true));
+  editor.save();
+  expect(await said()).toContain('The summary is now “They chose two.”');
+  expect(sent()).toEqual([]);
 });
 
 test('what could not be saved is still there', async () => {

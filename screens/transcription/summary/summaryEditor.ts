@@ -118,7 +118,8 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
         read: { is: 'loaded', summary: now },
         ...(isSaved && what === 'save' && { typed: null }),
       });
-      typedOver = now;
+      // Without a summary, nothing new has been seen. The next one must not be saved over unread.
+      if (now !== null) typedOver = now;
       if (isSaved) return savedText(what, seen);
       return now === null ? isGone(what, text) : changedByBoth(what, seen, now);
     });
