@@ -25,7 +25,6 @@ import {
   type RecordingFacts,
 } from '../rules/dueRule.ts';
 import type { RecordingToSend } from '../sending/recordingSender.ts';
-import { LARGEST_REQUEST_BYTES } from '../sending/uploadWire.ts';
 import type { WowzaRecording } from '../vorbels/wowzaRecording.ts';
 import { tokenToAskWith } from './signedIn.ts';
 import { factsOf, held } from './decisionStep.ts';
@@ -120,20 +119,12 @@ export async function lookBeforeASend(
   }
   const wowzaGotSound = notes.parts.some(({ sentToWowza }) => sentToWowza);
   // Once the send is under way, it is looked at again only before its last bytes.
-  const isBeforeTheLastBytes =
-    run.parts.sendingNow.isGoing(recording.id) || onlyLastBytesAreLeft(kept);
+  const isBeforeTheLastBytes = run.parts.sendingNow.isGoing(recording.id);
   const isTooSoon = wowzaGotSound && isBeforeTheLastBytes && wouldBeReplacedByWowzas(shown, facts);
   if (!isTooSoon) return null;
   // Nobody is told of a wait for Ondraval, which would read like trouble.
   sayOnce(run, recording, 'too soon to arrive', TOO_SOON_TO_ARRIVE);
   return 'toComeBackTo';
-}
-
-/** Whether the last bytes of a long upload are left. */
-function onlyLastBytesAreLeft({ bytes, uploads }: SendingNotes): boolean {
-  return uploads.some(
-    ({ sentBytes }) => sentBytes > 0 && bytes - sentBytes <= LARGEST_REQUEST_BYTES,
-  );
 }
 
 async function checkABroadcasts(

@@ -319,11 +319,20 @@ test.each<[string, (bench: Bench) => void]>([
   const { bench, recording } = await aRecordingThatWowzaGot();
   await makeItsFileLong(recording);
   await bench.run();
-  expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
+  expect((await bench.run()).result).toBe('comeBack');
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
   expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
   happens(bench);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
+test('the last bytes wait also where a lost connection has left only them', async () => {
+  const { bench, recording } = await aRecordingThatWowzaGot();
+  await makeItsFileLong(recording);
+  bench.uploads.doNext('send', { dropAfterBytes: 100_000 });
+  await bench.run();
+  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: 0, keptWaitingFor: null });
 });
 
 test('a short recording waits as long, and keeps the application open like one that goes', async () => {

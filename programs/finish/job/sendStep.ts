@@ -72,11 +72,10 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
       const outcome = await ask();
       return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
     });
-  const sendBytes = () =>
-    sender.send(folder, toSend, who, (bytes) => {
-      sendingNow.bytesWritten(id, bytes);
-      sendingChanged(true);
-    });
+  const written = (bytes: number) => {
+    sendingNow.bytesWritten(id, bytes);
+    sendingChanged(true);
+  };
 
   const left = await look();
   if (left !== null) return left;
@@ -84,11 +83,14 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
   const outcome = await going(async () => {
     // A short recording's bytes are its last ones too. It waits for them only here, as a closed
     // window keeps the application open for what has begun to go.
-    const sent = bytes <= LARGEST_REQUEST_BYTES ? 'lastBytesAreLeft' : await sendBytes();
+    const sent =
+      bytes <= LARGEST_REQUEST_BYTES
+        ? 'lastBytesAreLeft'
+        : await sender.send(folder, toSend, who, written, true);
     if (sent !== 'lastBytesAreLeft') return sent;
     // Someone may have cut the meeting's recording while the bytes went.
     const leftNow = await look();
-    return leftNow === null ? sendBytes() : { leftNow };
+    return leftNow === null ? sender.send(folder, toSend, who, written) : { leftNow };
   });
   if (typeof outcome === 'string') return howItIsLeft(run, recording, outcome);
   // The screens were told of this while the recording still counted as being sent.

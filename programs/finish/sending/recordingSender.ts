@@ -86,6 +86,7 @@ export type JoinedRecordingSender = {
     sender: Sender,
     /** Told how many bytes of the file have gone in all. */
     written?: (bytes: number) => void,
+    stopsBeforeTheLastBytes?: boolean,
   ): Promise<SendOutcome>;
   /** Does what `send` does, but ends as soon as bytes would have to go. */
   askAbout(
@@ -142,9 +143,9 @@ export function createRecordingSender(settings: RecordingSenderSettings): Joined
       noting(folder, (notes) =>
         goOn(settings, folder, recording, notes, sender, 'bytesAreMissing'),
       ),
-    send: (folder, recording, sender, written) =>
+    send: (folder, recording, sender, ...how) =>
       noting(folder, (notes) =>
-        goOn<never>(settings, folder, recording, notes, sender, null, written),
+        goOn<never>(settings, folder, recording, notes, sender, null, ...how),
       ),
   };
 }
@@ -161,6 +162,7 @@ async function goOn<Instead>(
   { sessionToken, person, whoIsSignedInNow }: Sender,
   insteadOfBytes: Instead | null,
   written?: (bytes: number) => void,
+  stopsBeforeTheLastBytes = false,
 ): Promise<SendOutcome | Instead> {
   const { sha256, bytes: length } = notes;
   const say = (what: string) => log(`finishing ${basename(folder)}: ${what}`);
@@ -274,7 +276,6 @@ async function goOn<Instead>(
   }
 
   async function reached(request: UploadRequest, bytes: number): Promise<SendOutcome | null> {
-    const wasAtItsLastBytes = upload.isAtItsLastBytes;
     if (!upload.advanceTo(bytes)) return tryLater('ve-zevoda did not say how much it holds');
     if (request === 'ask' && bytes > 0 && bytes < length) {
       say(`carrying on from byte ${bytes} of ${length}`);
@@ -283,8 +284,7 @@ async function goOn<Instead>(
     if (request === 'send') say(`sent ${bytes} of ${length} bytes`);
     if (!hasAllOfIt(bytes, length)) {
       sendingChanged(true);
-      const hasComeToThem = request === 'send' && !wasAtItsLastBytes && upload.isAtItsLastBytes;
-      return hasComeToThem ? 'lastBytesAreLeft' : null;
+      return stopsBeforeTheLastBytes && upload.isAtItsLastBytes ? 'lastBytesAreLeft' : null;
     }
     if (!(await noted(itIsSent(folder, clock(), person)))) return droppedMeanwhile();
     say('ve-zevoda has all of it');
@@ -317,6 +317,8 @@ async function goOn<Instead>(
   async function startAgain(): Promise<void> {
     await noted(uploadHasGone(folder, person));
     upload.startsAgain();
+    // The bytes before them can take hours again.
+    stopsBeforeTheLastBytes = true;
     sendingChanged(true);
   }
 
