@@ -5,7 +5,7 @@ import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
 import type { Pictures } from './picture.ts';
 
-const LOST_FOR = 1000;
+const LOST_FOR_MILLISECONDS = 1000;
 
 /** Pictures are taken at several sizes: the page before may have left its meeting on air. */
 function endWhatIsOnAir({ relay, store }: PracticeCouncil): void {
@@ -43,7 +43,7 @@ export async function stopAfterALoss(page: Page, council: PracticeCouncil): Prom
   await goOnAir(page, council);
   council.relay.unplug();
   // A busy computer records so little before the Stop that it would pass for a stop's last moment.
-  await page.waitForTimeout(LOST_FOR);
+  await page.waitForTimeout(LOST_FOR_MILLISECONDS);
   await page.getByRole('button', { name: 'Stop the broadcast' }).click();
   await page.getByRole('button', { name: 'Stop now' }).click();
   await page.getByText('Stopped. Still to be sent').waitFor();

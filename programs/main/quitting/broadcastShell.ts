@@ -9,8 +9,10 @@
  *        └─ stop and quit ─▶ afterTheStop ─ idle, and the page is done ─▶ ───┘      ▼
  *                                                                            goingThrough
  *
- * A broadcast that begins, or that the officer chooses not to stop, takes the quit back to notAsked.
- * Anything may happen while an answer or a timer is waited for, so each looks at the state afresh.
+ * A quit asked for while the page still tells vorbels of an earlier Stop waits in afterTheStop too,
+ * and goes on at once when it is asked for again. A broadcast that begins, or that the officer
+ * chooses not to stop, takes the quit back to notAsked. Anything may happen while an answer or a
+ * timer is waited for, so each looks at the state afresh.
  */
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/bridge.ts';
@@ -331,7 +333,10 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
           closedWindow.isToldOfTheSend = true;
           break;
         case null:
-          if (stopWaitingForThePage !== null && (platform === 'windows' || quit !== 'notAsked')) {
+          if (
+            stopWaitingForThePage !== null &&
+            (platform === 'windows' || quit === 'afterTheStop')
+          ) {
             note('the window is closed; its page is still telling vorbels of the stop');
             break;
           }

@@ -69,9 +69,14 @@ export function lateTicksAreSaid(heard: Written): void {
   heard.lateTicksSaid = true;
 }
 
-export function hearOfTheRow(heard: Written, showsTheMeeting: boolean): void {
+export function hearOfTheRow(
+  heard: Written,
+  { showsTheMeeting, isPausedElsewhere }: { showsTheMeeting: boolean; isPausedElsewhere: boolean },
+): void {
   heard.stillHasTheMeeting = showsTheMeeting;
-  heard.isPausedElsewhere = false;
+  heard.isPausedElsewhere = isPausedElsewhere;
+  // The end of that pause will give the broadcast a new start, as that of this device's does.
+  if (isPausedElsewhere) heard.startIsWanted = true;
 }
 
 /** The rule wants two checks in a row that find nothing arriving, with no gap between them. */
@@ -96,12 +101,6 @@ export function listenWhileLive(heard: Written, rowQuestionsAsked: number): void
 export function listenAfterThePause(heard: Written, rowQuestionsAsked: number): void {
   heard.lastStreamAnswer = null;
   heard.rowQuestionsBeforeThePauseEnded = rowQuestionsAsked;
-  heard.startIsWanted = true;
-}
-
-/** Its end will give the broadcast a new start, as that of this device's pause does. */
-export function hearOfAPauseElsewhere(heard: Written): void {
-  heard.isPausedElsewhere = true;
   heard.startIsWanted = true;
 }
 

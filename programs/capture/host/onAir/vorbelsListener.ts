@@ -4,7 +4,6 @@ import { ANSWER_FRESH_FOR_MILLISECONDS } from '../../onAir/onAirJudge.ts';
 import { isForARunningMeeting, type VorbelsStreamAnswer } from '../../onAir/streamAnswer.ts';
 import type { VorbelsWatchListener } from '../../onAir/vorbelsWatch.ts';
 import {
-  hearOfAPauseElsewhere,
   hearOfTheRow,
   hearOfTheStream,
   keepTheStreamQuestion,
@@ -130,8 +129,8 @@ function rowAnswered(
       host.parts.log("vorbels' control row no longer shows this meeting being broadcast");
       seeVorbelsDropTheMeeting(broadcast.sinceGoingLive);
     }
-    hearOfTheRow(broadcast.heard, showsIt);
-    if (!showsIt && isLiveFor(row, meetingId)) hearOfAPauseElsewhere(broadcast.heard);
+    const isPausedElsewhere = !showsIt && isLiveFor(row, meetingId);
+    hearOfTheRow(broadcast.heard, { showsTheMeeting: showsIt, isPausedElsewhere });
     noteWhenTheBroadcastStarted(host, broadcast, row);
     judgeWhatTheOfficerIsTold(host, broadcast);
     tellTheScreens(host);
