@@ -28,6 +28,8 @@ export type Asked = {
   input: number;
   /** True when vorbels began the meeting again as a new broadcast. */
   startedAgain: boolean;
+  /** True when the capture is about to end, so that it doesn't record the room again. */
+  isEnding: boolean;
   seconds: number;
   council: string;
   what: NetworkCheckRequest;
@@ -62,9 +64,9 @@ export const CAPTURE_CALLS = {
   carryOnAfterTheQuestion: ['to'],
   /**
    * The officer's word that the meeting still goes on, where it can't go on air: vorbels doesn't
-   * answer, or the meeting is about to be stopped.
+   * answer, or the capture is about to end.
    */
-  stillGoingOn: [],
+  stillGoingOn: ['isEnding'],
   /** Stops carrying a meeting on, because it is over. */
   giveUp: [],
   chooseInput: ['input'],

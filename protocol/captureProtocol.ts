@@ -134,7 +134,10 @@ export type CaptureStatus = {
   stoppedAt: number;
   /** When the room began to be recorded again after a loss. */
   beganAgainAt: number;
-  /** While resuming: when the first part that may not be the meeting's began. */
+  /**
+   * While resuming: when the first part that may not be the meeting's began. 0 also if such parts
+   * hold only moments from either side of a long sleep.
+   */
   unconfirmedSince: number;
   inputs: OfferedInput[];
   inputChosen: number;

@@ -133,20 +133,16 @@ export const TEST_SECONDS = 30;
 /**
  * Stops as the officer has answered. Where something recorded is unconfirmed, each Stop is an answer
  * about that, which the capture doesn't see in a Stop while it asks a question of its own.
- *
- * After a long sleep the room isn't recorded again. Only a moment from either side of the sleep is
- * unconfirmed then: kept, it would lengthen the recording by hours of silence.
  */
 export function stopAsAnswered(
   capture: Pick<DeviceCapture, 'stop' | 'stillGoingOn'>,
-  { answerWanted, unconfirmedSince, beganAgainAt }: DeviceCaptureStatus,
+  { answerWanted, unconfirmedSince }: DeviceCaptureStatus,
   leaveOutTheUnconfirmed: boolean,
   askedFrom: StopAskedFrom,
 ): Promise<void> {
-  const isAnAnswer = answerWanted !== null && unconfirmedSince > 0 && beganAgainAt > 0;
-  if (isAnAnswer && !leaveOutTheUnconfirmed) {
+  if (answerWanted !== null && unconfirmedSince > 0 && !leaveOutTheUnconfirmed) {
     // The Stop doesn't wait for this.
-    capture.stillGoingOn?.().catch(() => {});
+    capture.stillGoingOn?.(true).catch(() => {});
   }
   return capture.stop(leaveOutTheUnconfirmed, askedFrom);
 }

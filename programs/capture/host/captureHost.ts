@@ -87,7 +87,7 @@ export function createCaptureHost(parts: CaptureHostParts): CaptureHost {
       take('resume', () => start(host, () => resume(host, recording, vorbelsAddress))),
     connect: (to) => take('connect', connect, to),
     carryOnAfterTheQuestion: (to) => take('carryOnAfterTheQuestion', carryOnAfterTheQuestion, to),
-    stillGoingOn: () => take('stillGoingOn', stillGoingOn),
+    stillGoingOn: (isEnding) => take('stillGoingOn', stillGoingOn, isEnding),
     giveUp: () => take('giveUp', giveUp),
     letTheRecordingGo: () => take('letTheRecordingGo', letTheRecordingGo),
     chooseInput: (input) => take('chooseInput', chooseInput, input),

@@ -29,6 +29,7 @@ type YesOrNo = {
 const YES_OR_NO: Readonly<Record<YesOrNo, true>> = {
   leavingOutTheUnconfirmed: true,
   startedAgain: true,
+  isEnding: true,
 };
 
 export type CallAnswersParts = {

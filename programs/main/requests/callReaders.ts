@@ -105,6 +105,7 @@ const READERS: { readonly [Name in AskedForReading]: (given: unknown) => Asked[N
   },
   release: isTrue,
   startedAgain: isTrue,
+  isEnding: isTrue,
   /** The capture itself limits how long a test lasts. */
   seconds(given) {
     if (!isASafeWholeNumber(given)) throw new Error(NOT_A_NUMBER_OF_SECONDS);

@@ -18,11 +18,11 @@ export type CaptureQuestionProps = {
 /** Asks whether the meeting is still going on. Nothing is sent until the officer answers. */
 export function CaptureQuestion(props: CaptureQuestionProps): ReactElement {
   const { question, unconfirmedSince = 0, busy, actions } = props;
-  const { answerWanted, meetingTitle, meetingId, recordingTheRoom } = question;
+  const { answerWanted, meetingTitle, meetingId } = question;
   const [isOver, setIsOver] = useState(false);
   // A meeting that is over by now may have gone on for hours after the loss, with only this device's
   // recording of them.
-  const mayHaveGoneOn = recordingTheRoom && unconfirmedSince > 0;
+  const mayHaveGoneOn = unconfirmedSince > 0;
   if (isOver && mayHaveGoneOn) {
     return (
       <div className="lost">

@@ -22,11 +22,9 @@ export function recordsTheRoom(capture: Broadcast['capture']): boolean {
 
 export function sinceTheLossLine({ capture, captureNotAnswering }: Broadcast): string | null {
   const { stoppedAt, beganAgainAt, unconfirmedSince, paused } = capture;
-  const since = unconfirmedSince || beganAgainAt;
-  if (stoppedAt === 0 || since === 0 || paused || captureNotAnswering) return null;
-  // After a long sleep nothing is recorded until someone answers, but the sound's last moments
-  // before it may be unconfirmed.
+  if (stoppedAt === 0 || paused || captureNotAnswering) return null;
+  // After a long sleep nothing is recorded until someone answers.
   return beganAgainAt > 0 && recordsTheRoom(capture)
-    ? recordingAgainSentence(stoppedAt, since)
+    ? recordingAgainSentence(stoppedAt, unconfirmedSince || beganAgainAt)
     : stoppedSentence(stoppedAt);
 }

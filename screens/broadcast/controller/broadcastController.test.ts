@@ -501,21 +501,15 @@ test('the room is recorded from the answer on, also while vorbels does not answe
   expect(bench.said).toEqual(['capture stillGoingOn']);
 });
 
-test.each([
-  ['what was recorded since stays in', NOW, ['capture stillGoingOn', 'capture giveUp']],
-  ['with nothing recorded since, nothing is added', 0, ['capture giveUp']],
-])(
-  'the officer says that a meeting goes on that a colleague has ended: %s',
-  async (_, beganAgainAt, said) => {
-    const status = { ...ON_AIR, phase: 'resuming', onAir: null, beganAgainAt } as const;
-    const bench = await startBroadcastBench({ row: LIVE });
-    await bench.status({ ...status, answerWanted: ANSWER_WANTED });
-    bench.row = { ...bench.row, action: 'offline', meetingId: null };
-    bench.controller.actions.carryOnAfterTheQuestion();
-    await bench.settled();
-    expect(bench.said).toEqual(said);
-  },
-);
+test('what was recorded stays in, if the officer says that a meeting goes on that a colleague has ended', async () => {
+  const status = { ...ON_AIR, phase: 'resuming', onAir: null } as const;
+  const bench = await startBroadcastBench({ row: LIVE });
+  await bench.status({ ...status, answerWanted: ANSWER_WANTED });
+  bench.row = { ...bench.row, action: 'offline', meetingId: null };
+  bench.controller.actions.carryOnAfterTheQuestion();
+  await bench.settled();
+  expect(bench.said).toEqual(['capture stillGoingOn', 'capture giveUp']);
+});
 
 test('the officer can answer a question about a recording that was stopped here', async () => {
   const status = {
@@ -599,20 +593,27 @@ test('a question about a meeting that vorbels has ended is not asked any longer'
   });
 });
 
-test('a question about a meeting that vorbels has ended stays, if it was recorded since the loss', async () => {
-  const status = {
-    ...ON_AIR,
-    phase: 'resuming',
-    onAir: null,
-    answerWanted: ANSWER_WANTED,
-    beganAgainAt: NOW - 60_000,
-    unconfirmedSince: NOW - 60_000,
-  } as const;
-  const bench = await startBroadcastBench({ status });
-  await bench.pass(10_000);
-  expect(bench.said).toEqual([]);
-  expect(bench.controller.state()).toMatchObject({ problem: null, question: { meetingId: 7 } });
-});
+test.each([
+  ['for a minute', NOW - 60_000, NOW - 60_000],
+  ['for hours, and slept a moment ago', NOW - 7_200_000, NOW - 1000],
+  ['for hours, and then slept long', NOW - 36_000_000, 0],
+])(
+  'a question about a meeting that vorbels has ended stays, if it was recorded since the loss %s',
+  async (_, unconfirmedSince, beganAgainAt) => {
+    const status = {
+      ...ON_AIR,
+      phase: 'resuming',
+      onAir: null,
+      answerWanted: ANSWER_WANTED,
+      beganAgainAt,
+      unconfirmedSince,
+    } as const;
+    const bench = await startBroadcastBench({ status });
+    await bench.pass(10_000);
+    expect(bench.said).toEqual([]);
+    expect(bench.controller.state()).toMatchObject({ problem: null, question: { meetingId: 7 } });
+  },
+);
 
 test('vorbels is told again of a pause that it missed, until the officer resumes', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });

@@ -114,7 +114,9 @@ export function createOfficer(
 
   const connect = press('connect', (host) => host.connect(TO));
   const carryOn = press('carryOnAfterTheQuestion', (host) => host.carryOnAfterTheQuestion(TO));
-  const stillGoingOn = press('stillGoingOn', (host) => host.stillGoingOn());
+  const stillGoingOn = press('stillGoingOn', (host) =>
+    host.stillGoingOn(random.oneOf([true, false])),
+  );
   const giveUp = press('giveUp', (host) => host.giveUp());
   const recordOnly = press('recordOnly', (host) => host.recordOnly(COUNCIL));
   const sendATest = press('sendATest', (host) => host.sendATest(10));

@@ -55,8 +55,10 @@ export function comeBack(sleep: Written): void {
   sleep.state = 'back';
 }
 
-export function settleTheSleep(sleep: Written): void {
-  sleep.state = 'settled';
+/** With parts that stay in doubt, the sleep isn't settled yet. */
+export function settleTheSleep(sleep: Written, stillInDoubt: readonly string[] = []): void {
+  sleep.partsBegun = stillInDoubt;
+  if (stillInDoubt.length === 0) sleep.state = 'settled';
 }
 
 export function oweItsWaking(sleep: Written): void {

@@ -154,7 +154,7 @@ test('with a question waiting, a meeting lost ten minutes ago is recorded only f
 test('with the word that it still goes on, such a meeting is recorded, and the question stays', async () => {
   const bench = await nextCapture(600_000, { answerWanted: QUESTION });
   await bench.host.resume(id, vorbelsAddress);
-  bench.host.stillGoingOn();
+  bench.host.stillGoingOn(false);
   await bench.record(1);
   expect(bench.host.status()).toMatchObject({
     phase: 'resuming',
@@ -199,7 +199,7 @@ test.each([
   const bench = await nextCapture(20_000, { answerWanted: QUESTION });
   await bench.host.resume(id, vorbelsAddress);
   await bench.record(1);
-  if (stillGoingOn) bench.host.stillGoingOn();
+  if (stillGoingOn) bench.host.stillGoingOn(true);
   expect(bench.host.status()).toMatchObject({ phase: 'resuming', sendingToWowza: false });
   bench.host.stop(false, 'broadcastPage');
   await bench.over();
@@ -208,6 +208,29 @@ test.each([
     answerWanted: QUESTION,
     parts: [{ confirmed: true }, { confirmed: stillGoingOn }],
   });
+});
+
+test.each([
+  ['a minute recorded before it is asked about, and kept', 60, true],
+  ['with only moments recorded, nothing is asked or kept', 1, false],
+])('a long sleep is left out of a recording that ends there: %s', async (_, seconds, isKept) => {
+  const bench = await nextCapture(20_000, { answerWanted: QUESTION });
+  const { host, clocks } = bench;
+  await host.resume(id, vorbelsAddress);
+  await bench.record(seconds);
+  host.power('suspend', clocks.wall, 1);
+  bench.pass(36_000_000);
+  await bench.record(1);
+  host.power('resume', clocks.wall, 2);
+  expect(host.status().unconfirmedSince > 0).toBe(isKept);
+  host.stillGoingOn(true);
+  host.stop(false, 'broadcastPage');
+  await bench.over();
+  expect((await bench.notes(id)).parts).toMatchObject([
+    { confirmed: true },
+    { confirmed: isKept },
+    { confirmed: false },
+  ]);
 });
 
 test.each<[string, Partial<NotesOfARecording>, boolean]>([

@@ -32,6 +32,7 @@ import {
 import type { StartDecision } from '../broadcast/broadcastInputs.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import { fallAsleep, lostRecently } from '../broadcast/lastSleep.ts';
+import { momentsBesideALongSleep } from '../broadcast/momentsBesideALongSleep.ts';
 import {
   keepTheRecording,
   recordingWith,
@@ -301,12 +302,20 @@ export async function carryOnAfterTheQuestion(
 }
 
 /** The question stays, as the meeting must not go on air by itself. */
-export function stillGoingOn(host: Host, broadcast: HostBroadcast): CaptureAnswer {
+export function stillGoingOn(
+  host: Host,
+  broadcast: HostBroadcast,
+  isEnding: boolean,
+): CaptureAnswer {
   host.parts.log(
     "the officer says the meeting is still going on, and it can't go on air now: everything recorded is the meeting's",
   );
-  vouchForTheMeeting(broadcast);
-  recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
+  if (isEnding) {
+    vouchForTheMeeting(broadcast, momentsBesideALongSleep(broadcast, host.core.status()));
+  } else {
+    vouchForTheMeeting(broadcast);
+    recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
+  }
   void writeTheNotes(broadcast);
   return TAKEN;
 }

@@ -171,7 +171,10 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
 }
 
 /** For a meeting that is known to go on: vorbels or the officer said so, or its connection lasted. */
-export function vouchForTheMeeting({ recording, sleep }: HostBroadcast): void {
-  if (recording !== null) confirmEveryPart(recording.notes);
-  settleTheSleep(sleep);
+export function vouchForTheMeeting(
+  { recording, sleep }: HostBroadcast,
+  except: readonly string[] = [],
+): void {
+  if (recording !== null) confirmEveryPart(recording.notes, except);
+  settleTheSleep(sleep, except);
 }

@@ -45,6 +45,8 @@ import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 const WORTH_ASKING_ABOUT_MILLISECONDS = 60_000;
+/** After a longer one the room isn't recorded until someone answers. */
+const LONGEST_SLEEP_RECORDED_AFTER_MILLISECONDS = 600_000;
 
 export type HowToCarryOn = {
   quiet?: boolean;
@@ -94,7 +96,7 @@ export function carryOnTheBroadcast(
       } catch (failure) {
         if (isAStepOver(failure)) throw failure;
         const isTrouble = isSessionLost(failure) || isTroubleAtVorbels(failure);
-        if (hasItsAnswer && isTrouble) sayThatItStillGoesOn(controller, answered);
+        if (hasItsAnswer && isTrouble) sayThatItStillGoesOn(controller, answered, false);
         carryOnAgainLater(known.lost, isTrouble);
         if (isSessionLost(failure) && resumed !== null) {
           if (memory.sessionCheckedFor.has(resumed)) {
@@ -154,11 +156,11 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
 
 function hasRecordedSinceTheLoss({ known, parts }: Controller): boolean {
   const { beganAgainAt, unconfirmedSince } = known.status;
-  return (
-    beganAgainAt > 0 &&
-    unconfirmedSince > 0 &&
-    parts.now() - beganAgainAt >= WORTH_ASKING_ABOUT_MILLISECONDS
-  );
+  if (unconfirmedSince === 0) return false;
+  // Another sleep may have come since, so the room may have been recorded before `beganAgainAt` too.
+  const sinceTheLastSleep = parts.now() - beganAgainAt;
+  const inAll = parts.now() - unconfirmedSince - LONGEST_SLEEP_RECORDED_AFTER_MILLISECONDS;
+  return Math.max(sinceTheLastSleep, inAll) >= WORTH_ASKING_ABOUT_MILLISECONDS;
 }
 
 export function watchesAfterALoss(controller: Controller): Watch[] {
@@ -230,14 +232,13 @@ export function carryOnAfterTheQuestion(controller: Controller): Promise<void> {
     };
     const where = await answered().catch((failure: unknown) => {
       const isTrouble = !isSessionLost(failure) && isTroubleAtVorbels(failure);
-      if (isResumed()) sayThatItStillGoesOn(controller, asked.answerWanted);
+      if (isResumed()) sayThatItStillGoesOn(controller, asked.answerWanted, false);
       throw isTrouble ? new OfficerRefusal(MESSAGE_NOT_CARRIED_ON_SENDING_NOTHING) : failure;
     });
     if (where === null) {
       if (!isResumed()) return;
       const { recording, meetingTitle, meetingId } = asked;
-      // After a long sleep nothing was recorded since.
-      if (known.status.beganAgainAt > 0) sayThatItStillGoesOn(controller, asked.answerWanted);
+      sayThatItStillGoesOn(controller, asked.answerWanted, true);
       await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       return;
     }
@@ -267,12 +268,16 @@ function goOnSending(
  * meeting. After a long sleep, the room is recorded only from the officer's answer on. A later sleep
  * asks a question of its own.
  */
-function sayThatItStillGoesOn({ known, parts }: Controller, answered: AnswerWanted | null): void {
+function sayThatItStillGoesOn(
+  { known, parts }: Controller,
+  answered: AnswerWanted | null,
+  isEnding: boolean,
+): void {
   const { answerWanted } = known.status;
   const isTheSame =
     answerWanted?.lostAtClock === answered?.lostAtClock &&
     answerWanted?.backAtClock === answered?.backAtClock;
-  if (isTheSame) ignoringFailure(parts.capture?.stillGoingOn?.());
+  if (isTheSame) ignoringFailure(parts.capture?.stillGoingOn?.(isEnding));
 }
 
 function notCarriedOnYetText({ answerWanted, paused }: DeviceCaptureStatus): string {
