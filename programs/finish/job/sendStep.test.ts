@@ -344,6 +344,19 @@ test('a short recording waits as long, and keeps the application open like one t
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
+test('a broadcast that begins during the last look ends what the screens are told of the send', async () => {
+  const { bench, recording } = await aRecordingThatWowzaGot();
+  bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED });
+  let looks = 0;
+  const vorbelsAt = oncePeopleHave(async () => (bench.broadcasting = ++looks === 2));
+  const toldAsGoing: boolean[] = [];
+  const sendingChanged = () => toldAsGoing.push(bench.sendingNow.isGoing(recording.id));
+  await bench.run({ vorbelsAt, sendingChanged });
+  bench.broadcasting = false;
+  expect(toldAsGoing).toContain(true);
+  expect(toldAsGoing.at(-1)).toBe(false);
+});
+
 test('a recording that people cut as a long upload goes is not made whole again unasked', async () => {
   const { bench, recording } = await aRecordingWithoutABroadcast(true);
   await makeItsFileLong(recording);

@@ -56,6 +56,8 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
       return await send();
     } finally {
       sendingNow.ended(id);
+      // What the send told of itself, it told while the recording still counted as going.
+      sendingChanged(false);
     }
   }
 
@@ -92,10 +94,7 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
     const leftNow = await look();
     return leftNow === null ? sender.send(folder, toSend, who, written) : { leftNow };
   });
-  if (typeof outcome === 'string') return howItIsLeft(run, recording, outcome);
-  // The screens were told of this while the recording still counted as being sent.
-  sendingChanged(false);
-  return outcome.leftNow;
+  return typeof outcome === 'string' ? howItIsLeft(run, recording, outcome) : outcome.leftNow;
 }
 
 async function howItIsLeft(
@@ -106,11 +105,9 @@ async function howItIsLeft(
   switch (outcome) {
     case 'sent':
     case 'refused':
-      run.parts.sendingChanged(false);
       return 'doneWith';
     case 'stopped':
     case 'meetingChanged':
-      run.parts.sendingChanged(false);
       return 'toComeBackTo';
     case 'decidedOtherwise':
       return isSetAside(await readSendingNotes(recording.folder)) ? 'doneWith' : 'toComeBackTo';
