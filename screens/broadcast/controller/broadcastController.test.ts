@@ -128,7 +128,7 @@ test.each<[string, (bench: BroadcastBench) => unknown]>([
   expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
 });
 
-test('when vorbels does not accept a stop, the officer is told, and the stop is never shown as confirmed', async () => {
+test('when vorbels does not accept a stop, the officer is told, and the stop is confirmed once the meeting is off air', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   bench.vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
   bench.controller.actions.stop();
@@ -148,7 +148,10 @@ test('when vorbels does not accept a stop, the officer is told, and the stop is 
   // The finishing process, or a colleague, has stopped it there.
   bench.row = { ...bench.row, action: 'offline', meetingId: null };
   await bench.pass(10_000);
-  expect(bench.controller.state().problem).toBeNull();
+  expect(bench.controller.state()).toMatchObject({
+    problem: null,
+    after: { stopped: { stopTaken: 'confirmed', playerFinished: 'confirmed' } },
+  });
 });
 
 test('a stop whose answer was lost is confirmed once vorbels shows the meeting off air', async () => {

@@ -15,6 +15,7 @@ import {
 import { noteTheTry } from '../known/decisions.ts';
 import { judgeThemByANewRow } from '../known/recordings.ts';
 import { readTheRow } from '../atVorbels/row.ts';
+import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 export type WhatStopped = {
   meetingId: number;
@@ -82,6 +83,26 @@ export function showTheStopFromAnotherSystem(
     stoppedAtClock: parts.now(),
     fromAnotherSystem: true,
   });
+}
+
+/** Whoever told vorbels of the Stop in the end, the summary no longer says that it has none. */
+export function watchForAStopToldLater(controller: Controller): Watch {
+  const { known } = controller;
+  const toldLater = () => {
+    const { panel } = known.after;
+    if (panel?.shows !== 'stopped' || panel.stopped.recordedOnly) return null;
+    const isToldNow = panel.stopped.stopTaken !== 'confirmed' && known.row.stopNotTold === null;
+    return isToldNow ? panel.stopped : null;
+  };
+  return {
+    key: () => whileSo(toldLater() !== null),
+    begin() {
+      const stopped = toldLater();
+      if (stopped === null) return;
+      const again = { nothingArriving: 'waiting', playerFinished: 'waiting' } as const;
+      showTheFacts(controller, { ...stopped, ...again, stopTaken: 'confirmed' });
+    },
+  };
 }
 
 function showTheFacts(controller: Controller, stopped: StoppedSummaryFacts): void {

@@ -15,7 +15,7 @@ import {
 import { notePause } from '../known/pause.ts';
 import { noteTheStopNotTold, noteWhetherListenersCanHear } from '../known/row.ts';
 import { interruptTheStep, theProblemIsOver } from '../known/steps.ts';
-import { showTheStopped, type WhatStopped } from './afterTheStop.ts';
+import { showTheStopped, watchForAStopToldLater, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, isOursAnd, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { BroadcastStep } from '../controllerState.ts';
@@ -124,6 +124,7 @@ export function watchesForAStop(controller: Controller): Watch[] {
           () => void tellOfTheStopAgain(controller),
         ),
     },
+    watchForAStopToldLater(controller),
     {
       key: () => whileSo(known.asked.stopTaken),
       begin: () =>
@@ -162,10 +163,6 @@ function tellOfTheStopAgain(controller: Controller): Promise<void> {
       }
       noteTheStopNotTold(known.row, null);
       theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
-      const { panel } = known.after;
-      if (panel?.shows !== 'stopped' || panel.stopped.meetingId !== meetingId) return;
-      const { meetingTitle, recording } = panel.stopped;
-      showTheStopped(controller, { meetingId, meetingTitle, recording, stopTaken: 'confirmed' });
     },
     { quiet: true },
   );
