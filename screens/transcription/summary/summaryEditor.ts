@@ -121,7 +121,7 @@ export function createSummaryEditor(parts: SummaryEditorParts): SummaryEditor {
       // Without a summary, nothing new has been seen. The next one must not be saved over unread.
       if (now !== null) typedOver = now;
       if (isSaved) return savedText(what, seen);
-      return now === null ? isGone(what, text) : changedByBoth(what, seen, now);
+      return now === null ? giveBack(what, text) : changedByBoth(what, seen, now);
     });
   }
 
@@ -197,7 +197,7 @@ function savedText(what: SummaryChange, { held }: TranscriptSummary): string {
 }
 
 /** The field goes with the summary, so what was typed is given back. */
-function isGone(what: SummaryChange, typed: string): void {
+function giveBack(what: SummaryChange, typed: string): void {
   if (what === 'publish') return;
   throw new ChangedByBoth(
     `This meeting has no summary any more, so yours was not saved. It said ${quotedLast(typed)}`,
