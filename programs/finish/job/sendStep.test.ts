@@ -319,7 +319,7 @@ test.each<[string, (bench: Bench) => void]>([
   const { bench, recording } = await aRecordingThatWowzaGot();
   await makeItsFileLong(recording);
   await bench.run();
-  expect((await bench.run()).result).toBe('comeBack');
+  expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
   expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
   happens(bench);

@@ -7,6 +7,7 @@ import {
   holdsEveryByteOfTheUploadBegunBy,
   isSetAside,
   readSendingNotes,
+  uploadBegunBy,
 } from '../notes/sendingNotes.ts';
 import { itBeginsToGo } from '../notes/sendingSteps.ts';
 import { whatItIsOf } from '../notes/whatItIsOf.ts';
@@ -81,12 +82,13 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
 
   const left = await look();
   if (left !== null) return left;
-  const { bytes } = await readSendingNotes(folder);
+  const kept = await readSendingNotes(folder);
+  const bytesLeft = kept.bytes - (uploadBegunBy(kept, person)?.sentBytes ?? 0);
   const outcome = await going(async () => {
-    // A short recording's bytes are its last ones too. It waits for them only here, as a closed
-    // window keeps the application open for what has begun to go.
+    // All bytes of a short recording are its last ones. They wait only here, as a closed window
+    // keeps the application open for what has begun to go.
     const sent =
-      bytes <= LARGEST_REQUEST_BYTES
+      bytesLeft <= LARGEST_REQUEST_BYTES
         ? 'lastBytesAreLeft'
         : await sender.send(folder, toSend, who, written, true);
     if (sent !== 'lastBytesAreLeft') return sent;
