@@ -15,9 +15,14 @@ export function recordingStatus(broadcast: Broadcast, whileRecording: string): s
   return recordsTheRoom(broadcast.capture) ? whileRecording : MESSAGE_NOT_RECORDING_NOT_SENDING;
 }
 
-/** The adjournment sound is recorded in the room's place too, until the meeting is carried on. */
+/**
+ * False while the adjournment sound is recorded in the room's place, and after a long sleep until
+ * the officer has answered whether the meeting is still going on.
+ */
 export function recordsTheRoom(capture: Broadcast['capture']): boolean {
-  return isRecording(capture) && !capture.adjournmentSound;
+  const { adjournmentSound, answerWanted, beganAgainAt } = capture;
+  const waitsForTheAnswer = answerWanted !== null && beganAgainAt === 0;
+  return isRecording(capture) && !adjournmentSound && !waitsForTheAnswer;
 }
 
 export function sinceTheLossLine({ capture, captureNotAnswering }: Broadcast): string | null {
