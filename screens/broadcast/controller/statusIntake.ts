@@ -95,8 +95,7 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
   const { known, parts } = controller;
   const { paused, meetingId, recording } = known.status;
   showTheProblem(known.steps, null);
-  if (paused && !isTheFirstStatus)
-    notePause(known.pause, { wentLivePaused: meetingId, found: true });
+  if (paused && !isTheFirstStatus) notePause(known.pause, { wentLivePaused: meetingId });
   if (recording === null) return;
   forgetTheResumes(known.decisions, recording);
   parts.memory.sessionCheckedFor.delete(recording);
@@ -104,7 +103,8 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
 
 /** A browser pauses by itself after it was in the background for long, and vorbels must be told. */
 function isPaused({ known }: Controller): void {
-  if (known.steps.now?.name !== 'pausing') notePause(known.pause, { notSeen: true, found: true });
+  if (known.steps.now?.name === 'pausing') return;
+  notePause(known.pause, { notSeen: true, pressedHere: false });
 }
 
 function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {
@@ -130,7 +130,7 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   const { stopAsked } = parts.memory;
   parts.memory.stopAsked = null;
   const wasOnAir = ['live', 'resuming'].some((phase) => isOursAnd(controller, before, phase));
-  awaitThemAfterALoss(known.recordings, wasOnAir && ended === null && stopAsked === null);
+  if (wasOnAir && ended === null && stopAsked === null) awaitThemAfterALoss(known.recordings);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
   // A Cancel may come just after the capture went live.
   const isWaitedFor = known.asked.endExpected && known.steps.now?.name !== 'cancelling';

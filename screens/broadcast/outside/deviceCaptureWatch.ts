@@ -52,7 +52,6 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
     timesStopAsked: 0,
   });
   let isHeard = false;
-  let stopAskedBeforeItWasHeard = false;
   let council: string | null = null;
 
   const askToFinish = foldedAsks(async () => {
@@ -62,9 +61,10 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
   function take(status: DeviceCaptureStatus): void {
     if (captureJustWentIdle(now.state().status, status)) askToFinish.ask();
     const isBusy = status.phase !== 'idle';
-    const wasAsked = isHeard ? now.state().stopAsked : stopAskedBeforeItWasHeard;
+    const { stopAsked, timesStopAsked } = now.state();
+    const wasAsked = isHeard ? stopAsked : timesStopAsked > 0;
     isHeard = true;
-    now.set({ ...now.state(), status, stopAsked: isBusy && wasAsked });
+    now.set({ status, stopAsked: isBusy && wasAsked, timesStopAsked });
   }
 
   async function readTheFirstStatus(of: DeviceCapture): Promise<void> {
@@ -75,13 +75,9 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
   if (capture !== null) {
     subscriptions.push(capture.onStatus(take));
     const stopAsked = capture.onStopAsked(() => {
-      const { status, stopAsked, timesStopAsked } = now.state();
-      if (!isHeard) stopAskedBeforeItWasHeard = true;
-      now.set({
-        status,
-        stopAsked: stopAsked || status.phase !== 'idle',
-        timesStopAsked: timesStopAsked + 1,
-      });
+      const { status, timesStopAsked } = now.state();
+      const isBusy = status.phase !== 'idle';
+      now.set({ status, stopAsked: isBusy, timesStopAsked: timesStopAsked + 1 });
     });
     subscriptions.push(stopAsked);
     ignoringFailure(readTheFirstStatus(capture));

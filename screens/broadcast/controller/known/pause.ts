@@ -5,9 +5,10 @@ type Written = {
   resumeOffered: boolean;
   /** True when vorbels has yet to be told of the pause. */
   toTell: boolean;
+  /** True when the device has paused, or may still do so, and no step has told vorbels of it. */
   notSeen: boolean;
-  /** True when the pause was found, and nobody has pressed Pause or Resume here since. */
-  found: boolean;
+  /** True once the officer has pressed Pause or Resume on this page. */
+  pressedHere: boolean;
   /** The line to show if the pause ends after all, although the capture failed to end it. */
   onceEnded: { readonly line: string | null } | null;
   /** The meeting that was already paused when it went live. */
@@ -21,7 +22,7 @@ const NO_PAUSE = {
   resumeOffered: true,
   toTell: false,
   notSeen: false,
-  found: false,
+  pressedHere: false,
   onceEnded: null,
 } as const;
 

@@ -78,8 +78,12 @@ export function decideOnNoneOfThem(recordings: Written): void {
  * After a crash the capture needs a moment to find its recording. Until then no other meeting may
  * begin.
  */
-export function awaitThemAfterALoss(recordings: Written, areAwaited: boolean): void {
-  recordings.awaited = areAwaited ? 'afterALoss' : null;
+export function awaitThemAfterALoss(recordings: Written): void {
+  recordings.awaited = 'afterALoss';
+}
+
+export function awaitThemNoLonger(recordings: Written): void {
+  recordings.awaited = null;
 }
 
 /** From now on, only a row that is asked for later can decide about the recordings. */

@@ -75,7 +75,7 @@ export function showTheProblem(steps: Written, problem: string | null): void {
   steps.problem = problem;
 }
 
-/** A newer problem stays in view. */
+/** A newer problem stays in view. The reason may stand behind `problem`, and goes with it. */
 export function theProblemIsOver(steps: Written, problem: string): void {
   if (steps.problem?.startsWith(problem)) steps.problem = null;
 }

@@ -3,7 +3,7 @@ import type { Controller } from '../controller.ts';
 import { letItBeDoneAgain } from '../known/decisions.ts';
 import {
   askForTheRecordings,
-  awaitThemAfterALoss,
+  awaitThemNoLonger,
   decideOnThem,
   keepTheRecordings,
 } from '../known/recordings.ts';
@@ -45,7 +45,7 @@ export function watchWhileTheyAreAwaited({ known, parts, changed }: Controller):
     key: () => recordings.awaited,
     begin: () =>
       parts.timers.after(AWAITED_FOR_MILLISECONDS, () => {
-        awaitThemAfterALoss(recordings, false);
+        awaitThemNoLonger(recordings);
         changed();
       }),
   };

@@ -42,7 +42,7 @@ export function pause(controller: Controller): Promise<void> {
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'pausing', async (step) => {
     const { meetingId } = known.status;
-    notePause(known.pause, { line: null, resumeOffered: true, notSeen: false, found: false });
+    notePause(known.pause, { line: null, resumeOffered: true, notSeen: false, pressedHere: true });
     parts.memory.sessionCheckedForThePauseOf = null;
     const isPaused = await withWaiter(
       controller,
@@ -102,7 +102,6 @@ export function watchesOfThePause(controller: Controller): Watch[] {
         const isLive = row !== null && isLiveFor(row, status.meetingId);
         const wasPaused = firstStatus?.phase === 'live' && firstStatus.paused;
         if (wasPaused && isPaused() && isLive && row.action === 'streaming') {
-          notePause(pause, { found: true });
           void tellVorbelsOfThePause(controller, { quiet: false });
         }
       },
@@ -120,7 +119,7 @@ export function watchesOfThePause(controller: Controller): Watch[] {
         ),
     },
     {
-      // The capture refused to pause or was slow, but has paused after all.
+      // The capture has paused by itself, or after it had refused to or was slow.
       key: () => betweenSteps(controller, pause.notSeen && isPaused()),
       begin() {
         notePause(pause, { notSeen: false, line: null });
@@ -148,7 +147,7 @@ export function endThePause(controller: Controller): Promise<void> {
   const { capture, vorbels } = parts;
   if (capture === null || !isOursAnd(controller, known.status, 'live')) return Promise.resolve();
   return runStep(controller, 'endingThePause', async (step) => {
-    notePause(known.pause, { toTell: false, found: false });
+    notePause(known.pause, { toTell: false, pressedHere: true });
     const { meetingId } = known.status;
     const row = await stillPausedUnless(controller, step, async () => {
       const row = await inStep(controller, step, readTheRow(controller));
@@ -233,12 +232,13 @@ async function tellItOnce(
 
 /**
  * While this device was away, somebody may have taken the meeting on air again from another one.
- * Telling vorbels of the pause would then silence that.
+ * Telling vorbels of the pause would then silence that. After a press here, the new start may be
+ * that of a Resume whose answer was lost.
  */
 async function isBegunAgain(controller: Controller, row: ControlRow): Promise<boolean> {
   const { known, parts } = controller;
-  const pausedAt = parts.now() - known.status.pausedForSeconds * 1000;
-  return known.pause.found && (await hasBegunSince(controller, row, pausedAt));
+  if (known.pause.pressedHere) return false;
+  return hasBegunSince(controller, row, parts.now() - known.status.pausedForSeconds * 1000);
 }
 
 function isNoLongerLive(controller: Controller, row: ControlRow): void {
