@@ -181,6 +181,7 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
       choices.forget();
     },
     stopped(stopped) {
+      // A later start than this is the next broadcast's. After a pause, the first start is too early.
       known.stoppedMeeting = { ...stopped, startedAtVorbelsMs: known.lastStartedAtMs };
       void readTheMeetingsAnew(todaysMeetings);
     },

@@ -7,7 +7,10 @@ type Written = {
   toTell: boolean;
   /** True when the device has paused, or may still do so, and no step has told vorbels of it. */
   notSeen: boolean;
-  /** True once the officer has pressed Pause or Resume on this page. */
+  /**
+   * True once the officer has pressed Pause or Resume on this page. False again when the capture
+   * pauses outside such a step.
+   */
   pressedHere: boolean;
   /** The line to show if the pause ends after all, although the capture failed to end it. */
   onceEnded: { readonly line: string | null } | null;
