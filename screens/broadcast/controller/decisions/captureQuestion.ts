@@ -9,7 +9,6 @@ export type CaptureQuestion = {
   meetingTitle: string | null;
   answerWanted: AnswerWanted;
   recordingTheRoom: boolean;
-  captureRunning: boolean;
 };
 
 export function questionFromTheDecision(
@@ -26,6 +25,5 @@ export function questionFromTheDecision(
     meetingTitle,
     answerWanted,
     recordingTheRoom: recording === null && status.beganAgainAt > 0,
-    captureRunning: recording === null,
   };
 }
