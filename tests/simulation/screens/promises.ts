@@ -117,7 +117,9 @@ export function createPromises(
       if (name === 'carryOnAfterTheQuestion' && recording !== answered) {
         broken('only the officer answers the question');
       }
-      if (name === 'goLive' && busy !== 'starting') {
+      // A Cancel pressed before the page was loaded again can end the capture as it goes live. It then
+      // refuses to.
+      if (name === 'goLive' && busy !== 'starting' && phase !== 'idle') {
         broken('a room goes on air only after a press');
       }
       if (name === 'startMeeting') {
