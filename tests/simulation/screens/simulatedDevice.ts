@@ -64,6 +64,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let goesOn = Promise.withResolvers<void>();
   goesOn.resolve();
   let isStandingStill = false;
+  let stoodStillUntil = -1;
   /** For a minute after Go live was pressed, it looks for itself whether the meeting has started. */
   let looksForTheStartUntil = 0;
 
@@ -162,7 +163,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     stop: faring('stop', () => {
       if (status.phase === 'idle') return;
       isStopped = true;
-      wasSilentAtTheStop = isSilent;
+      wasSilentAtTheStop = isSilent || now() === stoodStillUntil;
       end('stopped');
     }),
     recordings: faring('recordings', () => {
@@ -247,9 +248,13 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   function standsStill(isSo: boolean): void {
     if (isSo === isStandingStill) return;
     isStandingStill = isSo;
-    if (isSo) goesOn = Promise.withResolvers();
-    else goesOn.resolve();
-    if (!isSo) tell({});
+    if (isSo) {
+      goesOn = Promise.withResolvers();
+      return;
+    }
+    stoodStillUntil = now();
+    goesOn.resolve();
+    tell({});
   }
 
   return {
