@@ -27,6 +27,7 @@ function turnOf({ moduleId }: TestSpecification): number {
 
 export default defineConfig({
   test: {
+    globalSetup: './testing/temporaryFolderOfTheRun.ts',
     sequence: { sequencer: LongestFirst },
     maxWorkers: CORES,
     // Only the pictures are tried side by side in one file, each in a browser. Those beside them wait as
