@@ -42,8 +42,10 @@ export function createOfficer(
 
   const does = {
     broadcast() {
-      const { broadcast } = elsewhere().soundFrom === 'thisDevice' ? actions() : others();
-      broadcast(random.oneOf([PLANNING, LICENSING]));
+      const meeting = random.oneOf([PLANNING, LICENSING]);
+      if (elsewhere().soundFrom === 'thisDevice') actions().broadcast(meeting);
+      // The page's list of meetings is off while this device is busy.
+      else if (state().busy === null) others().broadcast(meeting);
     },
     broadcastFromHere: () => actions().carryOn(),
     leaveIt: () => actions().leaveIt(),
@@ -67,7 +69,8 @@ export function createOfficer(
     resume: () => actions().endThePause(),
     stop: () => void promises.stopPressed(() => actions().stop()),
     stopElsewhere() {
-      if (elsewhere().phase === 'idle') actions().stopElsewhere();
+      // While the other system's meeting is prepared, the page shows only that.
+      if (elsewhere().phase === 'idle' && elsewhere().busy === null) actions().stopElsewhere();
     },
     tryAgain() {
       if (state().lostMeeting !== null) promises.questionAnswered();
