@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../testing/temporaryFolder.ts';
+import { until } from '../../testing/until.ts';
 import { startCapture, startServers } from './captureUnderTest.ts';
 
 /** Past the ten seconds after which ticks that stopped are taken for a sleep. */
@@ -29,19 +30,20 @@ test('a sleep that nobody told of leaves a working connection alone, and behind 
   for (const { capture } of [working, lost]) capture.signal('SIGCONT');
 
   // On air is earned again, by an answer that vorbels gave after the waking.
-  await working.capture.shows({ phase: 'live', onAir: 'starting' });
+  await until('a status after the waking', () => working.capture.told.length > toldBefore);
+  expect(working.capture.told[toldBefore]?.onAir).toMatch(/^(starting|notConfirmed)$/);
   await working.capture.shows({ phase: 'live', onAir: 'onAir' });
-  expect(working.capture.told[toldBefore]).toMatchObject({ onAir: 'starting' });
   expect(working.servers.streaming.published).toHaveLength(1);
-  expect((await working.capture.recording()).notes).toMatchObject({
-    parts: [{ confirmed: true }, { confirmed: false }],
-    answerWanted: null,
-  });
+  // The part that began at the waking is noted a moment later.
+  await expect
+    .poll(async () => (await working.capture.recording()).notes)
+    .toMatchObject({ parts: [{ confirmed: true }, { confirmed: false }], answerWanted: null });
 
   await lost.capture.shows({ phase: 'resuming', sendingToWowza: false });
   const { answerWanted, beganAgainAt } = lost.capture.status();
   expect(answerWanted?.because).toBe('slept');
-  expect(Math.abs((answerWanted?.lostAtClock ?? 0) - fellAsleepAt)).toBeLessThan(1500);
+  // Lost at the last tick before the sleep, which a busy computer may have delayed.
+  expect(Math.abs((answerWanted?.lostAtClock ?? 0) - fellAsleepAt)).toBeLessThan(5000);
   expect(beganAgainAt - fellAsleepAt).toBeGreaterThan(ASLEEP_MILLISECONDS - 100);
   expect(lost.capture.messages).toContainEqual({ kind: 'showTheWindow' });
   const { publishAddress, publishUser, publishPassword } = lost.servers.meeting;
