@@ -91,6 +91,12 @@ export type BroadcastEnded = 'stopped' | 'refused' | 'notCarriedOn';
 /** The input id that means none; the ids of offered inputs count from 1. */
 export const NO_INPUT = 0;
 
+/**
+ * After a longer loss the room isn't recorded until someone answers whether the meeting is still
+ * going on.
+ */
+export const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
+
 /** The arguments of the child processes, each followed directly by its value. */
 export const RUN_FOLDER_ARGUMENT = '--run-folder=';
 export const RESOURCES_FOLDER_ARGUMENT = '--resources-folder=';

@@ -69,7 +69,7 @@ export function createOfficer(
     resume: () => actions().endThePause(),
     stop: () => void promises.stopPressed(() => actions().stop()),
     stopElsewhere() {
-      // While the other system's meeting is prepared, the page shows only that.
+      // While the other system's meeting is being prepared, the page shows only that.
       if (elsewhere().phase === 'idle' && elsewhere().busy === null) actions().stopElsewhere();
     },
     tryAgain() {

@@ -1,7 +1,5 @@
 /** The computer's last sleep, found or suspected. The loss of a capture process counts as one too. */
-
-/** After a shorter loss the room is recorded before anyone answers: the meeting may be going on. */
-const RECORDED_AT_ONCE_WITHIN_MILLISECONDS = 600_000;
+import { RECORDED_AT_ONCE_WITHIN_MILLISECONDS } from '../../../../protocol/captureProtocol.ts';
 
 /**
  * How far a sleep has come to be settled:

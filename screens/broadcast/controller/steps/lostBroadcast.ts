@@ -1,5 +1,8 @@
 /** Carries a lost broadcast on or ends it, as the decisions and the officer's answers ask for. */
-import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
+import {
+  RECORDED_AT_ONCE_WITHIN_MILLISECONDS,
+  type AnswerWanted,
+} from '../../../../protocol/captureProtocol.ts';
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { isLiveFor } from '../../../../protocol/controlRow.ts';
@@ -45,8 +48,6 @@ import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
 const WORTH_ASKING_ABOUT_MILLISECONDS = 60_000;
-/** After a longer one the room isn't recorded until someone answers. */
-const LONGEST_SLEEP_RECORDED_AFTER_MILLISECONDS = 600_000;
 
 export type HowToCarryOn = {
   quiet?: boolean;
@@ -159,7 +160,7 @@ function hasRecordedSinceTheLoss({ known, parts }: Controller): boolean {
   if (unconfirmedSince === 0) return false;
   // Another sleep may have come since, so the room may have been recorded before `beganAgainAt` too.
   const sinceTheLastSleep = parts.now() - beganAgainAt;
-  const inAll = parts.now() - unconfirmedSince - LONGEST_SLEEP_RECORDED_AFTER_MILLISECONDS;
+  const inAll = parts.now() - unconfirmedSince - RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
   return Math.max(sinceTheLastSleep, inAll) >= WORTH_ASKING_ABOUT_MILLISECONDS;
 }
 
