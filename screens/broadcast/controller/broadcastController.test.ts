@@ -881,7 +881,7 @@ test("the list shows today's meetings, however long the page stays open", async 
   await bench.pass(1_810_000);
   expect(controller.state().meetings).toMatchObject({ read: 'failed' });
   vorbels.readTodaysMeetings = () => Promise.resolve([tomorrows]);
-  await bench.comeToTheFront();
+  await bench.pass(10_000);
   expect(controller.state().meetings).toEqual({ read: 'loaded', meetings: [tomorrows] });
 });
 

@@ -14,7 +14,7 @@ import {
 import { messageOf } from '../failures.ts';
 import { readTheRowQuietly } from './row.ts';
 
-const DAY_LOOKED_AT_EVERY_MILLISECONDS = 10_000;
+const LOOKED_AT_EVERY_MILLISECONDS = 10_000;
 
 /** What the list needs from the broadcast that shows it. */
 export type MeetingsParts = {
@@ -62,9 +62,13 @@ export function leaveTheMeetingsOfAnOldDay(of: MeetingsParts): void {
 
 export function watchForANewDay(of: MeetingsParts, timers: Timers): Watch {
   return {
-    key: () => whileSo(of.known.meetings.list.read === 'loaded'),
+    key: () => whileSo(of.known.meetings.list.read !== 'loading'),
     begin: () =>
-      every(timers, DAY_LOOKED_AT_EVERY_MILLISECONDS, () => leaveTheMeetingsOfAnOldDay(of)),
+      every(timers, LOOKED_AT_EVERY_MILLISECONDS, () => {
+        leaveTheMeetingsOfAnOldDay(of);
+        // A laptop that was opened is awake before its network is back.
+        if (of.known.meetings.list.read === 'failed') void readTheMeetings(of);
+      }),
   };
 }
 
