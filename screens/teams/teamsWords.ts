@@ -1,6 +1,6 @@
 /** The sentences of the tab in Microsoft Teams. */
-import type { OnAirJudgement } from '../../protocol/captureProtocol.ts';
 import { MESSAGE_PAUSED_IN_TEAMS } from '../broadcast/words/anotherSystem.ts';
+import { type HeardOnAir, JUDGEMENT_IN_WORDS } from '../broadcast/words/capture.ts';
 
 export const TEAMS_TAB_WORDS = {
   notInTeams: 'Open Ondraval from its tab in Microsoft Teams.',
@@ -59,9 +59,10 @@ export const TEAMS_ON_AIR_WORDS = {
     "If Teams' streaming is stopped, start it again in Customised streaming with the address and key below. Teams does not keep them.",
 } as const;
 
-export const TEAMS_JUDGEMENT_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
+export const TEAMS_JUDGEMENT_IN_WORDS: Readonly<Record<HeardOnAir, string>> = {
   starting: 'Starting. Waiting for the sound to arrive.',
   onAir: 'On air. Sound is reaching listeners.',
+  notPublic: JUDGEMENT_IN_WORDS.notPublic,
   notConfirmed: 'Waiting for Ondraval to confirm the stream.',
   notReaching: 'No sound is reaching Ondraval. Check the meeting is still streaming to it.',
   notReachingListeners: 'Sound is reaching Ondraval but is not getting to listeners yet.',

@@ -203,6 +203,17 @@ export const pictures: Pictures = {
     ON_AIR_WORDS.adjournmentSound,
     'Stop the broadcast',
   ),
+  'on-air-not-public': showing(
+    {
+      ...live(),
+      council(council) {
+        onAir(council);
+        councilIn(council.store, COUNCIL).public = false;
+      },
+    },
+    JUDGEMENT_IN_WORDS.notPublic,
+    'Stop the broadcast',
+  ),
   'on-air-silenced': showing(
     live({ warnings: ['silenced'] }),
     'On air',

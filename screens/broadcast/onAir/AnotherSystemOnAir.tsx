@@ -4,6 +4,7 @@ import { LiveAgendaPanel } from '../agenda/LiveAgendaPanel.tsx';
 import { useLiveAgenda } from '../agenda/useLiveAgenda.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { Console } from '../console/Console.tsx';
+import type { MeetingSwitch } from '../controller/controllerState.ts';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { useListeners } from '../listeners/useListeners.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
@@ -12,11 +13,12 @@ import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../../words/names.ts';
 import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';
-import { anotherSystemLamp } from './lamps.ts';
+import { anotherSystemLamp, heardOnAir } from './lamps.ts';
 import './controls.css';
 
 export type AnotherSystemOnAirProps = {
   broadcast: AnotherSystemBroadcastState;
+  publicBroadcast: MeetingSwitch;
   stop: ReactNode;
   isStopQuestionOpen: boolean;
   onCheckSession: () => void;
@@ -26,6 +28,7 @@ export type AnotherSystemOnAirProps = {
 export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement {
   const { broadcast, stop, isStopQuestionOpen, onCheckSession } = props;
   const { meetingId, meetingTitle, onAir, problem, startedAtVorbelsMs } = broadcast;
+  const heard = heardOnAir(onAir, props.publicBroadcast);
   const isNarrow = useNarrowScreen();
   const listeners = useListeners();
   const agenda = useLiveAgenda({
@@ -36,7 +39,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
   return (
     <Console
       heading={meetingName(meetingTitle, meetingId)}
-      lamp={anotherSystemLamp(onAir)}
+      lamp={anotherSystemLamp(heard)}
       keepsItsHeight
       told={
         <>
@@ -59,7 +62,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
           content: (
             <>
               <p>{MESSAGE_STOP_THE_OTHER_SYSTEM_TOO}</p>
-              <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
+              <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(heard, listeners.count)]]} />
               <div className="incoming">
                 <IncomingStreamPanel stream={broadcast.stream} />
                 <LivePicture />

@@ -5,7 +5,7 @@ import { ListenersLine } from '../listeners/ListenersLine.tsx';
 import { LABEL_LISTENERS, listenersHearingLine } from '../words/capture.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { YouTubeOnAirLine } from '../youTube/YouTubeOnAirLine.tsx';
-import type { Standing } from './lamps.ts';
+import { heardOnAir, type Standing } from './lamps.ts';
 import { thisDeviceLine } from './onAirLines.ts';
 import type { MeetingOnAir } from './useMeetingOnAir.ts';
 import './figures.css';
@@ -18,12 +18,12 @@ export type OnAirFiguresProps = {
 
 /** Shows who is listening, and how this device is doing. */
 export function OnAirFigures({ state, standing, meeting }: OnAirFiguresProps): ReactElement {
-  const { capture, captureNotAnswering, fromABrowser } = state;
+  const { capture, captureNotAnswering, fromABrowser, publicBroadcast } = state;
   const { listeners, agenda, broadcastStart, youTube } = meeting;
-  const { onAir, muted } = capture;
   const isHeard = isReachingListeners(state, standing);
   // Listeners of a muted room hear only silence, as in a pause.
-  const judgement = isHeard && muted ? 'paused' : onAir;
+  const judgement =
+    isHeard && capture.muted ? 'paused' : heardOnAir(capture.onAir, publicBroadcast);
   const hearing = standing === 'lost' ? 'notReaching' : judgement;
   return (
     <dl className="figures">
@@ -61,8 +61,9 @@ export function showsACount(
 }
 
 function isReachingListeners(
-  { capture, captureNotAnswering }: BroadcastControllerState,
+  { capture, captureNotAnswering, publicBroadcast }: BroadcastControllerState,
   standing: Standing,
 ): boolean {
-  return standing === 'live' && capture.onAir === 'onAir' && !captureNotAnswering;
+  const heard = heardOnAir(capture.onAir, publicBroadcast);
+  return standing === 'live' && heard === 'onAir' && !captureNotAnswering;
 }

@@ -1,10 +1,11 @@
 /** What the lamp says while a meeting is on air. It never says more than is known. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import type { Lamp } from '../console/Lamp.tsx';
-import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import type { BroadcastControllerState, MeetingSwitch } from '../controller/controllerState.ts';
 import { ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS } from '../words/anotherSystem.ts';
 import {
   BROWSER_RELAY_WORDS,
+  type HeardOnAir,
   MESSAGE_CAPTURE_NOT_ANSWERING,
   MESSAGE_RECONNECTING,
   JUDGEMENT_IN_WORDS,
@@ -13,6 +14,8 @@ import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 
 type Broadcast = Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>;
+type PublicBroadcast = Pick<MeetingSwitch, 'on'>;
+type BroadcastToThePublic = Broadcast & { publicBroadcast: PublicBroadcast };
 
 /** A shorter loss is over before anybody could do something about it. */
 const LOST_AFTER_MILLISECONDS = 5000;
@@ -36,7 +39,22 @@ export function standingOf(broadcast: Broadcast, now: number): Standing {
   return connectionIsLost(broadcast, now) ? 'lost' : 'live';
 }
 
-export function onAirLamp(broadcast: Broadcast, standing: Standing, isResuming: boolean): Lamp {
+/**
+ * Public broadcast may have been switched off for one item. If nobody noticed that it stayed off,
+ * listeners would miss the rest of the meeting.
+ */
+export function heardOnAir<Judgement extends OnAirJudgement | null>(
+  onAir: Judgement,
+  { on }: PublicBroadcast,
+): Judgement | 'notPublic' {
+  return onAir === 'onAir' && on === false ? 'notPublic' : onAir;
+}
+
+export function onAirLamp(
+  broadcast: BroadcastToThePublic,
+  standing: Standing,
+  isResuming: boolean,
+): Lamp {
   if (standing === 'lost') return { says: MESSAGE_RECONNECTING, tally: 'not-heard', reads: 'word' };
   return standing === 'paused' ? pausedLamp(broadcast) : liveLamp(broadcast, isResuming);
 }
@@ -44,10 +62,13 @@ export function onAirLamp(broadcast: Broadcast, standing: Standing, isResuming: 
 /**
  * `isResuming` is true after a pause, until the capture reports that the meeting is on air again.
  */
-export function liveLamp({ capture, captureNotAnswering }: Broadcast, isResuming: boolean): Lamp {
+export function liveLamp(
+  { capture, captureNotAnswering, publicBroadcast }: BroadcastToThePublic,
+  isResuming: boolean,
+): Lamp {
   if (captureNotAnswering) return NOT_ANSWERING;
   if (capture.muted) return { says: ON_AIR_WORDS.muted, tally: 'not-heard', reads: 'word' };
-  const judgement = capture.onAir ?? 'starting';
+  const judgement = heardOnAir(capture.onAir ?? 'starting', publicBroadcast);
   if (judgement === 'starting' && isResuming) {
     return { says: BROADCAST_STEPS_IN_WORDS.endingThePause };
   }
@@ -67,7 +88,7 @@ function pausedLamp({ capture, captureNotAnswering }: Broadcast): Lamp {
   return lampOf(judgement, JUDGEMENT_IN_WORDS[judgement]);
 }
 
-export function anotherSystemLamp(judgement: OnAirJudgement): Lamp {
+export function anotherSystemLamp(judgement: HeardOnAir): Lamp {
   return lampOf(judgement, ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS[judgement]);
 }
 
@@ -87,13 +108,15 @@ function whyNotReaching(capture: Broadcast['capture']): string {
 
 /** `onAirReads` is for Teams, whose sentence for being on air is longer. */
 export function lampOf(
-  judgement: OnAirJudgement,
+  judgement: HeardOnAir,
   says: string,
   onAirReads: 'word' | 'phrase' = 'word',
 ): Lamp {
   switch (judgement) {
     case 'onAir':
       return { says, tally: 'on-air', reads: onAirReads };
+    case 'notPublic':
+      return { says, tally: 'not-heard', reads: 'phrase' };
     case 'starting':
     case 'paused':
       return { says };

@@ -12,7 +12,11 @@ const NOW = 100_000;
 
 function broadcast(capture: Partial<DeviceCaptureStatus>, captureNotAnswering = false) {
   const live = { ...NOT_CAPTURING, phase: 'live', link: 'connected' } as const;
-  return { capture: { ...live, ...capture }, captureNotAnswering };
+  return {
+    capture: { ...live, ...capture },
+    captureNotAnswering,
+    publicBroadcast: { on: true },
+  };
 }
 
 test.each([
@@ -29,6 +33,14 @@ test.each([
   const lamp = liveLamp(broadcast(capture, notAnswering), false);
   expect(lamp.says).toMatch(says);
   expect(lamp.tally).toBe(tally);
+});
+
+test('while public broadcast is off, the lamp does not say that the meeting is on air', () => {
+  const forNobody = { ...broadcast({ onAir: 'onAir' }), publicBroadcast: { on: false } };
+  expect(liveLamp(forNobody, false)).toMatchObject({
+    says: 'Nobody can listen',
+    tally: 'not-heard',
+  });
 });
 
 test.each([

@@ -83,6 +83,7 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
       return (
         <AnotherSystemOnAir
           broadcast={elsewhere}
+          publicBroadcast={state.publicBroadcast}
           stop={stopping.control}
           isStopQuestionOpen={stopping.isQuestionOpen}
           onCheckSession={onCheckSession}

@@ -1,6 +1,5 @@
 /** Words for a meeting whose sound comes from another system: Teams, Zoom or a room system. */
-import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
-import { JUDGEMENT_IN_WORDS } from './capture.ts';
+import { type HeardOnAir, JUDGEMENT_IN_WORDS } from './capture.ts';
 
 export const LABEL_SOUND_FROM = 'Sound from';
 export const LABEL_THIS_DEVICE = 'This device';
@@ -40,7 +39,7 @@ export const ANOTHER_SYSTEM_NETWORK_LINES = {
   notReached: 'Cannot reach Ondraval. This device is trying again.',
 } as const;
 
-export const ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
+export const ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS: Readonly<Record<HeardOnAir, string>> = {
   ...JUDGEMENT_IN_WORDS,
   notConfirmed: 'Ondraval cannot say yet whether sound is arriving from the other system.',
   notReaching: 'Nothing is arriving from the other system. Check that it is streaming.',

@@ -14,9 +14,13 @@ export const LINK_IN_WORDS: Readonly<Record<LinkAsTold, string>> = {
   connected: 'Ready to go live. The room is not being broadcast yet.',
 };
 
-export const JUDGEMENT_IN_WORDS: Readonly<Record<OnAirJudgement, string>> = {
+/** What listeners hear of a meeting. With public broadcast off, they hear none that is on air. */
+export type HeardOnAir = OnAirJudgement | 'notPublic';
+
+export const JUDGEMENT_IN_WORDS: Readonly<Record<HeardOnAir, string>> = {
   starting: 'Starting…',
   onAir: 'On air',
+  notPublic: 'Nobody can listen',
   notConfirmed: 'Sending. Ondraval has not confirmed it is arriving.',
   notReaching: 'Not reaching Ondraval. Trying again.',
   notReachingListeners: 'Arriving, but not reaching listeners. Call support.',
@@ -152,10 +156,11 @@ export function lostBroadcastSentence(
 export const LABEL_LISTENERS = 'Listeners';
 
 /** Says what listeners hear, and how many there are if that is known. */
-export function listenersHearingLine(judgement: OnAirJudgement | null, now: number | null): string {
+export function listenersHearingLine(judgement: HeardOnAir | null, now: number | null): string {
   switch (judgement) {
     case 'onAir':
       return now === null ? 'Hearing it' : `Hearing it · ${now} now`;
+    case 'notPublic':
     case 'notReachingListeners':
     case 'notReaching':
       return 'Not reaching listeners';

@@ -7,7 +7,7 @@ import { ScrollingRegion } from '../../broadcast/console/ScrollingRegion.tsx';
 import { PinnedFoot } from '../../broadcast/console/PinnedFoot.tsx';
 import { useListeners } from '../../broadcast/listeners/useListeners.ts';
 import { IncomingStreamPanel } from '../../broadcast/onAir/IncomingStreamPanel.tsx';
-import { lampOf } from '../../broadcast/onAir/lamps.ts';
+import { heardOnAir, lampOf } from '../../broadcast/onAir/lamps.ts';
 import { LABEL_LISTENERS, listenersHearingLine } from '../../broadcast/words/capture.ts';
 import { ON_AIR_WORDS } from '../../broadcast/words/onAir.ts';
 import { LABEL_PAUSE, LABEL_RESUME } from '../../broadcast/words/pausing.ts';
@@ -37,6 +37,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
     onCheckSession: () => onSessionLost(true),
   });
   const listeners = useListeners(startedAtVorbelsMs);
+  const heard = heardOnAir(onAir, state.publicBroadcast);
   const isNarrow = useNarrowScreen();
   const whatArrives = (
     <>
@@ -46,7 +47,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
           {WORDS.listenersCannotHear}
         </Notice>
       )}
-      <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(onAir, listeners.count)]]} />
+      <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(heard, listeners.count)]]} />
       <IncomingStreamPanel stream={state.stream} />
     </>
   );
@@ -91,7 +92,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   );
   return (
     <TeamsFrame title={state.meetingTitle ?? WORDS.heading} council={councilTitle(council)}>
-      <Console lamp={lampOf(onAir, TEAMS_JUDGEMENT_IN_WORDS[onAir], 'phrase')} keepsItsHeight>
+      <Console lamp={lampOf(heard, TEAMS_JUDGEMENT_IN_WORDS[heard], 'phrase')} keepsItsHeight>
         {isNarrow ? (
           <div className="panels teams">
             <div className="teams__part">{whatArrives}</div>
