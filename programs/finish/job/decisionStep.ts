@@ -92,6 +92,7 @@ export async function factsOf(
     evidence: notes.evidence,
     sampleRate: notes.sampleRate,
     startedAtMs: notes.startedAtMs,
+    lastStartedAtMs: notes.lastStartedAtMs,
     firstPartBeganAtClock: notes.parts[0]?.beganAtClock ?? 0,
     lastSoundAtClock: lastSoundAt(notes, written),
     laterRecordingOnThisDevice: await wasRecordedAgain(parts.runFolder, recording),

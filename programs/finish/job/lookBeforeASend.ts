@@ -40,7 +40,7 @@ const TOO_SOON_AFTER_AN_EARLIER_BROADCAST =
   'after the stop of this one: nothing is sent in its place and nothing is held: looking again later';
 const TOO_SOON_TO_ARRIVE =
   "vorbels does not show Wowza's recording of this broadcast yet, which would take the place of this " +
-  'one if it came later: the last bytes wait for it, for a minute and a half after the stop at most';
+  'one if it came later: the last bytes wait for it, for ten minutes after the stop at most';
 const WAITS_WHILE_THE_MEETING_MAY_BE_ON_AIR =
   'vorbels shows the meeting chosen for it prepared, being broadcast, or as the last one broadcast, ' +
   'whose recording may still be on its way: nothing is sent until it does not';

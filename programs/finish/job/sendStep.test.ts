@@ -4,7 +4,11 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { addPart, noteThatThePartWentToWowza } from '../../recordings/noteOperations.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
-import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
+import {
+  NOTES_FILE_NAME,
+  notesToJson,
+  type NotesOfARecording,
+} from '../../recordings/recordingNotes.ts';
 import {
   COUNCIL,
   createJobBench,
@@ -15,7 +19,7 @@ import {
   STARTED,
 } from '../../../testing/benches/jobBench.ts';
 import { NOTHING_CHOSEN, newNotes } from '../../../testing/newNotes.ts';
-import type { RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
+import { CLEAN, type RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
 import { until } from '../../../testing/until.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
@@ -300,9 +304,9 @@ async function makeItsFileLong({ folder }: RecordingMadeHere): Promise<void> {
   await theJoinedFileIs(folder, hash('sha256', joined), joined.length);
 }
 
-async function aRecordingThatWowzaGot() {
+async function aRecordingThatWowzaGot(changed: Partial<NotesOfARecording> = DUE) {
   const bench = await createJobBench();
-  const recording = bench.aRecording(DUE);
+  const recording = bench.aRecording(changed);
   const { folder, notes } = recording;
   noteThatThePartWentToWowza(notes, 'part-1.aac');
   writeFileSync(join(folder, NOTES_FILE_NAME), notesToJson(notes));
@@ -314,11 +318,12 @@ test.each<[string, (bench: Bench) => void]>([
     "Wowza's recording is there",
     ({ council }) => council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED }),
   ],
-  ['a minute and a half has passed', (bench) => (bench.now += 1.5 * MINUTE)],
+  ['ten minutes have passed', (bench) => (bench.now += 1)],
 ])('the last bytes go once %s, which could else take their place', async (_when, happens) => {
   const { bench, recording } = await aRecordingThatWowzaGot();
   await makeItsFileLong(recording);
   await bench.run();
+  bench.now += 10 * MINUTE - 1;
   expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
   expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
@@ -340,7 +345,22 @@ test('a short recording waits as long, and keeps the application open like one t
   expect((await bench.run()).result).toBe('comeBack');
   expect(bench.uploads.requests).toEqual([]);
   expect(bench.told).toContainEqual({ id: recording.id, isGoing: true });
-  bench.now += 1.5 * MINUTE;
+  bench.now += 10 * MINUTE;
+  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
+});
+
+test('of a meeting that vorbels began again after a pause, both of its recordings are waited for', async () => {
+  const startedAgain = STARTED + 6000;
+  const { bench } = await aRecordingThatWowzaGot({
+    evidence: { ...CLEAN, timesVorbelsDroppedTheMeeting: 1 },
+    lastStartedAtMs: startedAgain,
+  });
+  const wowzasBegan = (recordedAtMs: number) =>
+    bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs });
+  wowzasBegan(STARTED);
+  await bench.run();
+  expect(bench.uploads.requests).toEqual([]);
+  wowzasBegan(startedAgain);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 

@@ -41,6 +41,7 @@ function facts(changed: Partial<RecordingFacts> = {}): RecordingFacts {
     evidence: CLEAN,
     sampleRate: 48_000,
     startedAtMs: STARTED,
+    lastStartedAtMs: STARTED,
     firstPartBeganAtClock: PRESSED - HOUR,
     lastSoundAtClock: PRESSED,
     laterRecordingOnThisDevice: false,

@@ -32,6 +32,8 @@ export type RecordingFacts = {
   readonly evidence: ComputerEvidence | null;
   readonly sampleRate: number;
   readonly startedAtMs: number;
+  /** Another than the first start once a pause is over. */
+  readonly lastStartedAtMs: number;
   readonly firstPartBeganAtClock: number;
   /** When the last of the joined sound was recorded. */
   readonly lastSoundAtClock: number;
@@ -56,11 +58,6 @@ const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
 const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
 const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
-/**
- * The second run that comes back for the last bytes is this late. A closed window on Windows doesn't
- * keep the application open for a third.
- */
-const RECORDING_NEARLY_ALWAYS_APPEARS_WITHIN_MILLISECONDS = 90_000;
 const NO_BROADCAST_LASTS_MILLISECONDS = 12 * 60 * 60 * 1000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
@@ -178,24 +175,24 @@ export function isTooSoonToHoldFor(
 export function wasAskedSoonAfterTheStop(
   { askedAtClock }: WowzaRecording,
   vorbelsHadTheStopAtClock: number,
-  soon = RECORDING_WAITED_FOR_MILLISECONDS,
 ): boolean {
   const askedAfter = askedAtClock - vorbelsHadTheStopAtClock;
-  return vorbelsHadTheStopAtClock > 0 && askedAfter >= 0 && askedAfter < soon;
+  const isSoon = askedAfter >= 0 && askedAfter < RECORDING_WAITED_FOR_MILLISECONDS;
+  return vorbelsHadTheStopAtClock > 0 && isSoon;
 }
 
-/** As it appears, Wowza's recording takes the place of whatever the meeting has by then. */
+/**
+ * As it appears, Wowza's recording takes the place of whatever the meeting has by then. Of a meeting
+ * that vorbels began again after a pause there are two, and the second comes after the stop.
+ */
 export function wouldBeReplacedByWowzas(
   recording: WowzaRecording,
-  { startedAtMs, vorbelsHadTheStopAtClock }: RecordingFacts,
+  { evidence, startedAtMs, lastStartedAtMs, vorbelsHadTheStopAtClock }: RecordingFacts,
 ): boolean {
+  const mayHaveBegunAgain = (evidence?.timesVorbelsDroppedTheMeeting ?? 0) > 0;
   return (
-    !showsThisBroadcast(recording, startedAtMs) &&
-    wasAskedSoonAfterTheStop(
-      recording,
-      vorbelsHadTheStopAtClock,
-      RECORDING_NEARLY_ALWAYS_APPEARS_WITHIN_MILLISECONDS,
-    )
+    !showsThisBroadcast(recording, mayHaveBegunAgain ? lastStartedAtMs : startedAtMs) &&
+    wasAskedSoonAfterTheStop(recording, vorbelsHadTheStopAtClock)
   );
 }
 
