@@ -128,7 +128,7 @@ test.each<[string, (bench: BroadcastBench) => unknown]>([
   expect(said.filter((what) => what.startsWith('POST'))).toEqual(['POST unprepare']);
 });
 
-test('when vorbels does not accept a stop, the officer is told, and the stop is confirmed once the meeting is off air', async () => {
+test('when vorbels does not accept a stop, the officer is told, and each thing is confirmed once it is so', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   bench.vorbels.stopMeeting = () => Promise.reject(new VorbelsError(500, 'Trouble.'));
   bench.controller.actions.stop();
@@ -147,10 +147,18 @@ test('when vorbels does not accept a stop, the officer is told, and the stop is 
   });
   // The finishing process, or a colleague, has stopped it there.
   bench.row = { ...bench.row, action: 'offline', meetingId: null };
+  bench.recordings = [unfinishedRecording({ id: 'r1', over: true })];
+  await bench.recordingsChanged();
   await bench.pass(10_000);
   expect(bench.controller.state()).toMatchObject({
     problem: null,
-    after: { stopped: { stopTaken: 'confirmed', playerFinished: 'confirmed' } },
+    after: {
+      stopped: {
+        stopTaken: 'confirmed',
+        playerFinished: 'confirmed',
+        recordingSaved: 'confirmed',
+      },
+    },
   });
 });
 
@@ -197,6 +205,20 @@ test('a Stop still counts when the capture obeys it late', async () => {
     problem: null,
     after: { stopped: { recording: 'r1', stopTaken: 'confirmed' } },
   });
+});
+
+test('after a Stop, a capture that takes long to close its files is no longer shown on air', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { controller, capture } = bench;
+  capture.stop = () => Promise.resolve();
+  controller.actions.stop();
+  await bench.pass(11_000);
+  const shown = { capture: { phase: 'idle' }, busy: null };
+  expect(controller.state()).toMatchObject({ ...shown, after: { shows: 'stopped' } });
+  controller.actions.backToTheMeetings();
+  expect(controller.state()).toMatchObject({ ...shown, busy: 'stopping' });
+  await bench.status({ ...NOT_CAPTURING, ended: 'stopped' });
+  expect(controller.state()).toMatchObject(shown);
 });
 
 test('a page that is loaded again starts nothing, as another device may have taken the meeting live', async () => {

@@ -1,4 +1,5 @@
 /** Makes what the Broadcast page shows from what the controller knows. */
+import { NOT_CAPTURING } from '../../../protocol/captureProtocol.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import type { BroadcastControllerState, BroadcastStep } from './controllerState.ts';
 import { questionFromTheDecision } from './decisions/captureQuestion.ts';
@@ -13,7 +14,8 @@ import { transcriptionOn } from './atVorbels/switches.ts';
 export function shownState(controller: Controller): BroadcastControllerState {
   const { known, parts } = controller;
   const { capture, council } = parts;
-  const { status, given } = known;
+  const { given } = known;
+  const status = isClosingItsFiles(controller) ? NOT_CAPTURING : known.status;
   const after = known.after.panel;
   const decision = known.decisions.last;
   const isBusy = status.phase !== 'idle';
@@ -63,11 +65,24 @@ export function shownState(controller: Controller): BroadcastControllerState {
   };
 }
 
-function busyWith({ known }: Controller): BroadcastStep | null {
+/**
+ * After a Stop, a slow disk keeps the capture busy for many seconds, and its last status still says
+ * that the meeting is on air.
+ */
+function isClosingItsFiles({ known, parts }: Controller): boolean {
+  const { recording } = known.status;
+  const isStopped = recording !== null && parts.memory.stoppedHere.has(recording);
+  return isStopped && !known.captureMayBeStartedAgain;
+}
+
+function busyWith(controller: Controller): BroadcastStep | null {
+  const { known } = controller;
   const { now, pressed } = known.steps;
   const isBeingStopped = known.asked.stopTaken || now?.stopping;
   if (isBeingStopped || known.asked.stopToShow !== null) return 'stopping';
   if (pressed !== null) return pressed.name;
   if (now !== null && !now.quiet) return now.name;
+  // Nothing else can be broadcast yet, but the summary can be read.
+  if (known.after.panel === null && isClosingItsFiles(controller)) return 'stopping';
   return known.recordings.awaited === 'afterALoss' ? 'carryingOn' : null;
 }

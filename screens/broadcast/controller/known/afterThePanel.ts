@@ -43,10 +43,10 @@ export function fillInTheSummary(
   return stopped;
 }
 
-/** Ticks off the recording in the summary once the list says that it is over. */
+/** Ticks off the recording in the summary once the list says that it is over, however late. */
 export function noteWhetherItIsSaved(after: Written, recordings: readonly Recording[]): void {
   const { panel } = after;
-  if (panel?.shows !== 'stopped' || panel.stopped.recordingSaved !== 'waiting') return;
+  if (panel?.shows !== 'stopped' || panel.stopped.recordingSaved === 'confirmed') return;
   const { recording } = panel.stopped;
   if (!recordings.some(({ id, over }) => over && id === recording)) return;
   after.panel = { ...panel, stopped: { ...panel.stopped, recordingSaved: 'confirmed' } };
