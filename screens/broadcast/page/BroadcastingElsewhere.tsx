@@ -12,15 +12,15 @@ export type BroadcastingElsewhereProps = {
 
 /** Shown when vorbels has a broadcast on air that doesn't come from this device. */
 export function BroadcastingElsewhere(props: BroadcastingElsewhereProps): ReactElement | null {
-  const { row, busy } = props.state;
+  const { row, busy, fromABrowser } = props.state;
   if (row === null || !isStreamingOrPaused(row)) return null;
   return (
     <div className="elsewhere">
-      <Status>{WORDS.status}</Status>
+      <Status>{fromABrowser ? WORDS.statusInABrowser : WORDS.status}</Status>
       <AskFirstButton
         ask={WORDS.stop}
         variant="danger"
-        question={WORDS.question}
+        question={fromABrowser ? WORDS.questionInABrowser : WORDS.question}
         yes={WORDS.yes}
         no={WORDS.no}
         isPending={busy === 'stoppingElsewhere'}

@@ -24,8 +24,13 @@ export function preparedElsewhereQuestion(title: string): string {
 
 export const BROADCASTING_ELSEWHERE_WORDS = {
   status: 'Ondraval shows this council broadcasting a meeting. This device is not sending it.',
+  /** Another tab of the same browser may be sending it. */
+  statusInABrowser:
+    'Ondraval shows this council broadcasting a meeting. This tab is not sending it. Look in your other tabs and windows before you stop it.',
   stop: 'Stop that broadcast',
   question: 'If another device is broadcasting that meeting, listeners will lose it. Stop it?',
+  questionInABrowser:
+    'If another tab or device is broadcasting that meeting, listeners will lose it. Stop it?',
   yes: 'Stop it now',
   no: 'Leave it running',
 } as const;
