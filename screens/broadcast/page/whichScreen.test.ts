@@ -9,7 +9,7 @@ test.each([
   ['otherCouncil', { phase: 'live', council: 'wharfe' }, 'live', null, STOPPED],
   [
     'sendingAfterTheStop',
-    { phase: 'live', toSendAfterTheStopSeconds: 0 },
+    { phase: 'live', toSendAfterTheStopSeconds: 0, council: 'wharfe' },
     'live',
     'stopping',
     null,

@@ -27,8 +27,9 @@ export function whichScreen(
 ): BroadcastScreen {
   if (!canCapture) return 'cannotBroadcast';
   if (capture.phase !== 'idle') {
-    if (capture.council !== council) return 'otherCouncil';
-    return capture.toSendAfterTheStopSeconds === undefined ? capture.phase : 'sendingAfterTheStop';
+    // A meeting of another council that is stopped already must not ask for a Stop.
+    if (capture.toSendAfterTheStopSeconds !== undefined) return 'sendingAfterTheStop';
+    return capture.council === council ? capture.phase : 'otherCouncil';
   }
   if (elsewhere.phase === 'prepared') return 'preparedElsewhere';
   if (elsewhere.phase === 'live') return 'liveElsewhere';
