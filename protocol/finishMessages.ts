@@ -32,8 +32,6 @@ export type MessageToTheFinishing =
       vorbelsAddress: string;
       developmentRun: boolean;
       quitting: boolean;
-      /** True when an earlier finishing process left work, for which a run has to be made later. */
-      runToComeBackFor: boolean;
     } & AsTheMainProcessHasIt)
   /** How each host is reached: the whole table each time. */
   | { kind: 'ways'; ways: WaysTable }

@@ -58,8 +58,7 @@ export function forkTheFinishing(
     setUp(vorbelsAddress, ofThePerson) {
       token = ofThePerson;
       const server = { vorbelsAddress, developmentRun: true };
-      const newlyStarted = { quitting: false, runToComeBackFor: false };
-      finishing.post({ kind: 'setUp', token, ...server, ...newlyStarted, ...has });
+      finishing.post({ kind: 'setUp', token, ...server, quitting: false, ...has });
     },
     captureHolds(held) {
       has.held = held;

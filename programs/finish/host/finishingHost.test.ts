@@ -239,7 +239,7 @@ test("vorbels' first time for the stop is the one kept", async () => {
 test('a press holds the line for two minutes from the last one, even when it cannot be noted', async () => {
   const { bench, host, calls, timers, lines } = await aHost();
   host.heldChanged(IDLE);
-  host.setUp('http://127.0.0.1:1', true, false);
+  host.setUp('http://127.0.0.1:1', true);
   await host.runsDone();
   const broadcasts =
     'finishing: this computer is broadcasting, so nothing is done until it has stopped';

@@ -35,11 +35,7 @@ export type FinishingHost = {
   readonly heldChanged: (held: HeldByTheCapture) => void;
   readonly tokenChanged: (token: string | null) => void;
   /** Begins the runs, unless the application quits. Only the first call counts. */
-  readonly setUp: (
-    vorbelsAddress: string,
-    developmentRun: boolean,
-    runToComeBackFor: boolean,
-  ) => void;
+  readonly setUp: (vorbelsAddress: string, developmentRun: boolean) => void;
   readonly run: (because: RunAskedBecause) => void;
   /** Ends the send under way, for a quit or for a wake. */
   readonly cut: (asTheAppQuits: boolean) => void;
@@ -167,10 +163,10 @@ export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
     },
     heldChanged,
     tokenChanged: (now) => void (token = now),
-    setUp(vorbelsAddress, developmentRun, runToComeBackFor) {
+    setUp(vorbelsAddress, developmentRun) {
       if (server !== null) return;
       server = { address: vorbelsAddress, developmentRun };
-      runs.begin(runToComeBackFor);
+      runs.begin();
     },
     run: runs.ask,
     cut(asTheAppQuits) {

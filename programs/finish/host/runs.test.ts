@@ -57,7 +57,7 @@ const NOT_OWED = { kind: 'runToComeBackFor', owed: false };
 
 test('a run is owed for what is due until the next one is more than a minute away', async () => {
   const { runs, passes, told, lines, ends } = aBench();
-  runs.begin(false);
+  runs.begin();
   await settle();
   runs.sendIs(true);
   runs.sendIs(false);
@@ -74,18 +74,9 @@ test('a run is owed for what is due until the next one is more than a minute awa
   ]);
 });
 
-test('a run that an earlier process left is owed until one of this process has looked', async () => {
-  const { runs, told, ends } = aBench();
-  runs.begin(true);
-  await settle();
-  expect(told()).toEqual([]);
-  await ends({ nothingDue: true });
-  expect(told()).toEqual([NOT_OWED]);
-});
-
 test('no run is owed once nothing that is left is due', async () => {
   const { runs, told, ends } = aBench();
-  runs.begin(false);
+  runs.begin();
   await settle();
   runs.sendIs(true);
   runs.sendIs(false);
@@ -95,7 +86,7 @@ test('no run is owed once nothing that is left is due', async () => {
 
 test('a cut is said once, ends the going bytes at once, and keeps a run owed', async () => {
   const { runs, passes, told, lines, done, ends } = aBench();
-  runs.begin(false);
+  runs.begin();
   await settle();
   // This is the third run in a row that leaves work. The next wait is longer than a minute, and
   // would by itself keep no run owed.
@@ -116,7 +107,7 @@ test('a cut is said once, ends the going bytes at once, and keeps a run owed', a
 
 test('a stop that vorbels may need waits for no send', async () => {
   const { runs, lines, done, ends } = aBench();
-  runs.begin(false);
+  runs.begin();
   await settle();
   runs.sendIs(true);
   runs.askForAStop('finish');
@@ -127,7 +118,7 @@ test('a stop that vorbels may need waits for no send', async () => {
 
 test('a quit stops the run at work, and a new one waits for its end once the quit is given up', async () => {
   const { runs, passes, told, done, ends } = aBench();
-  runs.begin(false);
+  runs.begin();
   await settle();
   runs.sendIs(true);
   runs.quit();
@@ -155,7 +146,7 @@ test('a quit stops the run at work, and a new one waits for its end once the qui
 test('a quit before the set-up keeps any run from beginning', async () => {
   const { runs, done } = aBench();
   runs.quit();
-  runs.begin(false);
+  runs.begin();
   await settle();
   expect(done()).toEqual([]);
   await runs.quitGivenUp();

@@ -10,11 +10,8 @@ import type { FinishingRun } from '../job/finishingJobParts.ts';
 import { createFinishQueue, type FollowedBy, type RunResult } from '../rules/finishQueue.ts';
 
 export type Runs = {
-  /**
-   * Called once the main process has said what a run needs, and whether an earlier process left a
-   * run to come back for.
-   */
-  readonly begin: (runToComeBackFor: boolean) => void;
+  /** Called once the main process has said what a run needs. */
+  readonly begin: () => void;
   readonly ask: (because: RunAskedBecause) => void;
   /**
    * Asks for a run that first sends a stop. The run at work ends at its next step, whatever it is
@@ -134,9 +131,8 @@ export function createRuns(parts: RunsParts): Runs {
   }
 
   return {
-    begin(runToComeBackFor) {
+    begin() {
       hasBegun = true;
-      runIsOwed = runToComeBackFor;
       if (!isQuitting) queue.begin();
     },
     ask: (because) => queue.ask(because),

@@ -72,7 +72,7 @@ export function takeMessages(parts: MessagesTakenParts): MessagesTaken {
         host.takeIn(message);
         // The quit comes first, so that a process started during one begins no run.
         if (message.quitting) host.cut(true);
-        host.setUp(message.vorbelsAddress, message.developmentRun, message.runToComeBackFor);
+        host.setUp(message.vorbelsAddress, message.developmentRun);
         break;
       case 'held':
         host.heldChanged(message.held);

@@ -63,12 +63,12 @@ test('what must outlive a finishing process reaches the next one, before any cal
   first.says({ kind: 'joinEnded', recording: 'one', failed: true });
   first.says({ kind: 'joinBegun', recording: 'two' });
   for (const going of [true, true]) first.says({ kind: 'sending', going });
+  first.says({ kind: 'runToComeBackFor', owed: true });
   const asked = watch.recordings();
   first.exits(1);
   expect(await asked).toEqual(refused(MESSAGE_FINISHING_ENDED));
-  // With the last two the other way round, an application whose window is closed would quit between
-  // them.
-  expect(followed).toEqual(['sending true', 'a run owed true', 'sending false']);
+  const ended = ['sending false', 'a run owed false'];
+  expect(followed).toEqual(['sending true', 'a run owed true', ...ended]);
   expect(bench.changesTold).toBe(1);
   expect(lines).toContain(
     'the finishing process ended while it was joining two: that join is not tried again until the app is next started',
@@ -91,36 +91,12 @@ test('what must outlive a finishing process reaches the next one, before any cal
       token: 'a token',
       ...server,
       quitting: true,
-      runToComeBackFor: true,
       ...has,
     },
     { kind: 'token', token: 'another' },
   ]);
   void watch.recordings();
   expect(next.told()).toEqual([{ kind: 'call', id: 2, call: 'recordings', ...has }]);
-});
-
-test('work that always crashes its process is waited for three times, and again after a run that went well', () => {
-  const bench = aBench();
-  const owed: boolean[] = [];
-  bench.watch.onRunToComeBackForChanged((isOwed) => void owed.push(isOwed));
-  const crashesAsItSends = () => {
-    const child = bench.aReadyProcess();
-    // One send goes well, and the next crashes the process.
-    for (const going of [true, false, true]) child.says({ kind: 'sending', going });
-    child.exits(1);
-  };
-  // A crash with nothing to send does not count.
-  bench.aReadyProcess().exits(1);
-  crashesAsItSends();
-  crashesAsItSends();
-  crashesAsItSends();
-  expect(owed).toEqual([true]);
-  crashesAsItSends();
-  expect(owed).toEqual([true, false]);
-  bench.aReadyProcess().says({ kind: 'runToComeBackFor', owed: false });
-  crashesAsItSends();
-  expect(owed).toEqual([true, false, true]);
 });
 
 test('a stop that vorbels has is given to one process after another until it is written', async () => {

@@ -99,12 +99,6 @@ const IMPORT_ANSWERED_WITHIN_MILLISECONDS =
   CALL_ANSWERED_WITHIN_MILLISECONDS +
   1000 * (IMPORTED_AT_MOST_BYTES / IMPORT_COPIED_AT_LEAST_BYTES_A_SECOND);
 
-/**
- * After more crashes in a row than this, a closed window no longer waits for the next process: a
- * send that crashes each of them would keep the application open for ever.
- */
-const CRASHES_IN_A_ROW_COME_BACK_FROM = 3;
-
 export const MESSAGE_FINISHING_NOT_READY =
   "This device's recordings are not ready to be looked at yet. Try again in a moment.";
 export const MESSAGE_FINISHING_NOT_ANSWERING =
@@ -139,8 +133,6 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
   let token: string | null = null;
   let ways: WaysTable | null = null;
   let isQuitting = false;
-  /** How many processes have ended with something left to send, since a run last left nothing. */
-  let crashes = 0;
   let wasBroadcasting = false;
 
   const finishing = createSupervisedChild<FinishingsLine>({
@@ -155,7 +147,6 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
         vorbelsAddress,
         developmentRun,
         quitting: isQuitting,
-        runToComeBackFor: runToComeBackFor.isSo(),
         ...asTheMainProcessHasIt(),
       });
       stops.giveThemAll();
@@ -173,12 +164,9 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
         joinsUnderWay.clear();
         recordingsChanged();
       }
-      const isOwed = sending.isSo() || runToComeBackFor.isSo();
-      if (isOwed) crashes += 1;
-      // The work left is told before the send's end, so that a closed window waits for the next
-      // process, which carries on.
-      runToComeBackFor.is(isOwed && !isQuitting && crashes <= CRASHES_IN_A_ROW_COME_BACK_FROM);
+      // A dead process comes back for nothing: the next one decides afresh what is left.
       sending.is(false);
+      runToComeBackFor.is(false);
     },
     log,
     timers,
@@ -213,9 +201,6 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
         sending.is(message.going);
         break;
       case 'runToComeBackFor':
-        // Only a run that leaves nothing ends the count of crashes. The end of one send does not:
-        // the next one may crash each process.
-        if (!message.owed) crashes = 0;
         runToComeBackFor.is(message.owed);
         break;
       case 'recordingsChanged':

@@ -98,7 +98,7 @@ export function createSimulatedProgram(parts: SimulatedProgramParts): SimulatedP
     const started: OneProcess = { host, line, timers, stepsToLive: Infinity, isDead: false };
     host.takeIn(asTheMainProcessHasIt());
     host.tokenChanged(token);
-    host.setUp(parts.vorbelsAddress, true, false);
+    host.setUp(parts.vorbelsAddress, true);
     return started;
   }
 
