@@ -23,7 +23,6 @@ import { answerMicrosoftRequests } from './signIn/microsoftRequests.ts';
 import { answerTokenRequests } from './signIn/tokenRequests.ts';
 import { createTokenStore } from './signIn/tokenStore.ts';
 import { APP_SCHEME, contentSecurityPolicy, screensMayHave } from './window/appProtocol.ts';
-import type { ScreensWindow } from './window/screensWindow.ts';
 import { serveScreens } from './window/serveScreens.ts';
 
 /** Gives a development run a data folder, and so a sign-in, of its own. */
@@ -128,15 +127,18 @@ function beginTheWork(parts: ComponentsParts, components: Components): void {
   followThePower(power, components.powerWatch);
   components.updater.start();
   components.screens.show();
-  showTheWindowWhenAsked(application, components.screens);
+  showTheWindowWhenAsked(application, components);
 }
 
 /**
  * Called last: before the application is ready it can open no window, and a person can ask for one
  * already.
  */
-function showTheWindowWhenAsked(application: ApplicationLife, screens: ScreensWindow): void {
-  application.on('anotherStart', screens.show);
+function showTheWindowWhenAsked(
+  application: ApplicationLife,
+  { broadcastShell, screens }: Components,
+): void {
+  application.on('anotherStart', broadcastShell.openedAgain);
   application.on('activate', () => {
     const window = screens.current();
     // A window that is loading shows itself when it is ready.

@@ -116,10 +116,11 @@ export function createComponents({
     stopsWritten: finishingWatch.stopsWritten,
     cutTheSend: finishingWatch.quitting,
     quitGivenUp: finishingWatch.quitGivenUp,
+    askWhetherToInstall: () => updater.askWhetherToInstall(),
   });
 
   const { manifestFile, dataFolder } = places;
-  const updater = createUpdater({ runtime, manifestFile, dataFolder, log, note });
+  const updater: Updater = createUpdater({ runtime, manifestFile, dataFolder, log, note });
 
   const screens = createScreensWindow({
     runtime,

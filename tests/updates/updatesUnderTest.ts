@@ -71,8 +71,7 @@ export function aCopy(
           resourcesFolder: folder,
         },
         dialogs: {
-          ask: () => Promise.reject(new Error('nobody is asked')),
-          askAsTheEndComes: ({ buttons }) => buttons.indexOf(copy.answer),
+          ask: async ({ buttons }) => buttons.indexOf(copy.answer),
           chooseAFile: () => Promise.resolve(null),
           async showAnError() {},
         },

@@ -46,6 +46,10 @@ async function aCopyWithANewerBuild() {
   if (!updates) throw new Error(lines.join('\n'));
   return {
     ...copy,
+    async quit() {
+      await updates.askWhetherToInstall();
+      updates.quitting();
+    },
     copy,
     host,
     updates,
@@ -56,7 +60,7 @@ async function aCopyWithANewerBuild() {
 }
 
 test('a download cut by a broadcast begins again after it, and installs at the quit', async () => {
-  const { copy, host, updates, look, lines, dataFolder, folder, ready, ranWith } =
+  const { copy, host, updates, look, lines, dataFolder, folder, ready, quit, ranWith } =
     await aCopyWithANewerBuild();
   expect(existsSync(join(dataFolder, 'windows-update-ready'))).toBe(false);
   host.isSlow = true;
@@ -77,19 +81,19 @@ test('a download cut by a broadcast begins again after it, and installs at the q
   expect(ready()).toEqual([expect.stringMatching(/^Ondraval-1\.0\.4-12-\d+\.exe$/)]);
 
   copy.answer = 'Install now';
-  updates.quitting();
+  await quit();
   expect(textOf(dataFolder, 'windows-update-tries.json')).toBe('{"build":12,"tries":1}\n');
   const [takenBack, added] = textOf(folder, 'registry').split('\n');
   expect(takenBack).toMatch(/^delete HKCU.*RunOnce \/v !OndravalUpdate \/f$/);
   expect(added).toContain(`${ready()[0]}" /S --updated /f`);
   await until('the installer to run', () => ranWith() !== '');
   expect(ranWith()).toBe(`ran --updated in ${tmpdir()}\n`);
-  updates.quitting();
+  await quit();
   expect(lines.at(-1)).toBe('windows update: build 12 is being installed, as Ondraval has quit');
 });
 
 test('one changed byte is told with both digests, and nothing is kept or run', async () => {
-  const { copy, host, updates, look, lines, dataFolder, ranWith } = await aCopyWithANewerBuild();
+  const { copy, host, look, lines, dataFolder, quit, ranWith } = await aCopyWithANewerBuild();
   host.file = Buffer.from(host.file);
   host.file[40_000] = 0;
   look();
@@ -99,7 +103,7 @@ test('one changed byte is told with both digests, and nothing is kept or run', a
   );
   await until('it to be taken away', () => !existsSync(join(dataFolder, 'windows-update')));
   copy.answer = 'Install now';
-  updates.quitting();
+  await quit();
   expect(existsSync(join(dataFolder, 'windows-update-ready'))).toBe(false);
   expect(ranWith()).toBe('');
 });
@@ -110,7 +114,8 @@ test.each([
   ['the officer says not now', 'as the answer was not now'],
   ['the installer was changed since', "was refused at the quit: the installer's SHA-256 is"],
 ])('at a quit, nothing is installed when %s', async (what, why) => {
-  const { copy, updates, look, lines, dataFolder, ready, ranWith } = await aCopyWithANewerBuild();
+  const { copy, updates, look, lines, dataFolder, ready, quit, ranWith } =
+    await aCopyWithANewerBuild();
   look();
   await until('the installer to be kept', () => updates.state() === 'ready');
   if (what !== 'the officer says not now') copy.answer = 'Install now';
@@ -121,19 +126,20 @@ test.each([
     const text = textOf(dataFolder, 'windows-update-ready', installer);
     fileIn(dataFolder, `windows-update-ready/${installer}`, text.replace('much', 'MUCH'));
   }
-  updates.quitting();
+  await quit();
   expect(lines.at(-1)).toContain(why);
   expect(textOf(dataFolder, 'windows-update-tries.json')).toBe('');
   expect(ranWith()).toBe('');
 });
 
 test('an installer that does not start is not left for Windows to run at the next sign-in', async () => {
-  const { copy, updates, look, lines, folder, dataFolder, ready } = await aCopyWithANewerBuild();
+  const { copy, updates, look, lines, folder, dataFolder, ready, quit } =
+    await aCopyWithANewerBuild();
   look();
   await until('the installer to be kept', () => updates.state() === 'ready');
   chmodSync(join(dataFolder, 'windows-update-ready', ready()[0] ?? ''), 0o644);
   copy.answer = 'Install now';
-  updates.quitting();
+  await quit();
   expect(lines.at(-1)).toContain('build 12 was not installed: the installer did not start');
   const asked = textOf(folder, 'registry').trim().split('\n');
   expect(asked.map((line) => line.split(' ', 1)[0])).toEqual(['delete', 'add', 'delete']);

@@ -21,6 +21,7 @@ function anApplication(platform: DesktopPlatform = 'windows') {
   const awake = new Map<number, KeepAwake>();
   let requests = 0;
   let areStopsWritten = true;
+  let update: PromiseWithResolvers<boolean> | null = null;
   const app = {
     phase: 'idle' as CapturePhase,
     isVisible: true,
@@ -63,6 +64,7 @@ function anApplication(platform: DesktopPlatform = 'windows') {
     stopsWritten: () => (areStopsWritten ? Promise.resolve() : new Promise(() => {})),
     cutTheSend: () => void did.push('cut the send'),
     quitGivenUp: () => void did.push('gave the quit up'),
+    askWhetherToInstall: async () => update?.promise ?? false,
   });
 
   function quit() {
@@ -99,6 +101,10 @@ function anApplication(platform: DesktopPlatform = 'windows') {
     stopTaken: () => shell.stopTaken(),
     stopFinished: () => shell.stopFinished(),
     stopNotWanted: () => shell.stopNotWanted(),
+    updateWaits: () => void (update ??= Promise.withResolvers()),
+    install: () => update?.resolve(true),
+    notNow: () => update?.resolve(false),
+    open: () => shell.openedAgain(),
     goingDown: () => shell.computerGoingDown('shutdown or log out'),
     stopsHang: () => void (areStopsWritten = false),
     '4s': () => timers.pass(4000),
@@ -146,6 +152,11 @@ test.each([
   ['unsaved work, and to stay', 'change quit no', false],
   ['unsaved work, and to lose it', 'change quit yes', true],
   ['unsaved work on a Mac that goes down', 'change goingDown quit', true],
+  ['an update that nobody answers for', 'updateWaits quit', false],
+  ['an update, and not now', 'updateWaits quit notNow', true],
+  ['the application opened again under that question', 'updateWaits quit open notNow', false],
+  ['the update installed after all', 'updateWaits quit open install', true],
+  ['a broadcast that begins under it', 'updateWaits quit open live install no', false],
   ['a Mac that goes down', 'live goingDown quit', true],
   ['a Mac that stayed up', 'live goingDown 60s quit', false],
 ])('a quit with %s: %s', async (_case, events, ends) => {

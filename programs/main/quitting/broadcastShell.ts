@@ -10,9 +10,10 @@
  *                                                                            goingThrough
  *
  * A quit asked for while the page still tells vorbels of an earlier Stop waits in afterTheStop too,
- * and goes on at once when it is asked for again. A broadcast that begins, or that the officer
- * chooses not to stop, takes the quit back to notAsked. Anything may happen while an answer or a
- * timer is waited for, so each looks at the state afresh.
+ * and goes on at once when it is asked for again. The last thing that a quit waits for is the answer
+ * about an update. A broadcast that begins, or that the officer chooses not to stop, takes the quit
+ * back to notAsked, and so does whoever opens the application again. Anything may happen while an
+ * answer or a timer is waited for, so each looks at the state afresh.
  */
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/bridge.ts';
@@ -46,6 +47,8 @@ export type BroadcastShell = {
   /** A hidden window keeps its page running. */
   windowClosing(): 'close' | 'hide';
   quitAsked(): 'quit' | 'wait';
+  /** Somebody starts the application, which runs already. */
+  openedAgain(): void;
   /** Asked as the window closes, when its page would lose what somebody has changed there. */
   unsavedWorkFound(): 'leave' | 'stay';
   /** Called on a Mac only, where the application outlives its windows. */
@@ -87,6 +90,8 @@ export type BroadcastShellParts = FollowerParts & {
   readonly stopsWritten: () => Promise<unknown>;
   readonly cutTheSend: () => void;
   readonly quitGivenUp: () => void;
+  /** Gives false at once when there is no update to ask about. */
+  readonly askWhetherToInstall: () => Promise<boolean>;
   readonly timers?: Timers;
 };
 
@@ -272,11 +277,14 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     const within = STOPS_WRITTEN_WITHIN_MILLISECONDS;
     const isWritten = await settledWithin(timers, within, parts.stopsWritten());
     // The quit may have been given up meanwhile, and another have begun.
-    if (quit !== 'writingTheStops' || waitForTheStops !== thisWait) return;
+    const isGivenUp = () => quit !== 'writingTheStops' || waitForTheStops !== thisWait;
+    if (isGivenUp()) return;
     if (!isWritten) {
       log(`when vorbels had the stop was not written within ${within} ms: quitting anyway`);
     }
-    quit = 'goingThrough';
+    const isToInstall = await parts.askWhetherToInstall();
+    if (!isGivenUp()) quit = 'goingThrough';
+    else if (!isToInstall) return;
     parts.quit();
   }
 
@@ -375,6 +383,14 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
         void ask(SENDING_QUIT_QUESTION, whetherToCutTheSend);
       }
       return 'wait';
+    },
+
+    openedAgain() {
+      if (quit === 'writingTheStops') {
+        giveUpQuitting();
+        log('opened again while a quit was on its way: not quitting');
+      }
+      parts.showWindow();
     },
 
     unsavedWorkFound() {

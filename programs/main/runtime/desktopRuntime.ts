@@ -206,11 +206,6 @@ export type Dialogs = {
    * is one.
    */
   readonly ask: (question: QuestionBox, over: AppWindow | null) => Promise<number>;
-  /**
-   * Asks as the application ends, when no promise is waited for any more: everything stands still
-   * until there is an answer. The question stands over no window.
-   */
-  readonly askAsTheEndComes: (question: QuestionBox) => number;
   /** Null when none was chosen. */
   readonly chooseAFile: (filter: FileFilter, over: AppWindow | null) => Promise<string | null>;
   /** Works also before the application is ready. Done once the error is closed. */

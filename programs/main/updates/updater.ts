@@ -16,6 +16,8 @@ export type Updater = {
   busyChanged(isBusy: boolean): void;
   /** Windows ends the session, or asks whether it may. */
   sessionEnding(): void;
+  /** Asked before the application ends. Gives false at once when no update waits for an answer. */
+  askWhetherToInstall(): Promise<boolean>;
   quitting(): void;
 };
 
@@ -44,6 +46,7 @@ export function createUpdater(parts: Omit<StartUpdatesParts, 'isBusy'>): Updater
       forWindows?.busyChanged(isBusy);
     },
     sessionEnding: () => forWindows?.sessionEnding(),
+    askWhetherToInstall: async () => (await forWindows?.askWhetherToInstall()) ?? false,
     quitting: () => forWindows?.quitting(),
   };
 }

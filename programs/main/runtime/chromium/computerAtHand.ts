@@ -35,11 +35,6 @@ export type Condition = {
   readonly canEncrypt: boolean;
   readonly proxy: string;
   readonly accessibilityFeatures: readonly string[];
-  /**
-   * The button that answers a question asked as the application ends, when nobody can be waited
-   * for.
-   */
-  readonly buttonAtTheEnd: string | null;
 };
 
 export type Act =
@@ -83,7 +78,6 @@ export function createComputerAtHand(isAttended: boolean, changed: () => void): 
     canEncrypt: true,
     proxy: 'DIRECT',
     accessibilityFeatures: [],
-    buttonAtTheEnd: null,
   };
   let questions: { question: QuestionBox; answer: (button: number) => void }[] = [];
   let fileDialog: { filter: FileFilter; answer: (path: string | null) => void } | null = null;
@@ -138,10 +132,6 @@ export function createComputerAtHand(isAttended: boolean, changed: () => void): 
 
     dialogs: {
       ask,
-      askAsTheEndComes({ buttons, defaultButton }) {
-        const pressed = buttons.indexOf(condition.buttonAtTheEnd ?? '');
-        return pressed < 0 ? defaultButton : pressed;
-      },
       chooseAFile: (filter) =>
         new Promise((answer) => {
           fileDialog = { filter, answer };

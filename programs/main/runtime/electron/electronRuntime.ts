@@ -235,7 +235,6 @@ export function createElectronRuntime(programsFolder: string): DesktopRuntime {
           : dialog.showMessageBox(options));
         return response;
       },
-      askAsTheEndComes: (question) => dialog.showMessageBoxSync(messageBoxOf(question)),
       async chooseAFile({ name, extensions }, over) {
         const window = over && windows.get(over);
         const options: OpenDialogOptions = {

@@ -73,7 +73,7 @@ export async function startWindowsUpdates(
       return kept;
     },
     digestAtOnce,
-    askToInstall: () => runtime.dialogs.askAsTheEndComes(INSTALL_QUESTION) === INSTALL_NOW,
+    askToInstall: async () => (await runtime.dialogs.ask(INSTALL_QUESTION, null)) === INSTALL_NOW,
     runAgainIfCutShort(installer) {
       const why = runAgainIfCutShort(installer, environment);
       if (why === null) return;

@@ -11,7 +11,12 @@ import { installerRefusal, type SignedFacts } from './signedFacts.ts';
 export type WindowsUpdates = Updates & {
   /** Windows asks whether it may close down, or does so. */
   sessionEnding(): void;
-  /** Called as the application ends. Never fails, and waits for nobody but the officer. */
+  /**
+   * Asks the officer once in the application's life, and while it can still be opened: at night
+   * nobody is there to answer. Gives false at once when there is nothing to ask about.
+   */
+  askWhetherToInstall(): Promise<boolean>;
+  /** Called as the application ends. Never fails, and waits for nobody. */
   quitting(): void;
 };
 
@@ -26,7 +31,7 @@ export type WindowsUpdatesParts = Pick<
   /** Gives where the installer is from now on. */
   readonly keep: (file: string, release: UpdateRelease) => Promise<string>;
   readonly digestAtOnce: (file: string) => Digest;
-  readonly askToInstall: () => boolean;
+  readonly askToInstall: () => Promise<boolean>;
   readonly runAgainIfCutShort: (installer: string) => void;
   readonly startInstaller: (installer: string) => void;
   readonly triesOf: (build: number) => number;
@@ -47,6 +52,8 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
   let isBusy = false;
   let sessionEndingAt = -Infinity;
   let kept: { readonly installer: string; readonly release: UpdateRelease } | null = null;
+  let asked: Promise<boolean> | null = null;
+  let isAgreed = false;
 
   const updates = createUpdates({
     ...parts,
@@ -69,13 +76,13 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
     },
   });
 
+  const isSessionEnding = () => parts.now() - sessionEndingAt < SESSION_ENDING_FOR_MILLISECONDS;
+
   /** Gives what came of it, in words that follow the build's number in the log. */
   function install(installer: string, release: UpdateRelease): string {
-    if (isBusy) return notNow('a broadcast or a send was under way');
-    if (parts.now() - sessionEndingAt < SESSION_ENDING_FOR_MILLISECONDS) {
-      return notNow('Windows is closing down');
-    }
-    if (!parts.askToInstall()) return notNow('the answer was not now');
+    if (isSessionEnding()) return notNow('Windows is closing down');
+    if (asked === null) return notNow('a broadcast or a send was under way');
+    if (!isAgreed) return notNow('the answer was not now');
     // The installer has lain on the disk since it passed its checks, so it is checked again.
     const refusal = digestRefusal('installer', parts.digestAtOnce(installer), release);
     if (refusal !== null) return `was refused at the quit: ${refusal}`;
@@ -94,6 +101,15 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
     },
     sessionEnding() {
       sessionEndingAt = parts.now();
+    },
+    async askWhetherToInstall() {
+      if (!kept || isBusy || isSessionEnding()) return false;
+      asked ??= parts.askToInstall().catch((error: unknown) => {
+        parts.log(`${NAME}: the officer could not be asked: ${messageOf(error)}`);
+        return false;
+      });
+      isAgreed = await asked;
+      return isAgreed;
     },
     quitting() {
       updates.stop();
