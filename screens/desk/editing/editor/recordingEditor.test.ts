@@ -1,5 +1,6 @@
 import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
+import type { ControlRow } from '../../../../protocol/controlRow.ts';
 import { createHandTimers } from '../../../../testing/handTimers.ts';
 import type { Meeting } from '../../../vorbels/meetings/meetings.ts';
 import { VorbelsError } from '../../../vorbels/client/vorbelsError.ts';
@@ -109,7 +110,7 @@ async function open(
   };
   const vorbels = {
     readControlRow: vi.fn(() =>
-      Promise.resolve({
+      Promise.resolve<ControlRow>({
         action: 'offline',
         meetingId: null,
         lastMeetingId: null,
@@ -192,6 +193,26 @@ test('a save keeps the milliseconds of the end, and is followed through fourteen
     played: { recording: { file: 'second.mp4' }, hasPicture: null },
   });
   expect(recordingChanged).toHaveBeenCalledOnce();
+});
+
+test('nothing is made of a recording whose meeting has gone on air since the page was opened', async () => {
+  const { editor, service, state, vorbels } = await open(versions(ORIGINAL, SECOND));
+  editor.actions.typeTime('splitAt', '0:30:00');
+  editor.actions.checkTheSplitPoint();
+  await settle();
+  const row = await vorbels.readControlRow();
+  vorbels.readControlRow.mockResolvedValue({ ...row, action: 'streaming', meetingId: MEETING.id });
+  const { save, putBack, split } = editor.actions;
+  for (const change of [save, () => putBack(ORIGINAL), split]) {
+    editor.actions.forgetTheRefusal();
+    change();
+    await settle();
+    expect(state().versionsRun.outcome?.text).toMatch(/^This meeting is on air\./);
+  }
+  const { keepThePieces, putAVersionBack, splitTheRecording, trimTheRecording } = service;
+  for (const asked of [keepThePieces, putAVersionBack, splitTheRecording, trimTheRecording]) {
+    expect(asked).not.toHaveBeenCalled();
+  }
 });
 
 test('changes outlive the version that they were made in, whoever makes the next', async () => {
