@@ -88,6 +88,8 @@ test(
     await fill('To', '0:01:35');
     await press('Add');
 
+    // A preview can be wanted while the next cut is still being typed, but a save leaves out none.
+    await fill('From', '0:02:00');
     await press('Preview');
     await isSaid('Playing the preview. It stops at the end mark.');
     expect(await page.getByText('where the picture can be cut.').allTextContents()).toEqual([
@@ -98,6 +100,9 @@ test(
     await goTo(59.8);
     await expect.poll(position, WITHIN).toBeGreaterThan(89.99);
     await press('Stop preview');
+    await press('Save as a new version');
+    await isSaid(/^The piece in From and To is not added yet\./);
+    await fill('From', '');
 
     let refused = 0;
     council.vorbels.script('GET /editing/edit/:council/:edit', {

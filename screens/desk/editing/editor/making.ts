@@ -46,6 +46,8 @@ export function saveTheNewVersion(editor: Editor): void {
   const { service } = editor.parts;
   editor.versionsRunner.run('save', async () => {
     await refuseEditingWhileOnAir(editor);
+    // Whoever has typed it takes it for cut out once the new version is in use.
+    if (isACutTyped(editor.state().changes)) refuse(MESSAGE_CUT_NOT_ADDED);
     const { startsAt } = editor.state().changes;
     const { plan, moved, assetId } = await planIt(editor);
     const { ranges, pauses } = plan;
@@ -138,8 +140,6 @@ async function planIt(
   editor: Editor,
 ): Promise<{ plan: VersionPlan; moved: Moved; assetId: number }> {
   editor.set({ changes: { ...editor.state().changes, cutMessage: null } });
-  // Whoever has typed it takes it for cut out once the new version is in use.
-  if (isACutTyped(editor.state().changes)) refuse(MESSAGE_CUT_NOT_ADDED);
   // Finding the key frames can take minutes. So what is wrong without them is refused first.
   orRefuse(planTheVersion(versionWanted(editor), null));
   const keyFrames = await keyFramesOf(editor);
