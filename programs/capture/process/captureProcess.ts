@@ -4,6 +4,7 @@
  * until the line to the main process closes.
  */
 import { mkdir } from 'node:fs/promises';
+import { release, version } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { createCaptureLog, LOG_FILE_NAME } from '../../shared/files/captureLog.ts';
@@ -15,6 +16,7 @@ import {
   lineToTheMainProcess,
 } from '../../shared/processes/childProcess.ts';
 import { thisComputer, type Computer } from '../../shared/processes/computer.ts';
+import { APP_BUILD, APP_VERSION } from '../../../protocol/appVersion.ts';
 import type { MessageFromTheCapture } from '../../../protocol/captureMessages.ts';
 import {
   ADJOURNMENT_SOUND_FILE,
@@ -71,6 +73,7 @@ export async function runTheCaptureProcess(computer: Computer = thisComputer): P
   log(
     `the capture process is started: process ${process.pid}, ${process.release.name} ${process.version}, ${platform} ${architecture}`,
   );
+  log(`Ondraval ${APP_VERSION} (build ${APP_BUILD}) on ${version()} (${release()})`);
   // Comes before anything connects, as it sets whom this process trusts.
   log(getReadyToConnect());
 

@@ -99,7 +99,7 @@ test('a process that the system never started, and said nothing of, is started a
   expect(children.all).toHaveLength(2);
 });
 
-test('a ready process hears first of the power, then of the condition and the ways, and then any call', async () => {
+test('a ready process hears first of the power, then all else that it missed, and then any call', async () => {
   const { watch, children, statuses, lines } = aBench();
   for (let number = 1; number <= 70; number += 1) watch.power('suspend', 1000, number);
   watch.condition(CONDITION);
@@ -112,7 +112,8 @@ test('a ready process hears first of the power, then of the condition and the wa
     "the capture process could not be told of the computer's suspend: it is going",
   );
   await settle();
-  child.exits();
+  child.exits(9);
+  watch.note('the window is closed');
 
   const next = children.last();
   next.says(READY);
@@ -125,6 +126,8 @@ test('a ready process hears first of the power, then of the condition and the wa
   expect(told.slice(64)).toEqual([
     { kind: 'condition', ...CONDITION },
     { kind: 'ways', ways: { 'a:443': 'DIRECT' } },
+    { kind: 'note', text: 'the capture process has ended with code 9' },
+    { kind: 'note', text: 'the window is closed' },
     { kind: 'call', id: 2, call: 'status' },
     { kind: 'call', id: 3, call: 'goLive' },
   ]);

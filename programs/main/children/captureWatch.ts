@@ -81,6 +81,7 @@ const CALL_ANSWERED_WITHIN_MILLISECONDS = 10_000;
 /** A network check has four steps, each of up to 10 s, and is answered when they are over. */
 const NETWORK_CHECK_ANSWERED_WITHIN_MILLISECONDS = 60_000;
 const POWER_MESSAGES_KEPT_AT_MOST = 64;
+const NOTES_KEPT_AT_MOST = 64;
 
 export const MESSAGE_CAPTURE_NOT_READY =
   'The broadcast is not ready on this device yet. Try again in a moment.';
@@ -123,6 +124,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
   let statusesTaken = 0;
   /** The power events that no ready process has been given yet, the oldest first. */
   let powerOwed: Extract<MessageToTheCapture, { kind: 'power' }>[] = [];
+  /** The notes that no capture process was there to write, the oldest first. */
+  let notesOwed: string[] = [];
   let condition: ComputerCondition | null = null;
   let ways: WaysTable | null = null;
 
@@ -141,6 +144,7 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
       giveThePowerOwed();
       giveTheCondition();
       giveTheWays();
+      for (const text of notesOwed.splice(0)) note(text);
       void askForTheStatus();
     },
     heard(message) {
@@ -152,7 +156,8 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
       }
     },
     whatItWasDoing: () => (status.phase === 'idle' ? '' : `, while ${status.phase}`),
-    hasEnded() {
+    hasEnded(inWords) {
+      note(inWords);
       hold.hasEnded();
       restart.hasEnded();
       takeTheStatus(NOT_CAPTURING);
@@ -205,6 +210,15 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     capture.tell({ kind: 'ways', ways }, 'the capture process could not be given the ways');
   }
 
+  function note(text: string): void {
+    if (capture.isReady()) {
+      capture.tell({ kind: 'note', text }, "not noted in the capture's log");
+    } else {
+      log(`kept for the capture's log until a capture process is ready: ${text}`);
+      notesOwed = [...notesOwed, text].slice(-NOTES_KEPT_AT_MOST);
+    }
+  }
+
   /** A call waits for the ways of its own hosts and for the calls before it: no Stop overtakes its Prepare. */
   async function pass(call: WhatACallAsks): Promise<Outcome<CaptureAnswer>> {
     const waysAsked = waysFirst(call)?.catch((error: unknown) =>
@@ -244,13 +258,7 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
       status,
       ageMilliseconds: monotonicMilliseconds() - statusTakenAt,
     }),
-    note(text) {
-      if (capture.isReady()) {
-        capture.tell({ kind: 'note', text }, "not noted in the capture's log");
-      } else {
-        log(`not noted in the capture's log, as no capture process is ready: ${text}`);
-      }
-    },
+    note,
     power(event, atClock, number) {
       powerOwed = [...powerOwed, { kind: 'power' as const, event, atClock, number }].slice(
         -POWER_MESSAGES_KEPT_AT_MOST,

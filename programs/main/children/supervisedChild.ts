@@ -31,8 +31,11 @@ export type SupervisedChildParts<Line extends OverTheLine> = {
   readonly heard: (message: OtherMessage<Line['heard']>) => void;
   /** Ends the log line about the process's end, as in ", while live". */
   readonly whatItWasDoing?: () => string;
-  /** Called once every waiting call is answered, and before another process is started. */
-  readonly hasEnded: () => void;
+  /**
+   * Called with how it ended, once every waiting call is answered, and before another process is
+   * started.
+   */
+  readonly hasEnded: (inWords: string) => void;
   readonly log: (line: string) => void;
   readonly timers: Timers;
 };
@@ -144,9 +147,10 @@ export function createSupervisedChild<Line extends OverTheLine>(
     const wasReady = isReady;
     current = null;
     isReady = false;
-    log(`${name} has ended with code ${code}${parts.whatItWasDoing?.() ?? ''}`);
+    const inWords = `${name} has ended with code ${code}${parts.whatItWasDoing?.() ?? ''}`;
+    log(inWords);
     for (const settle of waiting.values()) settle({ noAnswer: 'ended' });
-    parts.hasEnded();
+    parts.hasEnded(inWords);
     if (isEnding) return;
     if (wasReady) start();
     else startLater();

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { APP_BUILD, APP_VERSION } from '../../device/appVersion.ts';
+import { APP_BUILD, APP_VERSION } from '../../../protocol/appVersion.ts';
 import { SETTINGS } from '../../../protocol/settings.ts';
 import {
   BackAskingFirst,

@@ -1,5 +1,5 @@
 /** What every request about a session says of the application and the device. */
-import { APP_BUILD, APP_VERSION } from '../../device/appVersion.ts';
+import { APP_BUILD, APP_VERSION } from '../../../protocol/appVersion.ts';
 import { describeThisDevice } from '../../device/describeDevice.ts';
 import { desktopBridge } from '../../device/desktop.ts';
 import { phonePlatform } from '../../device/tablet.ts';
