@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { getCurrentFuseWire } from '@electron/fuses';
 import { build, Platform, type Configuration } from 'electron-builder';
@@ -121,7 +121,9 @@ test.each([
     await broadcastsASecond(places);
     await finishesWithItsOwnFfmpeg(places);
     expect(existsSync(join(places.screensFolder, 'index.html'))).toBe(true);
-    expect(existsSync(join(output, resources, 'sounds', 'adjournment48.wav'))).toBe(true);
+    expect(readdirSync(join(output, resources, 'sounds'))).toEqual(['adjournment48.wav']);
+    const besideTheProgram = system === 'mac' ? resources : dirname(resources);
+    expect(readdirSync(join(output, besideTheProgram))).toContain('LICENSES.chromium.html');
 
     const manifest = JSON.parse(readFileSync(places.manifestFile, 'utf8'));
     expect(manifest.devDependencies).toBeUndefined();

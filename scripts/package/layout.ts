@@ -4,6 +4,7 @@ import { join, relative } from 'node:path';
 import type { Configuration, WindowsConfiguration } from 'electron-builder';
 import electron from 'electron/package.json' with { type: 'json' };
 import packageFile from '../../package.json' with { type: 'json' };
+import { ADJOURNMENT_SOUND_FILE } from '../../protocol/captureProtocol.ts';
 import type { Settings } from '../../protocol/settings.ts';
 import { packedFfmpegPath } from '../../programs/shared/processes/appFfmpeg.ts';
 import type { Environment, System } from './systems.ts';
@@ -71,7 +72,14 @@ export function layoutFor(system: System, options: LayoutOptions): Configuration
         ? { windowsUpdates: { feed, build: buildNumber } }
         : { macUpdates: { feed } }),
     },
-    extraResources: [{ from: join(PROJECT, 'sounds'), to: 'sounds' }],
+    extraResources: [
+      // The screens have their own sound built in, and the scripts beside it only make them.
+      { from: join(PROJECT, 'sounds'), to: 'sounds', filter: [ADJOURNMENT_SOUND_FILE] },
+      // From an Electron that was unpacked before, only the program itself is taken for a Mac.
+      ...(system === 'mac' && electronFolder !== null
+        ? [{ from: electronFolder, filter: ['LICENSE*'] }]
+        : []),
+    ],
     // A trial may be made without ffmpeg.
     extraFiles: existsSync(ffmpeg) ? [{ from: ffmpeg, to: besideTheApplication(system) }] : [],
     publish: null,

@@ -13,6 +13,7 @@ const SWITCHES = Buffer.from('dL7pKGdnNz796PbbjQWNKmHXBZaB9tsX\x01\x0811111111')
 export function standInElectron(): string {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'electron.exe'), emptyWindowsProgram());
+  writeFileSync(join(folder, 'LICENSES.chromium.html'), '');
   const contents = join(folder, 'Electron.app', 'Contents');
   mkdirSync(join(contents, 'Resources'), { recursive: true });
   makeABundle(contents, 'Electron');
