@@ -203,7 +203,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
 
   function beLive(current: OneBroadcast): void {
     phase = 'live';
-    current.hasBeenLive = true;
+    current.recordsTheRoom = true;
   }
 
   function stop(): Promise<void> {
@@ -278,6 +278,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
     if (current === null) return false;
     if (phase === 'live') {
       log('recording the room again');
+      current.recordsTheRoom = true;
     } else if (current.recorderBegunAtGoLive !== null || current.sendTo.address !== null) {
       log(
         'asked to record the room of a broadcast that is not a meeting carried on: not done, as only going live does that',
@@ -315,6 +316,7 @@ export function createBroadcastCore(parts: BroadcastCoreParts): BroadcastCore {
       const current = broadcastWhile(['live'], 'stop recording the room');
       if (current === null) return;
       log('no longer recording the room: the gate is closed');
+      current.recordsTheRoom = false;
       current.soundPath.closeGate();
       tell();
     },

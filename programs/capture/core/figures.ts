@@ -10,7 +10,7 @@ import type { SoundPathCounts } from '../sound/soundPath.ts';
 import type { BroadcastCoreSettings } from './broadcastCoreParts.ts';
 import type { LinkCounts } from '../sending/wowzaLink.ts';
 
-/** The room's frames that came before the meeting was live, all of them a test broadcast's. */
+/** The room's frames that came while the room was not to be recorded, most of them a test's. */
 export type TestFrames = { readonly sent: number; readonly heldBack: number };
 
 export type Figures = {
@@ -93,7 +93,9 @@ function figuresOfTheRecording(
     verdict = `ROOM FRAMES IN PARTS THAT FAILED: ${inFailedParts}`;
   }
   const test =
-    framesOfATest > 0 ? `${framesOfATest} room frames of a test, which is never recorded; ` : '';
+    framesOfATest > 0
+      ? `${framesOfATest} room frames of a test or held back, which are never recorded; `
+      : '';
   return (
     `${recorded} frames in ${parts.length} parts (${parts.map(partInWords).join('; ') || 'none'}); ` +
     `${framesNotRecorded} room frames not recorded; ${test}${verdict}`
@@ -116,7 +118,7 @@ function figuresOfTheSending(
   const { attempts, framesSent, framesNotSent, framesWithNoConnection } = sending;
   const missing =
     framesFrom(sound) - (framesSent + framesNotSent + framesWithNoConnection + heldBack);
-  const held = heldBack > 0 ? `, ${heldBack} of the room held back before Go live` : '';
+  const held = heldBack > 0 ? `, ${heldBack} of the room held back` : '';
   const verdict =
     missing === 0
       ? 'every frame is accounted for'

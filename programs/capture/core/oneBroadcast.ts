@@ -43,7 +43,8 @@ export type OneBroadcast = {
    * state is told.
    */
   linkIsBeingClosed: boolean;
-  hasBeenLive: boolean;
+  /** False before the meeting, and after a long sleep until someone says that it goes on. */
+  recordsTheRoom: boolean;
   secondsUnderWay: number;
   secondsLive: number;
   recordingFolder(): string | null;
@@ -158,8 +159,9 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
    * counts it.
    */
   function takeAFrame(frame: SoundFrame): void {
-    // Before the meeting the gate opens only for a test, which is never recorded.
-    if (frame.from === 'room' && !broadcast.hasBeenLive) {
+    // These are a test's, or what the encoder still held as the gate closed. After a night's sleep,
+    // a part of such frames would make the recording seem to be a moment old.
+    if (frame.from === 'room' && !broadcast.recordsTheRoom) {
       test.takeARoomFrame(frame);
       return;
     }
@@ -192,7 +194,7 @@ export function createOneBroadcast(parts: OneBroadcastParts): OneBroadcast {
     linkWhy: '',
     isRefused: false,
     linkIsBeingClosed: false,
-    hasBeenLive: false,
+    recordsTheRoom: false,
     secondsUnderWay: 0,
     secondsLive: 0,
     recordingFolder: () =>

@@ -142,14 +142,26 @@ test('a sleep found while a meeting is connected again leaves it with a question
   });
 });
 
-test('with a question waiting, a meeting lost ten minutes ago is recorded only from the answer on', async () => {
-  const bench = await nextCapture(600_000, { answerWanted: QUESTION });
-  await bench.host.resume(id, vorbelsAddress);
-  expect(bench.host.status()).toMatchObject({ phase: 'resuming', beganAgainAt: 0 });
-  bench.tick();
-  await bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
-  expect(bench.host.status().beganAgainAt).toBe(BENCH_OPENS_AT_CLOCK + 601_000);
-});
+test.each<[string, Partial<NotesOfARecording>]>([
+  ['lost ten minutes ago', { answerWanted: QUESTION }],
+  [
+    'that the computer has slept through',
+    {
+      answerWanted: { ...QUESTION, backAtClock: BENCH_OPENS_AT_CLOCK + 600_000 },
+      lastRanAtClock: BENCH_OPENS_AT_CLOCK + 600_000,
+    },
+  ],
+])(
+  'with a question waiting, a meeting %s is recorded only from the answer on',
+  async (_what, noted) => {
+    const bench = await nextCapture(600_000, noted);
+    await bench.host.resume(id, vorbelsAddress);
+    expect(bench.host.status()).toMatchObject({ phase: 'resuming', beganAgainAt: 0 });
+    bench.tick();
+    await bench.host.carryOnAfterTheQuestion(MEETING_TO_PREPARE);
+    expect(bench.host.status().beganAgainAt).toBe(BENCH_OPENS_AT_CLOCK + 601_000);
+  },
+);
 
 test('with the word that it still goes on, such a meeting is recorded, and the question stays', async () => {
   const bench = await nextCapture(600_000, { answerWanted: QUESTION });

@@ -73,6 +73,7 @@ type Found = {
   readonly shows: ComputerShows;
   readonly decision: StartDecision;
   readonly stoppedAtClock: number;
+  readonly lostAtClock: number;
 };
 
 export async function resume(
@@ -153,7 +154,16 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
   const decision = await decideAtTheStart(host, choice, true);
   const stoppedAtClock = lastSoundAt(notes, await whenThePartsWereWritten(folder, notes));
   await noteAStopWhileChoosing(host);
-  return { recording, framesInEarlierParts, shows, decision, stoppedAtClock };
+  const lostAtClock = lostSince(notes);
+  return { recording, framesInEarlierParts, shows, decision, stoppedAtClock, lostAtClock };
+}
+
+/** After a long sleep the capture runs on, but records nothing until its question is answered. */
+function lostSince({ answerWanted, lastRanAtClock, parts }: NotesOfARecording): number {
+  if (answerWanted?.because !== 'slept') return lastRanAtClock;
+  const { lostAtClock, backAtClock } = answerWanted;
+  const recordedSince = (parts.at(-1)?.beganAtClock ?? 0) >= backAtClock;
+  return recordedSince || lostRecently(lostAtClock, backAtClock) ? lastRanAtClock : lostAtClock;
 }
 
 async function whatTheComputerShows(host: Host, takenIn: number): Promise<ComputerShows> {
@@ -219,7 +229,7 @@ function askIfTheMeetingMayHaveEnded(host: Host, { recording, shows }: Found): v
 }
 
 function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Found): void {
-  const { recording, shows } = found;
+  const { recording, shows, lostAtClock } = found;
   const { notes } = recording;
   const { log } = host.parts;
   if (notes.pausedAtClock !== null) {
@@ -231,18 +241,12 @@ function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Foun
     log('the notes say the adjournment sound was on: it goes on in place of the room');
   }
   keepReplacingTheRoom(host, broadcast, notes);
-  fallAsleep(broadcast.sleep, {
-    state: 'back',
-    lostAtClock: notes.lastRanAtClock,
-    backAtClock: shows.nowClock,
-    wakingOwed: false,
-  });
-  // Judged before the write, which renews the time when the capture last ran.
-  const wasLostRecently = lostRecently(notes.lastRanAtClock, shows.nowClock);
+  const backAtClock = shows.nowClock;
+  fallAsleep(broadcast.sleep, { state: 'back', lostAtClock, backAtClock, wakingOwed: false });
   void writeTheNotes(broadcast);
   const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
-  if (notes.answerWanted === null || wasLostRecently) {
-    recordTheRoom(host.core, broadcast, shows.nowClock);
+  if (notes.answerWanted === null || lostRecently(lostAtClock, backAtClock)) {
+    recordTheRoom(host.core, broadcast, backAtClock);
     log(`${carryingOn}: recording the room, not yet sending it`);
   } else {
     log(

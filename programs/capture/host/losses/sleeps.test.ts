@@ -67,6 +67,19 @@ test.each(
   },
 );
 
+test('after a long sleep, neither a nap nor what the encoder still held begins another part', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  bench.programs.readFrames(47.5);
+  await until('the whole frames', () => bench.host.status().recordedSeconds === 1);
+  for (const away of [LONG, SHORT]) sleepAndWake(bench, away, ['suspend', 'asleep', 'resume']);
+  expect(bench.host.status()).toMatchObject({ phase: 'resuming', beganAgainAt: 0 });
+  bench.host.stop(false, 'broadcastPage');
+  await bench.over();
+  expect((await bench.notes()).parts).toHaveLength(1);
+  expect(bench.said('ACCOUNTED FOR')).toBe(false);
+});
+
 test('a waking told alone is a sleep of its own, also after a sleep whose waking was never told', async () => {
   const bench = createHostBench();
   await bench.goLive();

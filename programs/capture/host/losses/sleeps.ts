@@ -26,7 +26,6 @@ import {
 } from '../broadcast/lastSleep.ts';
 import {
   endThePart,
-  recordTheRoom,
   stopRecordingTheRoom,
   theRoomIsHeardAgain,
   theRoomWasLost,
@@ -155,9 +154,9 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
   noteTheComputerIsBack(recording.notes, backAtClock);
   endThePart(host.core, broadcast);
   const away = `the computer is back after ${backAtClock - sleep.lostAtClock} ms`;
-  if (lostRecently(sleep.lostAtClock, backAtClock)) {
+  // A nap that follows a long sleep begins no recording: the question still waits.
+  if (broadcast.recordingTheRoom && lostRecently(sleep.lostAtClock, backAtClock)) {
     host.parts.log(`${away}: the room is recorded while the question waits`);
-    recordTheRoom(host.core, broadcast, backAtClock);
     theRoomIsHeardAgain(broadcast, backAtClock);
   } else {
     host.parts.log(
