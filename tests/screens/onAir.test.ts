@@ -124,6 +124,20 @@ test('what the device recorded since it came back is left out when the officer s
   expect(await called(page, 'stop')).toEqual([['stop', true, 'broadcastPage']]);
 });
 
+test('moments after a sleep, one press says that the meeting is over', async () => {
+  const wokeAt = Date.now() - 5000;
+  const page = await openOnAir();
+  await tellTheStandIn(page, 'status', {
+    phase: 'resuming',
+    onAir: null,
+    answerWanted: { because: 'slept', lostAtClock: wokeAt - 60_000, backAtClock: wokeAt },
+    beganAgainAt: wokeAt,
+    unconfirmedSince: wokeAt - 60_000,
+  });
+  await press(page, 'The meeting is over');
+  await until('the end', async () => (await called(page, 'giveUp')).length > 0);
+});
+
 test('a stop that is being asked about stays so, with the focus, as the broadcast comes and goes', async () => {
   const page = await openOnAir();
   const back = { phase: 'resuming', onAir: null, unconfirmedSince: Date.now() } as const;

@@ -9,26 +9,23 @@ import { StillGoingOn } from './StillGoingOn.tsx';
 
 export type CaptureQuestionProps = {
   question: Question;
-  /** Since when the recording is unconfirmed; 0 or left out when none of it is. */
-  unconfirmedSince?: number;
+  /** The officer is asked about this too, unless it is 0 or left out. */
+  mayHaveGoneOnSince?: number;
   busy: BroadcastStep | null;
   actions: BroadcastControllerActions;
 };
 
 /** Asks whether the meeting is still going on. Nothing is sent until the officer answers. */
 export function CaptureQuestion(props: CaptureQuestionProps): ReactElement {
-  const { question, unconfirmedSince = 0, busy, actions } = props;
+  const { question, mayHaveGoneOnSince = 0, busy, actions } = props;
   const { answerWanted, meetingTitle, meetingId } = question;
   const [isOver, setIsOver] = useState(false);
-  // A meeting that is over by now may have gone on for hours after the loss, with only this device's
-  // recording of them.
-  const mayHaveGoneOn = unconfirmedSince > 0;
-  if (isOver && mayHaveGoneOn) {
+  if (isOver && mayHaveGoneOnSince > 0) {
     return (
       <div className="lost">
         <UnconfirmedStop
           ask={LABEL_THE_MEETING_IS_OVER}
-          question={unconfirmedQuestion(unconfirmedSince, Date.now())}
+          question={unconfirmedQuestion(mayHaveGoneOnSince, Date.now())}
           alreadyAsked
           isPending={busy === 'stopping' || busy === 'endingLost'}
           onStop={actions.stop}
@@ -43,7 +40,7 @@ export function CaptureQuestion(props: CaptureQuestionProps): ReactElement {
       question={lostBroadcastSentence(answerWanted, meetingTitle, meetingId, Date.now())}
       busy={busy}
       onCarryOn={actions.carryOnAfterTheQuestion}
-      onOver={mayHaveGoneOn ? () => setIsOver(true) : actions.theMeetingIsOver}
+      onOver={mayHaveGoneOnSince > 0 ? () => setIsOver(true) : actions.theMeetingIsOver}
     />
   );
 }

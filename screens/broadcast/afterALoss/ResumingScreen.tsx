@@ -4,6 +4,7 @@ import { Console } from '../console/Console.tsx';
 import type { OtherPart } from '../console/ConsoleParts.tsx';
 import type { BroadcastControllerActions } from '../controller/broadcastController.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
+import { mayHaveGoneOnSince } from '../controller/decisions/captureQuestion.ts';
 import { JUDGEMENT_IN_WORDS } from '../words/capture.ts';
 import {
   MESSAGE_NOT_RECORDING_UNTIL_ANSWERED,
@@ -46,7 +47,7 @@ export function ResumingScreen({
               {question ? (
                 <CaptureQuestion
                   question={question}
-                  unconfirmedSince={capture.unconfirmedSince}
+                  mayHaveGoneOnSince={mayHaveGoneOnSince(capture, Date.now())}
                   busy={busy}
                   actions={actions}
                 />

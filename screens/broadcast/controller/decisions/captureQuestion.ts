@@ -1,7 +1,12 @@
 /** The question that the officer is asked after a loss, while the capture waits for the answer. */
-import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
+import {
+  RECORDED_AT_ONCE_WITHIN_MILLISECONDS,
+  type AnswerWanted,
+} from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import type { RecordingsDecision } from './decideOnTheRecordings.ts';
+
+const WORTH_ASKING_ABOUT_MILLISECONDS = 60_000;
 
 export type CaptureQuestion = {
   recording: string | null;
@@ -26,4 +31,19 @@ export function questionFromTheDecision(
     answerWanted,
     recordingTheRoom: recording === null && status.beganAgainAt > 0,
   };
+}
+
+/**
+ * Since when the meeting may have gone on with only this device's recording of it. 0 also for a
+ * recording of moments, which the officer isn't asked about.
+ */
+export function mayHaveGoneOnSince(
+  { beganAgainAt, unconfirmedSince }: DeviceCaptureStatus,
+  now: number,
+): number {
+  // Another sleep may have come since, so the room may have been recorded before `beganAgainAt` too.
+  const sinceTheLastSleep = now - beganAgainAt;
+  const inAll = now - unconfirmedSince - RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
+  const isWorthAsking = Math.max(sinceTheLastSleep, inAll) >= WORTH_ASKING_ABOUT_MILLISECONDS;
+  return isWorthAsking ? unconfirmedSince : 0;
 }

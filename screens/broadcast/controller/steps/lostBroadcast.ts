@@ -1,8 +1,5 @@
 /** Carries a lost broadcast on or ends it, as the decisions and the officer's answers ask for. */
-import {
-  RECORDED_AT_ONCE_WITHIN_MILLISECONDS,
-  type AnswerWanted,
-} from '../../../../protocol/captureProtocol.ts';
+import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
 import type { OverBecause, Recording } from '../../../../protocol/finishProtocol.ts';
 import type { DeviceCapture, DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import { isLiveFor } from '../../../../protocol/controlRow.ts';
@@ -18,7 +15,7 @@ import {
 import { MESSAGE_TOO_LONG_TO_GET_READY } from '../../words/steps.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../words/stopping.ts';
 import { millisecondsLeftOfTheWait } from '../broadcastMemory.ts';
-import { questionFromTheDecision } from '../decisions/captureQuestion.ts';
+import { mayHaveGoneOnSince, questionFromTheDecision } from '../decisions/captureQuestion.ts';
 import { expectItsEnd } from '../known/askedOfTheCapture.ts';
 import {
   decideAgain,
@@ -47,7 +44,6 @@ import { becomesIdle, isBusyOrHasEnded, withWaiter } from './theCapture.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const TRIED_AGAIN_AFTER_MILLISECONDS = 5000;
-const WORTH_ASKING_ABOUT_MILLISECONDS = 60_000;
 
 export type HowToCarryOn = {
   quiet?: boolean;
@@ -147,21 +143,12 @@ export function checkTheLostMeetingIsLive(controller: Controller): Promise<void>
       );
       if (!isStillResumed(controller, recording) || known.status.answerWanted === null) return;
       if (row === null) checkTheQuestionAgainLater(known.lost, true);
-      else if (!isLiveFor(row, meetingId) && !hasRecordedSinceTheLoss(controller)) {
+      else if (!isLiveFor(row, meetingId) && mayHaveGoneOnSince(known.status, parts.now()) === 0) {
         await giveUpWhatIsNoLongerLive(controller, recording, meetingTitle, meetingId);
       }
     },
     { quiet: true },
   );
-}
-
-function hasRecordedSinceTheLoss({ known, parts }: Controller): boolean {
-  const { beganAgainAt, unconfirmedSince } = known.status;
-  if (unconfirmedSince === 0) return false;
-  // Another sleep may have come since, so the room may have been recorded before `beganAgainAt` too.
-  const sinceTheLastSleep = parts.now() - beganAgainAt;
-  const inAll = parts.now() - unconfirmedSince - RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
-  return Math.max(sinceTheLastSleep, inAll) >= WORTH_ASKING_ABOUT_MILLISECONDS;
 }
 
 export function watchesAfterALoss(controller: Controller): Watch[] {
