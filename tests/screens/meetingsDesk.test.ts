@@ -23,7 +23,7 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   await fill('Title', 'Harbour forum');
   await press('Add an item');
   await page.keyboard.type('Welcome');
-  await press('Add an item');
+  await page.keyboard.press('Enter');
   await page.keyboard.type('The new quay');
   vorbels.script('POST /event/create', { delivery: { cutAfterBodyBytes: 5 } });
   await press('Make the meeting');

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactElement, useId, useRef, useState } from 'react';
+import { type FormEvent, type ReactElement, useCallback, useId, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import {
   BackAskingFirst,
@@ -12,7 +12,7 @@ import {
 import type { MeetingDetails } from '../../vorbels/meetings/meetingChanges.ts';
 import { useChangeRunner } from '../changes/useChangeRunner.ts';
 import { refuseChangesWhileOnAir } from '../meeting/meetingPermissions.ts';
-import { AgendaRows } from './AgendaRows.tsx';
+import { AgendaRows, type AgendaRowsProps } from './AgendaRows.tsx';
 import { type MadeMeeting, makeMeeting, MESSAGE_MAY_HAVE_BEEN_MADE } from './makeMeeting.ts';
 import {
   agendaIn,
@@ -66,8 +66,12 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
     else form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
   }
 
+  const changeRows = useCallback<AgendaRowsProps['onChange']>(
+    (change) => setDraft((before) => ({ ...before, rows: change(before.rows) })),
+    [],
+  );
   const problems = stillThere(problemsFound, whatIsWrong(draft, formFor));
-  const field = (name: 'title' | 'day' | 'time' | 'venue') => ({
+  const field = (name: keyof MeetingDetails) => ({
     value: draft[name],
     onChange: (value: string) => setDraft({ ...draft, [name]: value }),
     errorMessage: problems[name] ?? null,
@@ -97,7 +101,7 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
           rows={draft.rows}
           problems={problems}
           isSaving={isSaving}
-          onChange={(rows) => setDraft({ ...draft, rows })}
+          onChange={changeRows}
         />
       </form>
     </Screen>
