@@ -49,6 +49,7 @@ async function findTheMadeMeeting(
 }
 
 function isOf(meeting: Meeting, details: MeetingDetails): boolean {
-  const fields = ['title', 'day', 'time', 'venue'] as const;
-  return fields.every((field) => meeting[field] === details[field]);
+  return Object.entries(details).every(
+    ([name, detail]) => meeting[name as keyof MeetingDetails] === detail,
+  );
 }

@@ -22,17 +22,8 @@ export type FormFor =
  */
 export type EditFor = { is: 'edit'; meeting: Meeting; agenda: readonly AgendaItem[] };
 
-export type MeetingDraft = {
-  title: string;
-  /**
-   * The day as it is written in Britain. The browser's own date fields follow its language, and the
-   * second of December could be read as the twelfth of February.
-   */
-  day: string;
-  time: string;
-  venue: string;
-  rows: readonly AgendaRow[];
-};
+/** Every detail of a meeting as a text, and its agenda. */
+export type MeetingDraft = Record<keyof MeetingDetails, string> & { rows: readonly AgendaRow[] };
 
 export type AgendaRow = {
   /** The row's key within the form. */
@@ -52,14 +43,13 @@ export type Problems = Readonly<Record<string, string>>;
 const LONGEST_TITLE = 255;
 const LONGEST_VENUE = 16_383;
 const USUAL_TIME = '10:00';
-const WRITTEN_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/;
+const WRITTEN_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4}|\d{2})$/;
 const HOURS_AND_MINUTES = /^([01]\d|2[0-3]):[0-5]\d$/;
 
 export function draftFor(formFor: FormFor): MeetingDraft {
   if (formFor.is === 'new') {
     return { title: '', day: asWritten(formFor.today), time: USUAL_TIME, venue: '', rows: [] };
   }
-  const { title, day, time, venue } = formFor.meeting;
   const rows = formFor.agenda.map(({ id, storedTitle, storedStartSeconds }) => ({
     key: `item ${id}`,
     keptId: id,
@@ -67,23 +57,40 @@ export function draftFor(formFor: FormFor): MeetingDraft {
     storedTitle,
     startSeconds: storedStartSeconds,
   }));
-  return { title, day: asWritten(day), time, venue: venue ?? '', rows };
+  return { ...asTyped(formFor.meeting), rows };
+}
+
+/** The draft as it would be typed with the most care, so that two can be compared. */
+export function tidied(draft: MeetingDraft): MeetingDraft {
+  return { ...draft, ...asTyped(detailsIn(draft)) };
 }
 
 /** True when the agenda must be sent, for which vorbels makes all its items again. */
 export function isAgendaChanged(draft: MeetingDraft, formFor: FormFor): boolean {
-  return (
-    formFor.is === 'edit' &&
-    !areTheSame(draft.rows, draftFor(formFor).rows, (title) => title.trim())
-  );
+  return formFor.is === 'edit' && !isTheSameAgenda(draft.rows, draftFor(formFor).rows);
 }
 
 export function isUnsaved(draft: MeetingDraft, formFor: FormFor): boolean {
-  const before = draftFor(formFor);
-  const fields = ['title', 'day', 'time', 'venue'] as const;
+  const { rows, ...texts } = draftFor(formFor);
   return (
-    fields.some((field) => draft[field] !== before[field]) ||
-    !areTheSame(draft.rows, before.rows, (title) => title)
+    Object.entries(texts).some(([name, text]) => draft[name as keyof MeetingDetails] !== text) ||
+    !isTheSameAgenda(draft.rows, rows) ||
+    draft.rows.some(({ title }, at) => title !== rows[at]?.title)
+  );
+}
+
+/** Titles that differ only in spaces at their ends are the same. */
+export function isTheSameAgenda(
+  rows: readonly AgendaRow[],
+  others: readonly AgendaRow[],
+  isTheSameItem = (id: number | null, other: number | null) => id === other,
+): boolean {
+  return (
+    rows.length === others.length &&
+    rows.every(({ keptId, title }, at) => {
+      const other = others[at];
+      return title.trim() === other?.title.trim() && isTheSameItem(keptId, other.keptId);
+    })
   );
 }
 
@@ -122,6 +129,10 @@ export function agendaIn({ rows }: MeetingDraft): NewAgendaItem[] {
   return rows.map(({ title, startSeconds }) => ({ title: title.trim(), startSeconds }));
 }
 
+function asTyped({ title, day, time, venue }: MeetingDetails): Omit<MeetingDraft, 'rows'> {
+  return { title, day: asWritten(day), time, venue: venue ?? '' };
+}
+
 function whatIsWrongWithTheTitle(title: string, storedTitle: string): string | null {
   if (title === '') return 'Give the meeting a title.';
   return title === storedTitle ? null : tooLong('The title', LONGEST_TITLE, title);
@@ -141,28 +152,19 @@ function tooLong(label: string, limit: number, text: string): string | null {
     : null;
 }
 
-function areTheSame(
-  rows: readonly AgendaRow[],
-  others: readonly AgendaRow[],
-  read: (title: string) => string,
-): boolean {
-  return (
-    rows.length === others.length &&
-    rows.every(({ keptId, title }, at) => {
-      const other = others[at];
-      return keptId === other?.keptId && read(title) === read(other.title);
-    })
-  );
-}
-
-function asWritten(day: string): string {
+/**
+ * The day as it is written in Britain. The browser's own date fields follow its language, and the
+ * second of December could be read as the twelfth of February.
+ */
+export function asWritten(day: string): string {
   return day.split('-').toReversed().join('/');
 }
 
-/** Accepts "2/11/2026" as well as "2026-11-02". */
+/** Accepts "2/11/2026" and "2/11/26" as well as "2026-11-02". */
 function readDay(text: string): string {
   const [, day = '', month = '', year] = WRITTEN_DAY.exec(text.trim()) ?? [];
-  return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : text.trim();
+  if (!year) return text.trim();
+  return [year.padStart(4, '20'), month.padStart(2, '0'), day.padStart(2, '0')].join('-');
 }
 
 /**

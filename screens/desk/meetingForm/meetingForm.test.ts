@@ -97,6 +97,7 @@ test('a day and a time are taken as people write them', () => {
   expect(draftFor(EDITED).day).toBe('02/11/2026');
   expect(detailsIn(draft)).toMatchObject({ day: '2026-11-02', time: '09:30' });
   expect(detailsIn({ ...draft, day: '2026-11-02' }).day).toBe('2026-11-02');
+  expect(detailsIn({ ...draft, day: '5/1/27' }).day).toBe('2027-01-05');
 });
 
 test('only real days are taken', () => {

@@ -63,7 +63,7 @@ test('an agenda that both changed keeps the starts of the items that it still ha
   const rows = draft.rows.toReversed();
   const refused = await save({ ...draft, rows });
   if (refused.refusal === null) throw new Error('it was sent');
-  expect(refused.refusal.message).toContain('The agenda items are now “');
+  expect(refused.refusal.message).toContain('The agenda no longer has “Next steps”.');
   await save(refused.draft, refused.formFor);
   expect(meeting.agenda.map(({ title }) => title)).toEqual(rows.map(({ title }) => title));
   for (const { title, offset } of meeting.agenda) {
@@ -77,4 +77,24 @@ test('an item that is removed and added again under its name is another one', as
   const added = { key: 'added', keptId: null, storedTitle: '', startSeconds: null };
   await save({ ...draft, rows: [{ ...added, title: first?.title ?? '' }, ...others] });
   expect(meeting.agenda[0]).toMatchObject({ title: first?.title, offset: null });
+});
+
+test.each<[string, (titles: readonly string[]) => readonly string[]]>([
+  [
+    'The agenda now has “Motion 1”, “Motion 2”, “Motion 3” and 57 other items and no longer has “Next steps”.',
+    (titles) => [
+      ...titles.slice(0, -1),
+      ...Array.from({ length: 60 }, (_, at) => `Motion ${at + 1}`),
+    ],
+  ],
+  ['The agenda now has “Next steps”.', (titles) => [...titles, 'Next steps']],
+  ['The agenda items are in another order now.', (titles) => titles.toReversed()],
+  ['The agenda is empty now.', () => []],
+])('of an agenda that both changed, only the difference is told: %s', async (told, change) => {
+  const { draft, save } = await openTheForm();
+  const titles = change(draft.rows.map(({ title }) => title));
+  const added = { key: 'added', keptId: null, storedTitle: '', startSeconds: null };
+  await save({ ...draft, rows: titles.map((title) => ({ ...added, title })) });
+  const refused = await save({ ...draft, rows: draft.rows.slice(1) });
+  expect(refused.refusal?.message).toContain(` nothing is saved yet. ${told} What is not saved`);
 });

@@ -1,6 +1,7 @@
 /** Saves the details and agenda of a meeting that others may have changed since the form was opened. */
 import { ChangedByBoth, changedByBothText, saveAmongMany } from '../../kit/state/changedByMany.ts';
 import { isolated, quotedLast } from '../../words/names.ts';
+import { countWord } from '../../words/times.ts';
 import { type AgendaItem, readAgendaItems } from '../../vorbels/meetings/agenda.ts';
 import {
   MEETING_GONE_TEXT,
@@ -12,10 +13,14 @@ import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
 import {
   agendaIn,
   type AgendaRow,
+  asWritten,
   detailsIn,
   draftFor,
   type EditFor,
+  isAgendaChanged,
+  isTheSameAgenda,
   type MeetingDraft,
+  tidied,
 } from './meetingDraft.ts';
 import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 
@@ -27,10 +32,10 @@ export type MeetingSaved =
    */
   | { refusal: ChangedByBoth; formFor: EditFor; draft: MeetingDraft };
 
-type Part = 'title' | 'day' | 'time' | 'venue' | 'agenda';
-/** A part has one text, and the agenda one for each item. */
-type Written = readonly { text: string; item: number | 'added' | null }[];
-type Parts = ReadonlyMap<Part, Written>;
+type Part = keyof MeetingDraft;
+
+/** Of each kind of change to the agenda. Others are counted. */
+const TITLES_QUOTED = 3;
 
 export async function saveTheMeeting(
   session: VorbelsSession,
@@ -38,11 +43,19 @@ export async function saveTheMeeting(
   draft: MeetingDraft,
 ): Promise<MeetingSaved> {
   const { id } = formFor.meeting;
+  const shown = new Set<number | null>([null, ...formFor.agenda.map((item) => item.id)]);
   let there = formFor;
-  const { now, changedByBoth } = await saveAmongMany<Part, Written>({
-    seen: partsOf(draftFor(formFor), formFor),
-    wanted: partsOf(draft, formFor),
-    isTheSame,
+  const { whole, changedByBoth } = await saveAmongMany<Part, MeetingDraft[Part]>({
+    seen: partsOf(draftFor(formFor)),
+    wanted: partsOf(draft),
+    isTheSame: (one, other) =>
+      typeof one === 'string' || typeof other === 'string'
+        ? one === other
+        : isTheSameAgenda(one, other, (item, another) => {
+            // vorbels makes all items again when an agenda changes, so an item that was made since
+            // can be any with the same title.
+            return item === another || !shown.has(item) || !shown.has(another);
+          }),
     async read() {
       const [meetings, agenda] = await Promise.all([
         readAllMeetings(session),
@@ -51,100 +64,40 @@ export async function saveTheMeeting(
       const meeting = meetings.find((listed) => listed.id === id);
       if (meeting === undefined) throw new VorbelsError(200, MEETING_GONE_TEXT);
       there = { is: 'edit', meeting, agenda };
-      return partsOf(draftFor(there), formFor);
+      return partsOf(draftFor(there));
     },
     send(whole) {
-      const isAgendaChanged = isAnother('agenda', whole, partsOf(draftFor(there), formFor));
-      const agenda = isAgendaChanged ? agendaIn(tiedTo(there.agenda, draft)) : null;
-      return updateMeeting(session, id, detailsOf(whole), agenda);
+      const changed = draftOf(whole, there);
+      const agenda = isAgendaChanged(changed, there) ? agendaIn(changed) : null;
+      return updateMeeting(session, id, detailsIn(changed), agenda);
     },
   });
-  if (changedByBoth.length === 0) return { details: detailsOf(now), refusal: null };
+  const now = draftOf(whole, there);
+  if (changedByBoth.length === 0) return { details: detailsIn(now), refusal: null };
+  const howItIsNow = changedByBoth.map((part) => HOW_IT_IS_NOW[part](there, formFor));
   return {
-    refusal: new ChangedByBoth(
-      changedByBothText(...changedByBoth.map((part) => howItIsNow(part, there))),
-    ),
+    refusal: new ChangedByBoth(changedByBothText(...howItIsNow)),
     formFor: there,
-    draft: goingOnFrom(there, draft, formFor),
+    draft: now,
   };
 }
 
-/**
- * Items are compared by the ids that this person was shown. An item that was made since has null.
- */
-function partsOf(draft: MeetingDraft, { agenda }: EditFor): Parts {
-  const { title, day, time, venue } = detailsIn(draft);
-  const shown = new Set(agenda.map(({ id }) => id));
-  return new Map([
-    ['title', inOneText(title)],
-    ['day', inOneText(day)],
-    ['time', inOneText(time)],
-    ['venue', inOneText(venue ?? '')],
-    [
-      'agenda',
-      draft.rows.map(({ keptId, title: text }) => ({
-        text: text.trim(),
-        item: keptId === null ? 'added' : shown.has(keptId) ? keptId : null,
-      })),
-    ],
-  ]);
+function partsOf(draft: MeetingDraft): ReadonlyMap<Part, MeetingDraft[Part]> {
+  return new Map(Object.entries(tidied(draft)) as [Part, MeetingDraft[Part]][]);
 }
 
-function inOneText(text: string): Written {
-  return [{ text, item: null }];
-}
-
-/**
- * An item that was removed and added again with the same name counts as another one, as it has lost
- * its documents. vorbels makes all items again when an agenda changes, so an item that was made
- * since can be any with the same name.
- */
-function isTheSame(one: Written, other: Written): boolean {
-  return (
-    one.length === other.length &&
-    one.every(({ text, item }, at) => {
-      const there = other[at];
-      const isTheItem = item === null || there?.item === null || item === there?.item;
-      return text === there?.text && isTheItem;
-    })
-  );
-}
-
-function isAnother(part: Part, one: Parts, other: Parts): boolean {
-  return !isTheSame(one.get(part) ?? [], other.get(part) ?? []);
-}
-
-function detailsOf(parts: Parts): MeetingDetails {
-  const part = (name: Part) => parts.get(name)?.[0]?.text ?? '';
-  return {
-    title: part('title'),
-    day: part('day'),
-    time: part('time'),
-    venue: part('venue') || null,
-  };
-}
-
-/** Keeps what was changed in the form, and takes the rest from the meeting as it is now. */
-function goingOnFrom(now: EditFor, draft: MeetingDraft, before: EditFor): MeetingDraft {
-  const [seen, typed, there] = [draftFor(before), draft, draftFor(now)];
-  const [partsSeen, partsTyped] = [partsOf(seen, before), partsOf(typed, before)];
-  const isChanged = (part: Part) => isAnother(part, partsSeen, partsTyped);
-  return {
-    title: (isChanged('title') ? typed : there).title,
-    day: (isChanged('day') ? typed : there).day,
-    time: (isChanged('time') ? typed : there).time,
-    venue: (isChanged('venue') ? typed : there).venue,
-    rows: isChanged('agenda') ? tiedTo(now.agenda, typed).rows : there.rows,
-  };
+function draftOf(parts: ReadonlyMap<Part, unknown>, { agenda }: EditFor): MeetingDraft {
+  const draft = Object.fromEntries(parts) as MeetingDraft;
+  return { ...draft, rows: tiedTo(agenda, draft.rows) };
 }
 
 /**
  * Gives each row the id and the start that its item has now, as others may have set the start
  * since. If vorbels has made the items again, they are found by their titles.
  */
-function tiedTo(agenda: readonly AgendaItem[], draft: MeetingDraft): MeetingDraft {
+function tiedTo(agenda: readonly AgendaItem[], rows: readonly AgendaRow[]): AgendaRow[] {
   const untied = [...agenda];
-  const rows = draft.rows.map((row): AgendaRow => {
+  return rows.map((row) => {
     if (row.keptId === null) return row;
     const sameItem = untied.findIndex(({ id }) => id === row.keptId);
     const at =
@@ -155,23 +108,43 @@ function tiedTo(agenda: readonly AgendaItem[], draft: MeetingDraft): MeetingDraf
     if (item === undefined) return { ...row, keptId: null };
     return { ...row, keptId: item.id, startSeconds: item.storedStartSeconds };
   });
-  return { ...draft, rows };
 }
 
-function howItIsNow(part: Part, now: EditFor): string {
-  const { title, day, time, venue, rows } = draftFor(now);
-  switch (part) {
-    case 'title':
-      return `The title is now ${quotedLast(title)}`;
-    case 'day':
-      return `The day is now ${day}.`;
-    case 'time':
-      return `The time is now ${time}.`;
-    case 'venue':
-      return venue === '' ? 'There is no venue now.' : `The venue is now ${quotedLast(venue)}`;
-    default: {
-      const titles = rows.map((row) => `“${isolated(row.title)}”`).join(', ');
-      return titles === '' ? 'The agenda is empty now.' : `The agenda items are now ${titles}.`;
-    }
-  }
+const HOW_IT_IS_NOW: Record<Part, (now: EditFor, before: EditFor) => string> = {
+  title: ({ meeting }) => `The title is now ${quotedLast(meeting.title)}`,
+  day: ({ meeting }) => `The day is now ${asWritten(meeting.day)}.`,
+  time: ({ meeting }) => `The time is now ${meeting.time}.`,
+  venue: ({ meeting: { venue } }) =>
+    venue === null ? 'There is no venue now.' : `The venue is now ${quotedLast(venue)}`,
+  rows: (now, before) => howTheAgendaIsNow(titlesIn(now), titlesIn(before)),
+};
+
+/** Says only what has changed, as nobody would find that in a long agenda. */
+function howTheAgendaIsNow(now: readonly string[], before: readonly string[]): string {
+  if (now.length === 0) return 'The agenda is empty now.';
+  const [added, gone] = [without(now, before), without(before, now)];
+  const changes = [
+    added.length > 0 && `now has ${quoted(added)}`,
+    gone.length > 0 && `no longer has ${quoted(gone)}`,
+  ].filter((change) => change !== false);
+  if (changes.length === 0) return 'The agenda items are in another order now.';
+  return `The agenda ${changes.join(' and ')}.`;
+}
+
+function titlesIn({ agenda }: EditFor): string[] {
+  return agenda.map(({ title }) => title);
+}
+
+/** A title that is there twice is taken out only as often as the others have it. */
+function without(titles: readonly string[], others: readonly string[]): readonly string[] {
+  return others.reduce((left, title) => {
+    const at = left.indexOf(title);
+    return at < 0 ? left : left.toSpliced(at, 1);
+  }, titles);
+}
+
+function quoted(titles: readonly string[]): string {
+  const first = titles.slice(0, TITLES_QUOTED).map((title) => `“${isolated(title)}”`);
+  const others = titles.length - first.length;
+  return first.join(', ') + (others > 0 ? ` and ${countWord(others, 'other item')}` : '');
 }

@@ -9,6 +9,10 @@ import {
 import { isAnswerLost, VorbelsError } from '../client/vorbelsError.ts';
 import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
+/**
+ * What people can change of a meeting, besides its agenda. Each of its fields is compared and saved
+ * wherever the details are.
+ */
 export type MeetingDetails = { title: string; day: string; time: string; venue: string | null };
 /** Where an item starts in the recording, in seconds. */
 export type NewAgendaItem = { title: string; startSeconds: number | null };
@@ -119,8 +123,8 @@ async function postMeetingChange(
 }
 
 /** vorbels keeps the officer's local day and time, but writes them as if they were UTC. */
-function asAnEvent({ title, day, time, venue }: MeetingDetails): Record<string, unknown> {
-  return { title, date: `${day}T${time}:00.000Z`, venue };
+function asAnEvent({ day, time, ...details }: MeetingDetails): Record<string, unknown> {
+  return { ...details, date: `${day}T${time}:00.000Z` };
 }
 
 function asSent(agenda: readonly NewAgendaItem[]): Record<string, unknown>[] {
