@@ -76,6 +76,41 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   expect(await page.getByRole('button', { name: /Harbour/ }).count()).toBe(0);
 });
 
+test('of two who change a long agenda, the second reads what changed, and can still save', async () => {
+  const { meetings } = councilIn(screens.council.store, COUNCIL);
+  const forum = meetings.get(FORUM);
+  const [item] = forum?.agenda ?? [];
+  if (!forum || !item) throw new Error('no agenda');
+  const agenda = Array.from({ length: 60 }, (_, at) => ({
+    ...item,
+    id: at,
+    title: `Motion ${at}`,
+  }));
+  const meeting = { ...forum, title: 'Flood wardens', agenda };
+  meetings.set(1, meeting);
+  const page = await screens.open({ signedInAs: 1, width: 1200, height: 760 });
+  const { press, fill, shows } = onThe(page);
+  await openAMeeting(page, 'Past', 'Flood wardens');
+  await press('Edit details');
+  await fill('Venue', 'Library');
+  await fill('Item 1', 'Apologies');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(' as amended');
+
+  meeting.venue = 'Guildhall '.repeat(1000);
+  agenda.pop();
+  await press('Save');
+  await page.getByText('The agenda no longer has “Motion 59”.').waitFor();
+  const save = await page.getByRole('button', { name: 'Save', exact: true }).boundingBox();
+  expect(save?.y).toBeLessThan(760);
+  expect(agenda[0]?.title).toBe('Motion 0');
+  await press('Save');
+  await shows('Flood wardens');
+  const [first, second] = agenda.map(({ title }) => title);
+  expect([first, second]).toEqual(['Apologies', 'Motion 1 as amended']);
+  expect([agenda.length, meeting.venue]).toEqual([60, 'Library']);
+});
+
 test('what is typed stays while another tab shows, and is left only after a question', async () => {
   const page = await screens.open({ signedInAs: 1 });
   const { press, shows } = onThe(page);

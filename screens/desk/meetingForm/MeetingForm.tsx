@@ -168,13 +168,15 @@ function Foot({ formFor, draft, formId, saving, ...props }: FootProps): ReactEle
   const makesTheItemsAgain = isAgendaChanged(draft, formFor);
   return (
     <>
-      {makesTheItemsAgain && (
-        <Notice gravity="warning" id={warning}>
-          Saving a changed agenda makes its items again: each item kept keeps its start, and any
-          documents attached to the items are removed.
-        </Notice>
-      )}
-      <FormMessage message={saving.message} />
+      <div className="notices">
+        <FormMessage message={saving.message} />
+        {makesTheItemsAgain && (
+          <Notice gravity="warning" id={warning}>
+            Saving a changed agenda makes its items again: each item kept keeps its start, and any
+            documents attached to the items are removed.
+          </Notice>
+        )}
+      </div>
       <Button
         type="submit"
         form={formId}
