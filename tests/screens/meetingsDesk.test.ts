@@ -172,6 +172,23 @@ test('a start that is typed is left only after a question, and not saved unasked
   await page.getByText('Starts at 1:10:00').waitFor();
 });
 
+test('starts that are typed outlast the save of a colleague, for which vorbels makes all items again', async () => {
+  const agenda = councilIn(screens.council.store, COUNCIL).meetings.get(FORUM)?.agenda ?? [];
+  const page = await screens.open({ signedInAs: 1 });
+  await openAMeeting(page, 'Past', 'Town centre forum');
+  for (const item of [3, 4]) {
+    await page.getByRole('button', { name: `the start of item ${item},` }).click();
+    await page.getByLabel(`Start of item ${item}`).fill(`0:30:0${item}`);
+  }
+  for (const item of agenda) item.id += 1_000_000;
+  for (const item of [3, 4]) {
+    await page.getByLabel(`Start of item ${item}`).focus();
+    await page.keyboard.press('Enter');
+    await page.getByText(`Starts at 0:30:0${item}`).waitFor();
+  }
+  expect(agenda.slice(2, 4)).toMatchObject([{ offset: 1803 }, { offset: 1804 }]);
+});
+
 test.each([
   [
     'is scrolled',

@@ -20,6 +20,7 @@ const LIVE: ControlRow = {
 function item(id: number, started: Partial<AgendaItem> = {}): AgendaItem {
   return {
     id,
+    key: `Item ${id} 0`,
     number: null,
     title: `Item ${id}`,
     storedTitle: `Item ${id}`,

@@ -22,23 +22,26 @@ import type { VorbelsSession } from '../../vorbels/client/vorbelsSession.ts';
 export async function saveTheStart(
   session: VorbelsSession,
   meetingId: number,
-  { id, storedStartSeconds }: Pick<AgendaItem, 'id' | 'storedStartSeconds'>,
+  item: AgendaItem,
   startSeconds: number | null,
 ): Promise<void> {
   await refuseChangesWhileOnAir(session, meetingId);
-  const { now, changedByBoth } = await saveAmongMany({
-    seen: new Map([[id, storedStartSeconds]]),
-    wanted: new Map([[id, startSeconds]]),
+  let there = item;
+  const { changedByBoth } = await saveAmongMany({
+    seen: new Map([['start', item.storedStartSeconds]]),
+    wanted: new Map([['start', startSeconds]]),
     async read() {
       const items = await readAgendaItems(session, meetingId);
-      const item = items.find((other) => other.id === id);
-      if (item === undefined) throw new VorbelsError(200, AGENDA_ITEM_GONE_TEXT);
-      return new Map([[id, item.storedStartSeconds]]);
+      const found =
+        items.find(({ id }) => id === item.id) ?? items.find(({ key }) => key === item.key);
+      if (found === undefined) throw new VorbelsError(200, AGENDA_ITEM_GONE_TEXT);
+      there = found;
+      return new Map([['start', found.storedStartSeconds]]);
     },
-    send: () => tagChapter(session, meetingId, id, startSeconds),
+    send: () => tagChapter(session, meetingId, there.id, startSeconds),
   });
   if (changedByBoth.length === 0) return;
-  const start = now.get(id) ?? null;
+  const { storedStartSeconds: start } = there;
   throw new ChangedByBoth(
     changedByBothText(
       start === null ? 'It has no start now.' : `It now starts at ${hoursMinutesSeconds(start)}.`,

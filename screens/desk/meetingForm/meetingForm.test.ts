@@ -44,6 +44,7 @@ test('a new meeting is looked for after a lost answer, and never made again', as
 
 const ITEM: AgendaItem = {
   id: 7,
+  key: ' 0',
   number: null,
   title: 'Agenda item',
   storedTitle: ' ',

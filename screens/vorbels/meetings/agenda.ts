@@ -8,6 +8,11 @@ import type { VorbelsSession } from '../client/vorbelsSession.ts';
 
 export type AgendaItem = {
   id: number;
+  /**
+   * The same for as long as the item has its title. The id isn't: when somebody saves a changed
+   * agenda, vorbels makes all its items again.
+   */
+  key: string;
   /** The number that the committee system gives the item, such as "3a". */
   number: string | null;
   title: string;
@@ -35,7 +40,10 @@ export async function readAgendaItems(
       return typeof id === 'number' ? [{ place, item: readAgendaItem(id, chapter) }] : [];
     })
     .toSorted((one, other) => one.place - other.place || one.item.id - other.item.id)
-    .map(({ item }) => item);
+    .map(({ item }, at, all) => {
+      const sameTitle = all.slice(0, at).filter((one) => one.item.storedTitle === item.storedTitle);
+      return { ...item, key: `${item.storedTitle} ${sameTitle.length}` };
+    });
 }
 
 /** Asks vorbels to read the council's committee system again at once. */
@@ -57,7 +65,7 @@ export async function askCommitteeSystemRefresh(
   }
 }
 
-function readAgendaItem(id: number, chapter: Record<string, unknown>): AgendaItem {
+function readAgendaItem(id: number, chapter: Record<string, unknown>): Omit<AgendaItem, 'key'> {
   const storedTitle = textIn(chapter, 'chapter') ?? '';
   const offset = numberOrNull(chapter['offset']);
   const writtenAt = Date.parse(textIn(chapter, 'updatedAt') ?? '');

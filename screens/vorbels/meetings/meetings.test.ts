@@ -160,17 +160,26 @@ test('reads agenda items in their order, with what can be read of them', async (
   const none = { startedAtSeconds: null, storedStartSeconds: null, writtenAtMs: null };
   const writtenAtMs = Date.parse('2026-03-05T18:30:00Z');
   expect(await readAgendaItems(SESSION, 1)).toEqual([
-    { ...none, id: 3, number: '3', title: 'Budget', storedTitle: 'Budget', writtenAtMs },
+    {
+      ...none,
+      id: 3,
+      key: 'Budget 0',
+      number: '3',
+      title: 'Budget',
+      storedTitle: 'Budget',
+      writtenAtMs,
+    },
     {
       ...none,
       id: 4,
+      key: ' Parking  0',
       number: '3a',
       title: 'Parking',
       storedTitle: ' Parking ',
       startedAtSeconds: 90,
       storedStartSeconds: 90,
     },
-    { ...none, id: 5, number: null, title: 'Agenda item', storedTitle: '  ' },
+    { ...none, id: 5, key: '   0', number: null, title: 'Agenda item', storedTitle: '  ' },
   ]);
 });
 

@@ -25,7 +25,7 @@ export function AgendaRow(props: AgendaRowProps): ReactElement {
   const startButton = (
     <Button
       variant="quiet"
-      data-start-of={item.id}
+      data-start-of={item.key}
       isDisabled={props.isChanging}
       onPress={props.onEdit}
     >

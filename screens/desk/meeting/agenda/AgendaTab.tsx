@@ -23,8 +23,9 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
   const { heading, list, editing, edit, save, close } = useStartEditors(props);
   const items = reading.read === 'loaded' ? reading.value : [];
   const { outcome } = changes;
-  const refusalOf = (itemId: number) => (outcome?.change === START + itemId ? outcome.text : null);
-  const isSaidInAnEditor = [...editing].some((itemId) => refusalOf(itemId) !== null);
+  const refusalOf = (itemKey: string) =>
+    outcome?.change === START + itemKey ? outcome.text : null;
+  const isSaidInAnEditor = [...editing].some((itemKey) => refusalOf(itemKey) !== null);
   return (
     <>
       <h2 ref={heading} tabIndex={-1}>
@@ -42,21 +43,21 @@ export function AgendaTab(props: AgendaTabProps): ReactElement {
       <ol ref={list} className="rows">
         {items.map((item, at) => (
           <AgendaRow
-            key={item.id}
+            key={item.key}
             item={item}
             number={at + 1}
             mayChangeItsStart={isOnAir === null ? null : !isOnAir}
             isChanging={changes.working !== null}
-            onEdit={() => edit(item.id)}
+            onEdit={() => edit(item.key)}
             onPlay={playing.from}
             editor={
-              editing.has(item.id)
+              editing.has(item.key)
                 ? {
-                    isSaving: changes.working === START + item.id,
+                    isSaving: changes.working === START + item.key,
                     isDisabled: changes.working !== null,
-                    refusal: refusalOf(item.id),
+                    refusal: refusalOf(item.key),
                     onSave: (seconds) => save(item, seconds),
-                    onCancel: () => close(item.id),
+                    onCancel: () => close(item.key),
                   }
                 : null
             }
@@ -80,44 +81,46 @@ function useStartEditors({ meeting, changes, agenda, playing }: AgendaTabProps) 
   const session = useVorbelsSession();
   const { readAgain, reading, change } = agenda;
   const { run, forget } = changes;
-  const [editing, setEditing] = useState<ReadonlySet<number>>(new Set());
+  const [editing, setEditing] = useState<ReadonlySet<string>>(new Set());
   /** The version of the recording in whose time each item's start is typed. */
-  const typedFor = useRef(new Map<number, number | null>());
+  const typedFor = useRef(new Map<string, number | null>());
   const heading = useRef<HTMLHeadingElement>(null);
   const list = useRef<HTMLOListElement>(null);
-  const closed = useRef<number | null>(null);
+  const closed = useRef<string | null>(null);
   useEffect(() => {
     if (closed.current === null || reading.isReading) return;
-    const button = list.current?.querySelector<HTMLElement>(`[data-start-of="${closed.current}"]`);
+    const button = list.current?.querySelector<HTMLElement>(
+      `[data-start-of="${CSS.escape(closed.current)}"]`,
+    );
     closed.current = null;
     // The focus is moved only if the officer has not gone on to something else.
     if (document.activeElement === document.body) (button ?? heading.current)?.focus();
   });
 
-  function leave(itemId: number): void {
-    closed.current = itemId;
-    setEditing((before) => new Set([...before].filter((other) => other !== itemId)));
+  function leave(itemKey: string): void {
+    closed.current = itemKey;
+    setEditing((before) => new Set([...before].filter((other) => other !== itemKey)));
   }
 
   /** It is refused once: whoever saves it again has been told that the recording is another. */
-  async function refuseTheTimeOfAnotherVersion(itemId: number): Promise<void> {
-    const before = typedFor.current.get(itemId) ?? null;
+  async function refuseTheTimeOfAnotherVersion(itemKey: string): Promise<void> {
+    const before = typedFor.current.get(itemKey) ?? null;
     if (before === null || playing.version === null) return;
     const now = (await playing.version.readAgain()) ?? before;
-    typedFor.current.set(itemId, now);
+    typedFor.current.set(itemKey, now);
     if (now !== before) throw new VorbelsError(200, MESSAGE_ANOTHER_VERSION);
   }
 
   function save(item: AgendaItem, startSeconds: number | null): void {
     const done = () => {
-      leave(item.id);
+      leave(item.key);
       readAgain();
     };
     run(
-      START + item.id,
+      START + item.key,
       async () => {
         try {
-          if (startSeconds !== null) await refuseTheTimeOfAnotherVersion(item.id);
+          if (startSeconds !== null) await refuseTheTimeOfAnotherVersion(item.key);
           await saveTheStart(session, meeting.id, item, startSeconds);
         } catch (failure) {
           if (failure instanceof ChangedByBoth) readAgain();
@@ -129,7 +132,7 @@ function useStartEditors({ meeting, changes, agenda, playing }: AgendaTabProps) 
         // The new start is shown at once, as the read that follows it may fail.
         change((items) =>
           items.map((one) =>
-            one.id === item.id ? { ...one, storedStartSeconds: startSeconds } : one,
+            one.key === item.key ? { ...one, storedStartSeconds: startSeconds } : one,
           ),
         );
         done();
@@ -142,14 +145,14 @@ function useStartEditors({ meeting, changes, agenda, playing }: AgendaTabProps) 
     list,
     editing,
     save,
-    edit(itemId: number) {
+    edit(itemKey: string) {
       forget();
-      typedFor.current.set(itemId, playing.version?.shown() ?? null);
-      setEditing((before) => new Set([...before, itemId]));
+      typedFor.current.set(itemKey, playing.version?.shown() ?? null);
+      setEditing((before) => new Set([...before, itemKey]));
     },
-    close(itemId: number) {
+    close(itemKey: string) {
       forget();
-      leave(itemId);
+      leave(itemKey);
     },
   };
 }
