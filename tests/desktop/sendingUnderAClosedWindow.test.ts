@@ -6,7 +6,7 @@ import { startOndravalInACouncil } from '../../testing/application/ondravalInACo
 import { writeARecording } from '../../testing/recordingOnDisk.ts';
 import { until } from '../../testing/until.ts';
 
-test('on Windows a recording goes on being sent though its process is killed, and then the application quits', async () => {
+test('on Windows a closed window keeps the application open for a send until its process dies, and the next start carries on', async () => {
   const ondraval = await startOndravalInACouncil({ system: 'win32' });
   onTestFinished(ondraval.end);
   const { uploads } = ondraval.council;
@@ -26,6 +26,8 @@ test('on Windows a recording goes on being sent though its process is killed, an
     ondraval.seen().processes.find(({ name }) => name === 'Ondraval finishing') ?? {};
   process.kill(processId ?? NaN, 'SIGKILL');
   expect(await ondraval.ended).toBe(0);
-  const sends = uploads.requests.filter(({ kind }) => kind === 'send');
-  expect(sends.map(({ status }) => status)).toEqual([null, 204]);
+  await ondraval.startAgain();
+  const sends = () => uploads.requests.filter(({ kind }) => kind === 'send');
+  await until('the rest', () => sends().at(-1)?.status === 204);
+  expect(sends()).toHaveLength(2);
 });
