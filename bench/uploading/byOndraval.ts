@@ -1,17 +1,17 @@
 /** Sends a recording as the finishing process does, every step noted on the disk. */
-import { createRecordingSender } from '../../programs/finish/sending/recordingSender.ts';
+import { sendTheRecording } from '../../programs/finish/sending/recordingSender.ts';
 import { createUploadWire } from '../../programs/finish/sending/uploadWire.ts';
 import { tellWhatItTook } from './whatItTook.ts';
 
 const [, , folder = '', filesAddress = ''] = process.argv;
-const sender = createRecordingSender({
+const parts = {
   wire: createUploadWire(),
   filesAddress,
   stopping: () => false,
   clock: Date.now,
   log() {},
   sendingChanged() {},
-});
+};
 const recording = {
   council: 'northby',
   meetingId: 7,
@@ -20,6 +20,6 @@ const recording = {
 };
 const who = { sessionToken: 'token', person: 1, whoIsSignedInNow: async () => 1 };
 await tellWhatItTook(async () => {
-  const outcome = await sender.send(folder, recording, who);
+  const outcome = await sendTheRecording(parts, folder, recording, who, async () => null);
   if (outcome !== 'sent') throw new Error(`the recording is not sent: ${outcome}`);
 });

@@ -87,15 +87,19 @@ export async function factsOf(
     parts: notes.parts.length,
     partsLeftOut: unconfirmedPartsAtTheEnd(notes),
     partsLeftOutSentToWowza: unconfirmedPartsAtTheEndSentToWowza(notes),
-    partsGone: partsGone(notes, written),
-    isMarkedThatSoundIsMissing: await isMarkedThatSoundIsMissing(folder),
+    lacksSoundThatWowzaGot:
+      aPartThatWowzaGotIsGone(notes, written) || (await isMarkedThatSoundIsMissing(folder)),
     evidence: notes.evidence,
     sampleRate: notes.sampleRate,
     startedAtMs: notes.startedAtMs,
     lastStartedAtMs: notes.lastStartedAtMs,
     firstPartBeganAtClock: notes.parts[0]?.beganAtClock ?? 0,
     lastSoundAtClock: lastSoundAt(notes, written),
-    laterRecordingOnThisDevice: await wasRecordedAgain(parts.runFolder, recording),
+    laterRecordingOnThisDevice: await wasRecordedAgain(
+      parts.runFolder,
+      recording,
+      sending.holdsAnswered.laterBroadcast,
+    ),
     stopPressedAtClock: notes.stopPressedAtClock,
     vorbelsHadTheStopAtClock: sending.vorbelsHadTheStopAtClock,
     recording: null,
@@ -104,10 +108,10 @@ export async function factsOf(
   };
 }
 
-/** Parts that Wowza got live, and whose files are gone: silence is joined in their place. */
-function partsGone(notes: NotesOfARecording, written: PartsWritten): number {
+/** Silence is joined in its place. */
+function aPartThatWowzaGotIsGone(notes: NotesOfARecording, written: PartsWritten): boolean {
   const { parts } = whatIsJoined(notes);
-  return parts.filter((part, index) => part.sentToWowza && written[index] === null).length;
+  return parts.some((part, index) => part.sentToWowza && written[index] === null);
 }
 
 /**

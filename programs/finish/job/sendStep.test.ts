@@ -4,11 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { addPart, noteThatThePartWentToWowza } from '../../recordings/noteOperations.ts';
 import { realNotesClocks } from '../../recordings/notesClocks.ts';
-import {
-  NOTES_FILE_NAME,
-  notesToJson,
-  type NotesOfARecording,
-} from '../../recordings/recordingNotes.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
 import {
   COUNCIL,
   createJobBench,
@@ -19,7 +15,7 @@ import {
   STARTED,
 } from '../../../testing/benches/jobBench.ts';
 import { NOTHING_CHOSEN, newNotes } from '../../../testing/newNotes.ts';
-import { CLEAN, type RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
+import type { RecordingMadeHere } from '../../../testing/recordingOnDisk.ts';
 import { until } from '../../../testing/until.ts';
 import { JOINED_FILE_NAME } from '../joining/joinedRecording.ts';
 import { changeTheFinishingFile } from '../notes/finishingFile.ts';
@@ -304,9 +300,9 @@ async function makeItsFileLong({ folder }: RecordingMadeHere): Promise<void> {
   await theJoinedFileIs(folder, hash('sha256', joined), joined.length);
 }
 
-async function aRecordingThatWowzaGot(changed: Partial<NotesOfARecording> = DUE) {
+async function aRecordingThatWowzaGot() {
   const bench = await createJobBench();
-  const recording = bench.aRecording(changed);
+  const recording = bench.aRecording(DUE);
   const { folder, notes } = recording;
   noteThatThePartWentToWowza(notes, 'part-1.aac');
   writeFileSync(join(folder, NOTES_FILE_NAME), notesToJson(notes));
@@ -324,7 +320,8 @@ test.each<[string, (bench: Bench) => void]>([
   await makeItsFileLong(recording);
   await bench.run();
   bench.now += 10 * MINUTE - 1;
-  expect(await bench.run()).toEqual({ result: 'comeBack', said: [] });
+  const said = [`carrying on from byte ${LARGEST_REQUEST_BYTES} of ${LARGEST_REQUEST_BYTES + 1}`];
+  expect(await bench.run()).toEqual({ result: 'comeBack', said });
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
   expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
   happens(bench);
@@ -346,21 +343,6 @@ test('a short recording waits as long, and keeps the application open like one t
   expect(bench.uploads.requests).toEqual([]);
   expect(bench.told).toContainEqual({ id: recording.id, isGoing: true });
   bench.now += 10 * MINUTE;
-  expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
-});
-
-test('of a meeting that vorbels began again after a pause, both of its recordings are waited for', async () => {
-  const startedAgain = STARTED + 6000;
-  const { bench } = await aRecordingThatWowzaGot({
-    evidence: { ...CLEAN, timesVorbelsDroppedTheMeeting: 1 },
-    lastStartedAtMs: startedAgain,
-  });
-  const wowzasBegan = (recordedAtMs: number) =>
-    bench.council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs });
-  wowzasBegan(STARTED);
-  await bench.run();
-  expect(bench.uploads.requests).toEqual([]);
-  wowzasBegan(startedAgain);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
 
@@ -470,9 +452,9 @@ test('a recording that vorbels cannot date holds only after a wait', async () =>
 /** A recording made while Ondraval did not answer. Its meeting is chosen afterwards. */
 async function aRecordingWithoutABroadcast(knowingly: boolean) {
   const bench = await createJobBench();
-  const recording = bench.aRecording({ made: 'recordedWithoutOndraval', meetingId: 0 });
+  const made = 'recordedWithoutOndraval';
+  const recording = bench.aRecording({ made, meetingId: 0, startedAtMs: 0 });
   const meeting = { meetingId: 9, meetingTitle: null };
-  const { made } = recording.notes;
   await itsMeetingIs(recording.folder, made, meeting, WHO, knowingly, bench.now);
   return { bench, recording };
 }

@@ -3,21 +3,15 @@ import { NO_MEETING, type NotesOfARecording } from '../../recordings/recordingNo
 import { NOBODY } from '../../../protocol/finishProtocol.ts';
 import { filesOf } from '../../shared/servers/finishingAddresses.ts';
 import { silenceLaidBefore } from '../joining/joinPlan.ts';
-import {
-  holdsEveryByteOfTheUploadBegunBy,
-  isSetAside,
-  readSendingNotes,
-  uploadBegunBy,
-} from '../notes/sendingNotes.ts';
+import { isSetAside, readSendingNotes } from '../notes/sendingNotes.ts';
 import { itBeginsToGo } from '../notes/sendingSteps.ts';
 import { whatItIsOf } from '../notes/whatItIsOf.ts';
 import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import {
-  createRecordingSender,
+  sendTheRecording,
   type RecordingToSend,
   type SendOutcome,
 } from '../sending/recordingSender.ts';
-import { LARGEST_REQUEST_BYTES } from '../sending/uploadWire.ts';
 import { lookBeforeASend } from './lookBeforeASend.ts';
 import { someoneAt } from './signedIn.ts';
 import { waits, type RecordingLeft, type RunContext } from './runContext.ts';
@@ -36,83 +30,57 @@ export async function send(run: RunContext, recording: RecordingInHand): Promise
   if (typeof someone === 'string') return someone;
   const { token, person } = someone;
 
-  const sender = createRecordingSender({
+  const parts = {
     wire: run.wire,
     filesAddress: filesOf(run.addresses),
     stopping: run.mustLetGoOfTheLine,
     clock,
     log,
     sendingChanged,
-  });
+    written(bytes: number) {
+      sendingNow.bytesWritten(id, bytes);
+      sendingChanged(true);
+    },
+  };
   const who = { sessionToken: token, person, whoIsSignedInNow: () => personSignedInNow(run) };
 
-  /** Does the sending, and tells the screens that the recording is going meanwhile. */
-  async function going<Outcome>(
-    send: () => Promise<Outcome>,
-  ): Promise<Outcome | 'decidedOtherwise'> {
-    try {
-      const begins = () => sendingNow.began(id, person);
-      if (!(await itBeginsToGo(folder, toSend.chosen, begins))) return 'decidedOtherwise';
+  /** Once the first look lets bytes go, the screens are told that the recording is going. */
+  async function look(isForTheLastBytes: boolean): Promise<RecordingLeft | null> {
+    const left = await lookBeforeASend(run, recording, toSend, isForTheLastBytes);
+    if (left !== null || isForTheLastBytes) return left;
+    if (await itBeginsToGo(folder, toSend.chosen, () => sendingNow.began(id, person))) {
       sendingChanged(false);
-      return await send();
-    } finally {
-      sendingNow.ended(id);
-      // What the send told of itself, it told while the recording still counted as going.
-      sendingChanged(false);
+      return null;
     }
+    return isSetAside(await readSendingNotes(folder)) ? 'doneWith' : 'toComeBackTo';
   }
 
-  const ask = () => sender.askAbout(folder, toSend, who);
-
-  await sender.forgetAddressesThatAreNotOurUploads(folder);
-  if (holdsEveryByteOfTheUploadBegunBy(await readSendingNotes(folder), person)) {
-    // All that is left is whether ve-zevoda has passed it on.
-    const outcome = await going(ask);
-    if (outcome !== 'bytesAreMissing') return howItIsLeft(run, recording, outcome);
+  try {
+    const outcome = await sendTheRecording(parts, folder, toSend, who, look);
+    return await howItIsLeft(run, recording, outcome);
+  } finally {
+    sendingNow.ended(id);
+    // What the send told of itself, it told while the recording still counted as going.
+    sendingChanged(false);
   }
-  const look = () =>
-    lookBeforeASend(run, recording, toSend, async () => {
-      const outcome = await ask();
-      return outcome === 'bytesAreMissing' ? null : howItIsLeft(run, recording, outcome);
-    });
-  const written = (bytes: number) => {
-    sendingNow.bytesWritten(id, bytes);
-    sendingChanged(true);
-  };
-
-  const left = await look();
-  if (left !== null) return left;
-  const kept = await readSendingNotes(folder);
-  const bytesLeft = kept.bytes - (uploadBegunBy(kept, person)?.sentBytes ?? 0);
-  const outcome = await going(async () => {
-    // All bytes of a short recording are its last ones. They wait only here, as a closed window
-    // keeps the application open for what has begun to go.
-    const sent =
-      bytesLeft <= LARGEST_REQUEST_BYTES
-        ? 'lastBytesAreLeft'
-        : await sender.send(folder, toSend, who, written, true);
-    if (sent !== 'lastBytesAreLeft') return sent;
-    // Someone may have cut the meeting's recording while the bytes went.
-    const leftNow = await look();
-    return leftNow === null ? sender.send(folder, toSend, who, written) : { leftNow };
-  });
-  return typeof outcome === 'string' ? howItIsLeft(run, recording, outcome) : outcome.leftNow;
 }
 
 async function howItIsLeft(
   run: RunContext,
   recording: RecordingInHand,
-  outcome: SendOutcome | 'decidedOtherwise',
+  outcome: SendOutcome | RecordingLeft,
 ): Promise<RecordingLeft> {
   switch (outcome) {
+    case 'doneWith':
+    case 'toComeBackTo':
+    case 'waitingForAPerson':
+      return outcome;
     case 'sent':
     case 'refused':
       return 'doneWith';
     case 'stopped':
     case 'meetingChanged':
       return 'toComeBackTo';
-    case 'decidedOtherwise':
-      return isSetAside(await readSendingNotes(recording.folder)) ? 'doneWith' : 'toComeBackTo';
     case 'waitsForASignIn':
       run.signIn = null;
       return waits(run, recording, 'signIn');
@@ -122,7 +90,6 @@ async function howItIsLeft(
     case 'noAnswer':
       run.uploadDidNotAnswer = true;
       break;
-    case 'lastBytesAreLeft':
     case 'beingPassedOn':
     case 'tryLater':
       break;

@@ -164,11 +164,6 @@ export function uploadBegunBy(notes: SendingNotes, person: number): UploadNote |
   return notes.uploads.find((upload) => upload.person === person) ?? null;
 }
 
-export function holdsEveryByteOfTheUploadBegunBy(notes: SendingNotes, person: number): boolean {
-  const upload = uploadBegunBy(notes, person);
-  return upload !== null && holdsEveryByte(notes, upload);
-}
-
 export function holdsEveryByte(
   { bytes }: Pick<SendingNotes, 'bytes'>,
   { sentBytes }: UploadNote,

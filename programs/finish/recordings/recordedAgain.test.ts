@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { NotesOfARecording } from '../../recordings/recordingNotes.ts';
 import { writeARecording } from '../../../testing/recordingOnDisk.ts';
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
-import { wasRecordedAgain, wasRecordedAgainSince } from './recordedAgain.ts';
+import { wasRecordedAgain } from './recordedAgain.ts';
 
 const BEGAN = Date.UTC(2026, 0, 1);
 const WITHOUT_A_MEETING = { meetingId: 0, made: 'recordedWithoutOndraval' } as const;
@@ -26,6 +26,6 @@ test.each<[number, Partial<NotesOfARecording>, boolean]>([
   write(0, { meetingId: 2 });
   const recording = write(seconds, changed);
   expect(await wasRecordedAgain(runFolder, recording)).toBe(is);
-  expect(await wasRecordedAgainSince(runFolder, recording, BEGAN)).toBe(is);
-  expect(await wasRecordedAgainSince(runFolder, recording, BEGAN + 1000)).toBe(false);
+  expect(await wasRecordedAgain(runFolder, recording, BEGAN)).toBe(is);
+  expect(await wasRecordedAgain(runFolder, recording, BEGAN + 1000)).toBe(false);
 });

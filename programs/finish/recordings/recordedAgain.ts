@@ -14,27 +14,23 @@ import { readSendingNotes } from '../notes/sendingNotes.ts';
 import { whatItIsOf } from '../notes/whatItIsOf.ts';
 import { findRecording, type RecordingInHand } from './recordingAsItStands.ts';
 
-/** By the times in the folders' names. */
+/**
+ * The times in the folders' names say which recordings are later. Once a person has answered a hold for
+ * one, at `answeredAtClock`, only those count whose first part began after that.
+ */
 export async function wasRecordedAgain(
   runFolder: string,
   recording: RecordingInHand,
+  answeredAtClock?: number,
 ): Promise<boolean> {
-  if (recording.notes.made === MADE_BY_AN_IMPORT) return false;
-  const folders = await everyRecordingIn(recordingsFolder(runFolder));
+  const isAnswered = answeredAtClock !== undefined;
+  if (!isAnswered && recording.notes.made === MADE_BY_AN_IMPORT) return false;
   const isLater = (folder: string) =>
     stampedAtClock(basename(folder)) > stampedAtClock(recording.id);
-  return isOneOfItsMeeting(recording, folders.filter(isLater), -Infinity);
-}
-
-/** By when the first parts of the others began. */
-export async function wasRecordedAgainSince(
-  runFolder: string,
-  recording: RecordingInHand,
-  sinceClock: number,
-): Promise<boolean> {
+  const isAnother = (folder: string) => folder !== recording.folder;
   const folders = await everyRecordingIn(recordingsFolder(runFolder));
-  const others = folders.filter((folder) => folder !== recording.folder);
-  return isOneOfItsMeeting(recording, others, sinceClock);
+  const others = folders.filter(isAnswered ? isAnother : isLater);
+  return isOneOfItsMeeting(recording, others, answeredAtClock ?? -Infinity);
 }
 
 async function isOneOfItsMeeting(

@@ -1,61 +1,29 @@
 import { expect, test } from 'vitest';
 import type { ComputerEvidence } from '../../recordings/recordingNotes.ts';
-import { NO_TROUBLE_SEEN } from '../../../testing/newNotes.ts';
+import {
+  CLEAN,
+  factsOfAMeeting as facts,
+  HOUR,
+  MINUTE,
+  PRESSED,
+  shown,
+  STARTED,
+  STOPPED,
+} from '../../../testing/factsOfAMeeting.ts';
 import {
   wowzaRecordingNoneShown,
   wowzaRecordingNotRead,
-  wowzaRecordingShown,
   wowzaRecordingWithheld,
 } from '../vorbels/wowzaRecording.ts';
 import {
   decide,
-  isTooSoonToHoldFor,
   ranForMilliseconds,
   turnsOnTheRecording,
+  wowzasMayStillCome,
   type DueVerdict,
   type RecordingFacts,
 } from './dueRule.ts';
 
-const PRESSED = 1_790_000_000_000;
-const STOPPED = PRESSED + 2000;
-/** By vorbels's clock, which has nothing to do with the computer's. */
-const STARTED = 1_500_000_000_000;
-const HOUR = 3_600_000;
-const MINUTE = 60_000;
-
-const CLEAN: ComputerEvidence = {
-  ...NO_TROUBLE_SEEN,
-  liveMilliseconds: HOUR,
-  framesRecorded: 168_750,
-};
-
-/** A clean meeting, eleven minutes after vorbels had its stop, with vorbels not asked. */
-function facts(changed: Partial<RecordingFacts> = {}): RecordingFacts {
-  return {
-    abandoned: false,
-    parts: 1,
-    partsLeftOut: 0,
-    partsLeftOutSentToWowza: 0,
-    partsGone: 0,
-    isMarkedThatSoundIsMissing: false,
-    evidence: CLEAN,
-    sampleRate: 48_000,
-    startedAtMs: STARTED,
-    lastStartedAtMs: STARTED,
-    firstPartBeganAtClock: PRESSED - HOUR,
-    lastSoundAtClock: PRESSED,
-    laterRecordingOnThisDevice: false,
-    stopPressedAtClock: PRESSED,
-    vorbelsHadTheStopAtClock: STOPPED,
-    recording: null,
-    nowClock: STOPPED + 11 * MINUTE,
-    made: 'broadcast',
-    ...changed,
-  };
-}
-
-const shown = (beganAtMs: number, devicesCopy = false, askedAfter = 11 * MINUTE) =>
-  wowzaRecordingShown(STOPPED + askedAfter, beganAtMs, devicesCopy);
 const noneShown = wowzaRecordingNoneShown(STOPPED + 11 * MINUTE);
 const withEvidence = (changed: Partial<ComputerEvidence>) => ({
   evidence: { ...CLEAN, ...changed },
@@ -180,15 +148,14 @@ test.each<[string, Partial<RecordingFacts>, object]>([
   ['a part that failed', withEvidence({ partFailed: true }), held('copyShort')],
   [
     'a part that failed, where Wowza lacks more frames',
-    { parts: 2, ...withEvidence({ partFailed: true, framesNotSentWhileLive: 10 }) },
+    withEvidence({ partFailed: true, framesNotSentWhileLive: 10 }),
     held('copyShort'),
   ],
   [
     'sound missing, and nobody counted it',
-    { isMarkedThatSoundIsMissing: true, evidence: null },
+    { lacksSoundThatWowzaGot: true, evidence: null },
     held('copyShort'),
   ],
-  ['a part gone', { parts: 2, partsGone: 1, evidence: null }, held('copyShort')],
   ['a rate of no recording', { ...withEvidence({ framesRecorded: 0 }), sampleRate: 0 }, notYet],
 
   ['imported', { made: 'imported', parts: 0, evidence: null }, due('sentByHand')],
@@ -226,9 +193,11 @@ test('without the capture, the sound says how long a broadcast ran', () => {
   expect(ranForMilliseconds({ ...withoutEvidence, firstPartBeganAtClock: 0 })).toBe(-1);
 });
 
-test('it is never too soon to hold when the stop is not timed, or the clock went back', () => {
-  expect(isTooSoonToHoldFor(shown(0, false, 0), STOPPED)).toBe(true);
-  expect(isTooSoonToHoldFor(shown(0, false, -1), STOPPED)).toBe(false);
-  expect(isTooSoonToHoldFor(shown(0, false, 0), 0)).toBe(false);
-  expect(isTooSoonToHoldFor(shown(STARTED, false, 0), STOPPED)).toBe(false);
+test.each([
+  [true, 0, STOPPED],
+  [false, -1, STOPPED],
+  [false, 0, 0],
+])('it may still come (%s), asked %i ms after a stop at %i', (mayCome, askedAfter, overAtClock) => {
+  const noDate = shown(0, false, askedAfter);
+  expect(wowzasMayStillCome(noDate, { startedAtMs: STARTED, overAtClock })).toBe(mayCome);
 });

@@ -24,10 +24,8 @@ export type RecordingFacts = {
   /** Unconfirmed parts at the end, which the joined file does not hold. */
   readonly partsLeftOut: number;
   readonly partsLeftOutSentToWowza: number;
-  /** Parts that Wowza got live, and whose files are no longer there. */
-  readonly partsGone: number;
-  /** Wowza got some sound live that the disk did not take. */
-  readonly isMarkedThatSoundIsMissing: boolean;
+  /** Wowza got some sound live that this computer did not keep. */
+  readonly lacksSoundThatWowzaGot: boolean;
   /** Null when no one run of the capture held the meeting from going live to Stop. */
   readonly evidence: ComputerEvidence | null;
   readonly sampleRate: number;
@@ -46,6 +44,9 @@ export type RecordingFacts = {
   readonly made: RecordingMade;
 };
 
+/** Its start is by vorbels's clock. */
+export type Broadcast = { readonly startedAtMs: number; readonly overAtClock: number };
+
 export type DueVerdict =
   /** This computer's copy is not needed. */
   | { readonly kind: 'clean' }
@@ -58,7 +59,7 @@ const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
 const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
 const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
-const NO_BROADCAST_LASTS_MILLISECONDS = 12 * 60 * 60 * 1000;
+const HALF_A_DAY_MILLISECONDS = 12 * 60 * 60 * 1000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
  * meeting: one part in a hundred of the live time is allowed on top.
@@ -74,9 +75,11 @@ export function decide(facts: RecordingFacts): DueVerdict {
     return dueFor([facts.made === MADE_BY_AN_IMPORT ? 'sentByHand' : 'recordedWithoutOndraval']);
   }
 
-  const { nowClock, startedAtMs, vorbelsHadTheStopAtClock } = facts;
-  const isTooSoon = isTooSoonToHoldFor(facts.recording, vorbelsHadTheStopAtClock);
-  const recording = isTooSoon ? null : facts.recording;
+  const { nowClock, startedAtMs, vorbelsHadTheStopAtClock, recording: shown } = facts;
+  const broadcast = { startedAtMs, overAtClock: vorbelsHadTheStopAtClock };
+  // Soon after the stop, one without a date may be what the meeting had before, with Wowza's to come.
+  const mayStillCome = shown !== null && wowzasMayStillCome(shown, broadcast);
+  const recording = mayStillCome && showsARecordingItCannotDate(shown) ? null : shown;
   if (showsALaterBroadcast(recording, startedAtMs, ranForMilliseconds(facts))) {
     return heldFor('laterBroadcast');
   }
@@ -120,23 +123,21 @@ export function showsThisBroadcast(recording: WowzaRecording, startedAtMs: numbe
 }
 
 /**
- * Whether Wowza's recording of a broadcast may still come. `seenOverAtClock` is when the broadcast
- * was first seen to be over.
+ * Whether Wowza's recording of a broadcast may still come. As it appears, it takes the place of
+ * whatever the meeting has by then.
  */
 export function wowzasMayStillCome(
-  recording: WowzaRecording,
-  startedAtMs: number,
-  seenOverAtClock: number,
-  nowClock: number,
+  shown: WowzaRecording,
+  { startedAtMs, overAtClock }: Broadcast,
 ): boolean {
-  if (showsThisBroadcast(recording, startedAtMs)) return false;
-  if (startedAtMs > 0 && nowClock - startedAtMs >= NO_BROADCAST_LASTS_MILLISECONDS) return false;
-  return nowClock - seenOverAtClock < RECORDING_WAITED_FOR_MILLISECONDS;
+  const overFor = shown.askedAtClock - overAtClock;
+  const isSoon = overFor >= 0 && overFor < RECORDING_WAITED_FOR_MILLISECONDS;
+  return overAtClock > 0 && isSoon && !showsThisBroadcast(shown, startedAtMs);
 }
 
-/** Whether the recording began so long before that no broadcast could have lasted until then. */
-export function beganLongBefore({ beganAtMs }: WowzaRecording, startedAtMs: number): boolean {
-  return beganAtMs > 0 && startedAtMs - beganAtMs >= NO_BROADCAST_LASTS_MILLISECONDS;
+/** No broadcast lasts for that long. */
+export function isHalfADayBefore(oneMs: number, anotherMs: number): boolean {
+  return oneMs > 0 && anotherMs - oneMs >= HALF_A_DAY_MILLISECONDS;
 }
 
 /** `ranFor` is how long this recording's broadcast ran, or negative when nobody knows. */
@@ -155,45 +156,6 @@ export function showsALaterBroadcast(
  */
 export function showsARecordingItCannotDate(recording: WowzaRecording | null): boolean {
   return recording?.vorbelsAnswered === true && recording.shown && recording.beganAtMs <= 0;
-}
-
-/**
- * Soon after the stop, the recording shown may be one that the meeting had before, and Wowza's of
- * this broadcast may still take its place.
- */
-export function isTooSoonToHoldFor(
-  recording: WowzaRecording | null,
-  vorbelsHadTheStopAtClock: number,
-): boolean {
-  return (
-    recording !== null &&
-    showsARecordingItCannotDate(recording) &&
-    wasAskedSoonAfterTheStop(recording, vorbelsHadTheStopAtClock)
-  );
-}
-
-export function wasAskedSoonAfterTheStop(
-  { askedAtClock }: WowzaRecording,
-  vorbelsHadTheStopAtClock: number,
-): boolean {
-  const askedAfter = askedAtClock - vorbelsHadTheStopAtClock;
-  const isSoon = askedAfter >= 0 && askedAfter < RECORDING_WAITED_FOR_MILLISECONDS;
-  return vorbelsHadTheStopAtClock > 0 && isSoon;
-}
-
-/**
- * As it appears, Wowza's recording takes the place of whatever the meeting has by then. Of a meeting
- * that vorbels began again after a pause there are two, and the second comes after the stop.
- */
-export function wouldBeReplacedByWowzas(
-  recording: WowzaRecording,
-  { evidence, startedAtMs, lastStartedAtMs, vorbelsHadTheStopAtClock }: RecordingFacts,
-): boolean {
-  const mayHaveBegunAgain = (evidence?.timesVorbelsDroppedTheMeeting ?? 0) > 0;
-  return (
-    !showsThisBroadcast(recording, mayHaveBegunAgain ? lastStartedAtMs : startedAtMs) &&
-    wasAskedSoonAfterTheStop(recording, vorbelsHadTheStopAtClock)
-  );
 }
 
 /** How long the broadcast ran; -1 when nobody knows. */
@@ -238,8 +200,7 @@ function whatTheCaptureSaw(evidence: ComputerEvidence): [DueReason, boolean][] {
 function computersCopyIsShort(facts: RecordingFacts): boolean {
   const { evidence, sampleRate } = facts;
   // However much Wowza lost, it may have been other sound, or the silence of a pause.
-  const lostSomething = facts.partsGone > 0 || facts.isMarkedThatSoundIsMissing;
-  if (lostSomething || evidence?.partFailed) return true;
+  if (facts.lacksSoundThatWowzaGot || evidence?.partFailed) return true;
   if (evidence === null) return false;
   if (!RATES_A_RECORDING_CAN_HOLD.includes(sampleRate)) return false;
   const { liveMilliseconds, framesRecorded } = evidence;

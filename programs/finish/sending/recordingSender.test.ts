@@ -17,7 +17,7 @@ import {
   uploadBegunIfStillOf,
   uploadHasReached,
 } from '../notes/sendingSteps.ts';
-import { createRecordingSender, type RecordingToSend } from './recordingSender.ts';
+import { sendTheRecording, type RecordingToSend } from './recordingSender.ts';
 import { createUploadWire } from './uploadWire.ts';
 
 const ID = 'northby-7-20260301T190000Z';
@@ -43,25 +43,23 @@ async function aRecordingToSend() {
     chosen: { meetingChosenId: 0, councilChosen: null },
   };
   let stopping = false;
-  const sender = createRecordingSender({
+  const parts = {
     wire: createUploadWire(),
     filesAddress: `${service.address}/files/`,
     stopping: () => stopping,
     clock: () => 1234,
-    log: (line) => void lines.push(line.replace(`finishing ${ID}: `, '')),
+    log: (line: string) => void lines.push(line.replace(`finishing ${ID}: `, '')),
     sendingChanged() {},
-  });
+  };
   return {
     service,
     folder,
     lines,
-    sender,
-    send: (signedInNow = PERSON) =>
-      sender.send(folder, recording, {
-        sessionToken: String(PERSON),
-        person: PERSON,
-        whoIsSignedInNow: async () => signedInNow,
-      }),
+    send(signedInNow = PERSON) {
+      const whoIsSignedInNow = async () => signedInNow;
+      const who = { sessionToken: String(PERSON), person: PERSON, whoIsSignedInNow };
+      return sendTheRecording(parts, folder, recording, who, async () => null);
+    },
     notes: () => readSendingNotes(folder),
     requests: () => service.requests.map(({ kind }) => kind).join(' '),
     stop: () => (stopping = true),

@@ -36,7 +36,7 @@ import { isAnUploadOf, uploadUnderWay } from './uploadUnderWay.ts';
 import type { TusWire } from './uploadWire.ts';
 import { FellSilent, RequestFailed, Stopped, type TusAnswer } from './wireRequest.ts';
 
-export type RecordingSenderSettings = {
+export type RecordingSenderParts = {
   wire: TusWire;
   /** Where ve-zevoda takes new uploads. */
   filesAddress: string;
@@ -45,6 +45,8 @@ export type RecordingSenderSettings = {
   clock: () => number;
   log: (line: string) => void;
   sendingChanged: (onlyTheBytesMoved: boolean) => void;
+  /** Told how many bytes of the file have gone in all. */
+  written?: (bytes: number) => void;
 };
 
 export type RecordingToSend = {
@@ -59,8 +61,6 @@ export type RecordingToSend = {
 export type SendOutcome =
   | 'sent'
   | 'refused'
-  /** All has gone but for one request's bytes. They wait for another look, as hours can have passed. */
-  | 'lastBytesAreLeft'
   /** ve-zevoda has every byte, and is to be asked again later. */
   | 'beingPassedOn'
   | 'waitsForASignIn'
@@ -79,27 +79,12 @@ export type Sender = {
   whoIsSignedInNow: () => Promise<number>;
 };
 
-export type JoinedRecordingSender = {
-  send(
-    folder: string,
-    recording: RecordingToSend,
-    sender: Sender,
-    /** Told how many bytes of the file have gone in all. */
-    written?: (bytes: number) => void,
-    stopsBeforeTheLastBytes?: boolean,
-  ): Promise<SendOutcome>;
-  /** Does what `send` does, but ends as soon as bytes would have to go. */
-  askAbout(
-    folder: string,
-    recording: RecordingToSend,
-    sender: Sender,
-  ): Promise<SendOutcome | 'bytesAreMissing'>;
-  /**
-   * Forgets uploads at an address that is not ve-zevoda's: the app may have been told since that
-   * ve-zevoda is somewhere else.
-   */
-  forgetAddressesThatAreNotOurUploads(folder: string): Promise<void>;
-};
+/**
+ * Looks whether bytes may go: before the first ones, and again before the last ones, as hours can lie
+ * between. The last bytes are those that one request can carry. Null lets them go, and anything else
+ * ends the send.
+ */
+export type Look<Left> = (isForTheLastBytes: boolean) => Promise<Left | null>;
 
 /** ve-zevoda's answer to a create that it will not take in this form. */
 const NOT_IN_THIS_FORM = 400;
@@ -110,60 +95,40 @@ const NOT_IN_THIS_FORM = 400;
  */
 class NotNoted extends Error {}
 
-export function createRecordingSender(settings: RecordingSenderSettings): JoinedRecordingSender {
-  const { filesAddress, log } = settings;
-
-  async function forgetAddressesThatAreNotOurUploads(folder: string): Promise<void> {
-    const { uploads } = await readSendingNotes(folder);
-    for (const { person, address } of uploads) {
+/** An upload begun before is asked about first, as it may have arrived. */
+export async function sendTheRecording<Left>(
+  parts: RecordingSenderParts,
+  folder: string,
+  recording: RecordingToSend,
+  sender: Sender,
+  look: Look<Left>,
+): Promise<SendOutcome | Left> {
+  const { filesAddress, log } = parts;
+  try {
+    for (const { person, address } of (await readSendingNotes(folder)).uploads) {
       if (isAnUploadOf(filesAddress, address)) continue;
+      // The app may have been told since the upload began that ve-zevoda is somewhere else.
       await noted(uploadHasGone(folder, person));
       const whose = "an upload's address kept beside it is not ve-zevoda's own";
       log(`finishing ${basename(folder)}: ${whose}: it is forgotten, and nothing is sent to it`);
     }
+    return await goOn(parts, folder, recording, await readSendingNotes(folder), sender, look);
+  } catch (error) {
+    if (!(error instanceof NotNoted)) throw error;
+    log(`finishing ${basename(folder)}: could not note how the sending went: ${error.message}`);
+    return 'tryLater';
   }
-
-  async function noting<Outcome>(
-    folder: string,
-    go: (notes: SendingNotes) => Promise<Outcome>,
-  ): Promise<Outcome | SendOutcome> {
-    try {
-      await forgetAddressesThatAreNotOurUploads(folder);
-      return await go(await readSendingNotes(folder));
-    } catch (error) {
-      if (!(error instanceof NotNoted)) throw error;
-      log(`finishing ${basename(folder)}: could not note how the sending went: ${error.message}`);
-      return 'tryLater';
-    }
-  }
-
-  return {
-    forgetAddressesThatAreNotOurUploads,
-    askAbout: (folder, recording, sender) =>
-      noting(folder, (notes) =>
-        goOn(settings, folder, recording, notes, sender, 'bytesAreMissing'),
-      ),
-    send: (folder, recording, sender, ...how) =>
-      noting(folder, (notes) =>
-        goOn<never>(settings, folder, recording, notes, sender, null, ...how),
-      ),
-  };
 }
 
-/**
- * Makes one request after another until the sending ends. When `insteadOfBytes` is given, it is the
- * outcome as soon as bytes would have to go.
- */
-async function goOn<Instead>(
-  { wire, filesAddress, stopping, clock, log, sendingChanged }: RecordingSenderSettings,
+/** Makes one request after another until the sending ends. */
+async function goOn<Left>(
+  { wire, filesAddress, stopping, clock, log, sendingChanged, written }: RecordingSenderParts,
   folder: string,
   { council, meetingId, chosen, began: beganByOurClock }: RecordingToSend,
   notes: SendingNotes,
   { sessionToken, person, whoIsSignedInNow }: Sender,
-  insteadOfBytes: Instead | null,
-  written?: (bytes: number) => void,
-  stopsBeforeTheLastBytes = false,
-): Promise<SendOutcome | Instead> {
+  look: Look<Left>,
+): Promise<SendOutcome | Left> {
   const { sha256, bytes: length } = notes;
   const say = (what: string) => log(`finishing ${basename(folder)}: ${what}`);
   if (sha256 === null) {
@@ -175,6 +140,7 @@ async function goOn<Instead>(
   const begunBefore = uploadBegunBy(notes, person);
   let began = beganByOurClock;
   let aLostOneWasBegunAgain = false;
+  let looks = 0;
   const upload = uploadUnderWay({
     wire,
     filesAddress,
@@ -195,7 +161,13 @@ async function goOn<Instead>(
       return tryLater(`ve-zevoda will not take bytes from ${stuckAt}, where it says it is`);
     }
     const request = upload.next;
-    if (insteadOfBytes !== null && request !== 'ask') return insteadOfBytes;
+    if (request !== 'ask' && looks < (upload.isAtItsLastBytes ? 2 : 1)) {
+      const left = await look(looks > 0);
+      if (left !== null) return left;
+      looks += 1;
+      // The look can take minutes, in which a meeting may have begun.
+      continue;
+    }
     let answer: TusAnswer;
     try {
       answer = await upload.makeTheRequest();
@@ -284,7 +256,7 @@ async function goOn<Instead>(
     if (request === 'send') say(`sent ${bytes} of ${length} bytes`);
     if (!hasAllOfIt(bytes, length)) {
       sendingChanged(true);
-      return stopsBeforeTheLastBytes && upload.isAtItsLastBytes ? 'lastBytesAreLeft' : null;
+      return null;
     }
     if (!(await noted(itIsSent(folder, clock(), person)))) return droppedMeanwhile();
     say('ve-zevoda has all of it');
@@ -317,8 +289,8 @@ async function goOn<Instead>(
   async function startAgain(): Promise<void> {
     await noted(uploadHasGone(folder, person));
     upload.startsAgain();
-    // The bytes before them can take hours again.
-    stopsBeforeTheLastBytes = true;
+    // The bytes before the last ones can take hours again.
+    looks = Math.min(looks, 1);
     sendingChanged(true);
   }
 

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { isMarkedThatSoundIsMissing } from '../../../recordings/markers.ts';
 import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
 import { writeWhole } from '../../../shared/files/writeWhole.ts';
 import {
@@ -42,7 +43,7 @@ test('what the capture saw of a meeting that it held whole is kept as evidence',
   expect(bench.said('on air left for notReaching at 21 s live')).toBe(true);
 });
 
-test('a meeting that the disk did not take whole has its evidence, however many parts it is in', async () => {
+test('a mark says that the disk did not take a meeting whole, as several parts have no evidence', async () => {
   let diskIsFull = false;
   const bench = createHostBench({
     recordingFileSystem: {
@@ -68,8 +69,10 @@ test('a meeting that the disk did not take whole has its evidence, however many 
   await bench.over();
   expect(await bench.notes()).toMatchObject({
     parts: [{ file: 'part-1.aac' }, { file: 'part-2.aac' }],
-    evidence: { partFailed: true },
+    evidence: null,
   });
+  const id = bench.told.findLast(({ recording }) => recording)?.recording ?? '';
+  expect(await isMarkedThatSoundIsMissing(recordingFolder(bench.runFolder, id))).toBe(true);
 });
 
 test('a Stop is on its way to the disk before the core stops, and idle waits for the last write', async () => {

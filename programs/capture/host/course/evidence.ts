@@ -5,10 +5,7 @@ import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import type { RecordingUnderWay } from '../broadcast/recordingUnderWay.ts';
 import type { Host } from '../host.ts';
 
-/**
- * Null unless this capture held the whole meeting from going live to Stop, in one part, or in several
- * where the disk failed: the finishing side has to know that such a copy lacks sound.
- */
+/** Null unless this capture held the whole meeting from going live to Stop, in one part. */
 export function evidenceOf(
   host: Host,
   broadcast: HostBroadcast,
@@ -27,9 +24,8 @@ export function evidenceOf(
   if (broadcast.ending.because !== 'stopped')
     return none('Stop was pressed when the broadcast was already ending');
   const parts = coreStatus.recording?.parts ?? [];
-  const partFailed = parts.some(({ failed }) => failed);
-  const isInOnePart = notes.parts.length === 1 && parts.length === 1;
-  if (!coreStatus.recording || !(isInOnePart || partFailed)) {
+  const [part] = parts;
+  if (!coreStatus.recording || !part || parts.length > 1 || notes.parts.length !== 1) {
     return none(
       `the recording is in ${notes.parts.length} parts by its notes, and ${parts.length} by the recorder`,
     );
@@ -44,9 +40,9 @@ export function evidenceOf(
     ),
     linkLossesWhileLive: seen.linkLosses,
     framesNotSentWhileLive: framesNotSent - seen.framesNotSentBefore,
-    framesRecorded: parts.reduce((frames, part) => frames + part.frames, 0),
+    framesRecorded: part.frames,
     framesNotRecorded: coreStatus.recording.framesNotRecorded,
-    partFailed,
+    partFailed: part.failed,
     timesVorbelsDroppedTheMeeting: seen.timesVorbelsDroppedTheMeeting,
     wentOnAir: seen.wentOnAir,
     timesNotReachingAfterOnAir: seen.timesNotReachingAfterOnAir,
@@ -71,7 +67,7 @@ function evidenceInWords(evidence: ComputerEvidence): string {
     `${evidence.framesNotSentWhileLive} frames not sent`,
     `${evidence.framesRecorded} frames recorded`,
     `${evidence.framesNotRecorded} not recorded`,
-    `${evidence.partFailed ? 'a part' : 'no part'} failed`,
+    `its part ${evidence.partFailed ? 'failed' : 'did not fail'}`,
     `vorbels dropped the meeting ${evidence.timesVorbelsDroppedTheMeeting} times`,
     `${evidence.wentOnAir ? 'went' : 'never went'} On air`,
     `not reaching Wowza or listeners ${evidence.timesNotReachingAfterOnAir} times after On air`,
