@@ -80,10 +80,6 @@ export type DeviceCapture = DeviceCaptureFacts &
     relayCopyStopped?(): boolean;
     /** How many seconds of the last broadcast never reached the relay. */
     lostSeconds?(): number;
-    /**
-     * When the last Stop was pressed, by this device's clock, if it took much longer than usual.
-     */
-    lateStopPressedAt?(): number | null;
   };
 
 /** What this capture can do. A fact that is left out is false, except for `testsTheNetwork`. */

@@ -1,5 +1,6 @@
 import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import { newBroadcastMemory } from '../broadcast/controller/broadcastMemory.ts';
+import { oweTheStop } from '../broadcast/controller/owedStop.ts';
 import { createQuietTexts } from '../device/storage/quietTexts.ts';
 import {
   type DeviceCaptureWatch,
@@ -59,7 +60,10 @@ export type SessionScreensProps = {
 
 const LOOKED_FOR_VORBELS_EVERY_MILLISECONDS = 10_000;
 
-const memory = newBroadcastMemory(createQuietTexts(() => window.localStorage));
+const memory = newBroadcastMemory(
+  createQuietTexts(() => window.localStorage),
+  createQuietTexts(() => window.sessionStorage),
+);
 
 /**
  * The whole application. Whether somebody is signed in and what this device's capture does decide
@@ -248,6 +252,8 @@ function watchThisDevicesCapture(): DeviceCaptureWatch {
   return createDeviceCaptureWatch({
     capture: captureForThisDevice(),
     nativeCapture: nativeCapture(),
+    onStop: ({ council, meetingId }) =>
+      oweTheStop(memory, { council, meetingId, pressedAt: Date.now() }),
     finishWith: () => ({
       vorbelsAddress: vorbelsBaseAddress(),
       uploadAddress: uploadServiceAddress(),

@@ -89,7 +89,7 @@ export async function startBroadcastBench(
   const timers = createHandTimers();
   const said: string[] = [];
   const sessionChecks: (string | null)[] = [];
-  const memory = settings.memory ?? newBroadcastMemory(textsInMemory());
+  const memory = settings.memory ?? newBroadcastMemory(textsInMemory(), textsInMemory());
   let now = 0;
   let status: DeviceCaptureStatus = { ...NOT_CAPTURING, ...settings.status };
   const listeners = {

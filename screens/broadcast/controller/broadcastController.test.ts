@@ -10,6 +10,7 @@ import {
   type BroadcastBench,
 } from '../../../testing/benches/broadcastBench.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { oweTheStop } from './owedStop.ts';
 
 const LIVE = { action: 'streaming', meetingId: 7 };
 const ON_AIR = {
@@ -697,21 +698,27 @@ test.each([
 test.each([
   ['is told to vorbels', 90, true],
   ['stops no broadcast that has begun since', 30, false],
-])('a stop that comes a minute late %s, whatever the clock says', async (_, begunAgo, isTold) => {
-  for (const clockIsWrongBy of [-3_600_000, 0, 3_600_000]) {
-    const nowAtVorbels = NOW + clockIsWrongBy;
-    const row = { ...LIVE, startedAtMs: nowAtVorbels - begunAgo * 1000 };
-    const bench = await startBroadcastBench({ status: ON_AIR, row });
-    bench.vorbels.readStreamHealth = async () => ({
-      ...STREAM,
-      checkedAt: new Date(nowAtVorbels).toISOString(),
-    });
-    bench.capture.lateStopPressedAt = () => NOW - 60_000;
-    bench.controller.actions.stop();
-    await bench.settled();
-    expect(bench.said.includes('POST stop 7')).toBe(isTold);
-  }
-});
+])(
+  "a browser's stop that the next sign-in finds %s, whatever the clock says",
+  async (_, begunAgo, isTold) => {
+    for (const clockIsWrongBy of [-3_600_000, 0, 3_600_000]) {
+      const nowAtVorbels = NOW + clockIsWrongBy;
+      const row = { ...LIVE, startedAtMs: nowAtVorbels - begunAgo * 1000 };
+      const bench = await startBroadcastBench({ row });
+      bench.vorbels.readStreamHealth = async () => ({
+        ...STREAM,
+        checkedAt: new Date(nowAtVorbels).toISOString(),
+      });
+      Object.assign(bench.capture, { relayHoldsTheCredential: true });
+      oweTheStop(bench.memory, { council: COUNCIL, meetingId: 7, pressedAt: NOW - 60_000 });
+      await bench.signInAgain();
+      await bench.pass(10_000);
+      expect(bench.said).toEqual(
+        isTold ? ['POST stop 7', 'capture stopFinished'] : ['capture stopFinished'],
+      );
+    }
+  },
+);
 
 test("a browser's stop is told again until vorbels has it", async () => {
   const row = { ...LIVE, startedAtMs: NOW - 60_000 };

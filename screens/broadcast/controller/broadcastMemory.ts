@@ -5,13 +5,11 @@ import type { QuietTexts } from '../../device/storage/quietTexts.ts';
 export type BroadcastMemory = {
   /** Recordings that were stopped on this device. They are never carried on again. */
   stoppedHere: Set<string>;
-  /** Stops that a controller still waits for. Their recordings aren't carried on either. */
-  stopsWaitedFor: Set<StopToShow>;
   /**
    * The last Stop that was asked for. It is kept until the capture has ended or prepares again, as
    * the capture may obey after everybody has given up waiting.
    */
-  stopAsked: StopToShow | null;
+  stopAsked: (StopToShow & { isWaitedFor: boolean }) | null;
   /** Recordings for which the session was checked after vorbels refused to carry them on. */
   sessionCheckedFor: Set<string>;
   /**
@@ -28,24 +26,26 @@ export type BroadcastMemory = {
   refusedAfterTheWait: { recording: string; message: string } | null;
   /** What outlives the page. */
   texts: QuietTexts;
+  /** What outlives the page too, but isn't for the browser's other tabs. */
+  tab: QuietTexts;
 };
 
 /** A Stop that vorbels and the officer have yet to be told of. */
 export type StopToShow = Pick<
   DeviceCaptureStatus,
   'phase' | 'meetingId' | 'meetingTitle' | 'council' | 'recording'
->;
+> & { pressedAt: number };
 
-export function newBroadcastMemory(texts: QuietTexts): BroadcastMemory {
+export function newBroadcastMemory(texts: QuietTexts, tab: QuietTexts): BroadcastMemory {
   return {
     stoppedHere: new Set(),
-    stopsWaitedFor: new Set(),
     stopAsked: null,
     sessionCheckedFor: new Set(),
     sessionCheckedForThePauseOf: null,
     startAskedBeforeSignIn: null,
     refusedAfterTheWait: null,
     texts,
+    tab,
   };
 }
 

@@ -33,8 +33,8 @@ export type BroadcastControllerState = {
   fromABrowser: boolean;
   meetings: MeetingsRead;
   row: ControlRow | null;
-  /** True while vorbels goes on showing a meeting that was stopped here, as it could not be told. */
-  isStopNotTold: boolean;
+  /** True from the press of a Stop until vorbels has it. */
+  isStopOwed: boolean;
   /** The first start of the broadcast, by vorbels's own clock. */
   startedAtVorbelsMs: number | null;
   format: CaptureFormat;

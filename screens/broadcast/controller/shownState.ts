@@ -9,6 +9,7 @@ import {
   recordingsToList,
 } from './recordings/afterRecordings.ts';
 import { sendingNotices } from './recordings/sendingNotices.ts';
+import { theStopOwed } from './owedStop.ts';
 import { transcriptionOn } from './atVorbels/switches.ts';
 
 export function shownState(controller: Controller): BroadcastControllerState {
@@ -34,7 +35,7 @@ export function shownState(controller: Controller): BroadcastControllerState {
     meetings: known.meetings.list,
     // Until the recordings are read, the meeting on air may be this device's own, cut short.
     row: known.recordings.awaited === 'atTheStart' ? null : known.row.now,
-    isStopNotTold: known.row.stopNotTold !== null,
+    isStopOwed: theStopOwed(controller) !== null,
     startedAtVorbelsMs: known.row.startedAtVorbelsMs,
     format: known.preparing.format,
     busy: busyWith(controller),
@@ -78,8 +79,7 @@ function isClosingItsFiles({ known, parts }: Controller): boolean {
 function busyWith(controller: Controller): BroadcastStep | null {
   const { known } = controller;
   const { now, pressed } = known.steps;
-  const isBeingStopped = known.asked.stopTaken || now?.stopping;
-  if (isBeingStopped || known.asked.stopToShow !== null) return 'stopping';
+  if (known.asked.stopTaken || now?.stopping) return 'stopping';
   if (pressed !== null) return pressed.name;
   if (now !== null && !now.quiet) return now.name;
   // Nothing else can be broadcast yet, but the summary can be read.

@@ -4,11 +4,7 @@ import { MESSAGE_COULD_NOT_STOP } from '../words/stopping.ts';
 import type { StopToShow } from './broadcastMemory.ts';
 import { isOursAnd, type Controller } from './controller.ts';
 import { noteWhatWasRecorded, showNothingAfter } from './known/afterThePanel.ts';
-import {
-  expectItsEnd,
-  noteWhetherAStopIsTaken,
-  showTheStopLater,
-} from './known/askedOfTheCapture.ts';
+import { expectItsEnd, noteWhetherAStopIsTaken } from './known/askedOfTheCapture.ts';
 import { forgetTheResumes, letItBeDoneAgain, noteTheResume } from './known/decisions.ts';
 import {
   hearTheStatus,
@@ -25,6 +21,7 @@ import { captureRefusalText } from './failures.ts';
 import { readTheRowQuietly, unprepareIfPrepared } from './atVorbels/row.ts';
 import { readTheRecordings } from './recordings/recordingsHere.ts';
 import { keepToTheFormatItHas } from './steps/preparing.ts';
+import { showTheStopLater } from './steps/stopping.ts';
 import { whatIsStopped } from './steps/theCapture.ts';
 
 const NOT_ANSWERING_AFTER_MILLISECONDS = 3000;
@@ -132,11 +129,13 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   const wasOnAir = ['live', 'resuming'].some((phase) => isOursAnd(controller, before, phase));
   if (wasOnAir && ended === null && stopAsked === null) awaitThemAfterALoss(known.recordings);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
+  if (before.recording !== null && (isAStop || stopAsked?.isWaitedFor)) {
+    parts.memory.stoppedHere.add(before.recording);
+  }
   // A Cancel may come just after the capture went live.
   const isWaitedFor = known.asked.endExpected && known.steps.now?.name !== 'cancelling';
   if (isAStop && !isWaitedFor && before.phase !== 'prepared') {
-    if (before.recording !== null) parts.memory.stoppedHere.add(before.recording);
-    showTheStopLater(known.asked, whatIsStopped(before));
+    showTheStopLater(controller, whatIsStopped(controller, before));
   } else if (!known.asked.endExpected) {
     if (isAStop) theProblemIsOver(known.steps, MESSAGE_COULD_NOT_STOP);
     else showTheProblem(known.steps, captureRefusalText(ended));

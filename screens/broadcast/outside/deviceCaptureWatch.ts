@@ -38,6 +38,8 @@ export type DeviceCaptureWatchParts = {
   capture: DeviceCapture | null;
   /** The capture of the installed app, which keeps recordings. */
   nativeCapture: DeviceCapture | null;
+  /** Called as a Stop is pressed, with what it stops. */
+  onStop(status: DeviceCaptureStatus): void;
   finishWith(): FinishWithAddresses;
   onActive(listener: () => void): StopListening;
   watchTheBattery(report: (percent: number) => void): StopListening;
@@ -105,6 +107,7 @@ export function createDeviceCaptureWatch(parts: DeviceCaptureWatchParts): Device
     async stop(leaveOutTheUnconfirmed) {
       if (capture === null) return false;
       const { status } = now.state();
+      parts.onStop(status);
       const isTaken = await stopAsAnswered(
         capture,
         status,

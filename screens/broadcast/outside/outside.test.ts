@@ -17,7 +17,7 @@ type Outside = { session: SessionWord; token?: string | null; recordings?: Recor
 
 async function startOutside({ session, token = 'token', recordings }: Outside) {
   const timers = createHandTimers();
-  const memory = newBroadcastMemory(textsInMemory());
+  const memory = newBroadcastMemory(textsInMemory(), textsInMemory());
   const asked: string[] = [];
   let now = 0;
   let tell: ((status: DeviceCaptureStatus) => void) | null = null;
@@ -155,6 +155,7 @@ test('a Stop from before the first status waits for it, and recordings are finis
   const watch = createDeviceCaptureWatch({
     capture,
     nativeCapture: capture,
+    onStop: () => {},
     finishWith: () => ({ vorbelsAddress: '', uploadAddress: '' }),
     onActive: () => () => {},
     watchTheBattery: () => () => {},

@@ -407,7 +407,6 @@ test('the next page tells the relay of a stop that it has not taken yet, and rec
   expect(did).toEqual([['hello', 2], 'record', 'finish']);
   expect(told.at(-2)).toMatchObject({ ...MEETING, ended: 'stopped' });
   expect([capture.stopKeptByTheRelay?.(), capture.lostSeconds?.()]).toEqual([false, 60]);
-  expect(capture.lateStopPressedAt?.()).toBe(1_000_000);
 });
 
 test.each([

@@ -70,11 +70,6 @@ const FIRST_RECORDER = 1;
  * must first resume.
  */
 const HEARD_AGAIN_WITHIN_MILLISECONDS = 600_000;
-/**
- * A Stop that took longer was cut off, or the device was shut just after it. The meeting may have
- * begun again from another device meanwhile.
- */
-const A_STOP_TAKES_AT_MOST_MILLISECONDS = 20_000;
 
 type Ended = 'stopped' | 'refused' | 'noLongerLive';
 
@@ -92,7 +87,6 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
   let isStopKept: boolean | null = null;
   let hasCopyStopped = false;
   let lostSeconds = 0;
-  let lateStopPressedAt: number | null = null;
   let stopFollowing: StopListening[] = [];
   let letThePageGo: StopListening | null = null;
   let cancelLettingGoOfMute: StopListening | null = null;
@@ -117,7 +111,6 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     isStopKept = null;
     hasCopyStopped = false;
     lostSeconds = 0;
-    lateStopPressedAt = null;
     const letGo = await parts.claimForThisTab(`ondraval-broadcast-${kept.broadcast}`);
     if (letGo === null) {
       isStarting = false;
@@ -149,9 +142,9 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   async function openTheMicrophone(
     microphone: MicrophoneKeeper,
-    { live, stoppedAt }: KeptBroadcast,
+    { live, isStopped }: KeptBroadcast,
   ): Promise<void> {
-    if (stoppedAt !== undefined) return;
+    if (isStopped) return;
     if (!live) await inWords(microphone.open(), soundFailureInWords);
     else await settledWithin(timers, MICROPHONE_WAITED_FOR_MILLISECONDS, microphone.openAgain());
   }
@@ -277,7 +270,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
 
   async function stop(stopped: RelayedBroadcast): Promise<void> {
     const { sound, link, liveAt } = stopped;
-    const isOwed = stopped.kept.stoppedAt !== undefined;
+    const wasStoppedBefore = stopped.kept.isStopped === true;
     cancelLettingGoOfMute?.();
     // The microphone is no longer followed, as its end would look as if it had been unplugged.
     stopped.microphone.end();
@@ -285,20 +278,18 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     // the relay of the stop.
     if (liveAt === null) forgetKeptBroadcast(tab);
     else {
-      stopped.kept = { stoppedAt: parts.now(), ...stopped.kept };
+      stopped.kept = { ...stopped.kept, isStopped: true };
       keepBroadcast(tab, stopped.kept);
     }
     await sound.finish();
     keepForTheNextPage(stopped);
     stopped.isSendingAfterTheStop =
-      liveAt !== null && (isOwed || link.chunksWaiting() > A_STOPS_LAST_CHUNKS);
+      liveAt !== null && (wasStoppedBefore || link.chunksWaiting() > A_STOPS_LAST_CHUNKS);
     changed();
-    const kept = await link.finish(isOwed);
+    const kept = await link.finish();
     // If the relay lacks any sound, the officer must not be told that it has everything up to the
     // stop.
-    const hasAll = kept !== null && kept >= link.chunksNumbered() && (kept > 0 || isOwed);
-    const pressedAt = stopped.kept.stoppedAt ?? parts.now();
-    if (parts.now() - pressedAt > A_STOP_TAKES_AT_MOST_MILLISECONDS) lateStopPressedAt = pressedAt;
+    const hasAll = kept !== null && kept >= link.chunksNumbered() && (kept > 0 || wasStoppedBefore);
     lostSeconds = hasAll ? stopped.lostBeforeSeconds : notSentSeconds(stopped);
     isStopKept = hasAll && lostSeconds === 0;
     end(stopped, 'stopped');
@@ -414,7 +405,7 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
         return;
       }
       if (!kept.live) return;
-      if (kept.stoppedAt !== undefined) {
+      if (kept.isStopped) {
         rejoined.liveAt = kept.liveSince ?? parts.now();
         await (rejoined.stopping ??= stop(rejoined));
         return;
@@ -427,7 +418,6 @@ export function createBrowserCapture(parts: BrowserCaptureParts): DeviceCapture 
     stopKeptByTheRelay: () => isStopKept,
     relayCopyStopped: () => hasCopyStopped,
     lostSeconds: () => lostSeconds,
-    lateStopPressedAt: () => lateStopPressedAt,
 
     async chooseInput(input) {
       const broadcast = underWay;

@@ -16,8 +16,8 @@ export type KeptBroadcast = {
   liveSince?: number;
   pausedSince?: number;
   adjournmentSound?: true;
-  /** When the officer stopped the meeting. The relay may not know of it yet. */
-  stoppedAt?: number;
+  /** True once the officer has stopped the meeting. The relay may not know of it yet. */
+  isStopped?: true;
   /** How much of its sound the pages so far have not sent. */
   notSentSeconds?: number;
   /** When a page last had the meeting on air or ready. */
@@ -37,7 +37,6 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
   }
   const liveSince = numberOrNull(kept['liveSince']);
   const pausedSince = numberOrNull(kept['pausedSince']);
-  const stoppedAt = numberOrNull(kept['stoppedAt']);
   const notSentSeconds = numberOrNull(kept['notSentSeconds']);
   const seenAt = numberOrNull(kept['seenAt']);
   return {
@@ -50,7 +49,7 @@ export function readKeptBroadcast(tab: QuietTexts): KeptBroadcast | null {
     ...(liveSince !== null && { liveSince }),
     ...(pausedSince !== null && { pausedSince }),
     ...(kept['adjournmentSound'] === true && { adjournmentSound: true }),
-    ...(stoppedAt !== null && { stoppedAt }),
+    ...(kept['isStopped'] === true && { isStopped: true }),
     ...(notSentSeconds !== null && { notSentSeconds }),
     ...(seenAt !== null && { seenAt }),
   };

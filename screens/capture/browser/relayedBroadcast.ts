@@ -114,7 +114,7 @@ export function newRelayedBroadcast(
  */
 export function notSentSeconds({ kept, link, lostBeforeSeconds }: RelayedBroadcast): number {
   const waiting = link.chunksWaiting();
-  const isALoss = kept.stoppedAt !== undefined || waiting > A_STOPS_LAST_CHUNKS;
+  const isALoss = kept.isStopped || waiting > A_STOPS_LAST_CHUNKS;
   return lostBeforeSeconds + (isALoss ? waiting : 0);
 }
 

@@ -233,12 +233,12 @@ test('a stop that was lost with its connection is sent again, and the meeting is
   expect(await finished).toBe(0);
 });
 
-test.each<[string, number, boolean, boolean, number | null]>([
-  ['of a loss, which are nowhere else', 60, true, false, 60],
-  ['that are its last', 9, true, false, null],
-  ['of a meeting that never went live', 60, false, false, null],
-  ['no more, but an earlier page could not tell it', 0, false, true, 0],
-])('a stop without a relay, with chunks %s', async (_, chunks, isLive, owed, kept) => {
+test.each<[string, number, boolean, number | null]>([
+  ['of a loss, which are nowhere else', 60, true, 60],
+  ['that are its last', 9, true, null],
+  ['of a meeting that never went live', 60, false, null],
+  ['all sent', 0, true, null],
+])('a stop without a relay, with chunks %s', async (_, chunks, isLive, kept) => {
   const { link, opened, welcome, last, say, timers, sockets, sendChunks } = openLink();
   welcome();
   await opened;
@@ -250,7 +250,7 @@ test.each<[string, number, boolean, boolean, number | null]>([
   last().closed();
   sendChunks(chunks);
   const tried = sockets.length;
-  const finished = link.finish(owed);
+  const finished = link.finish();
   expect(sockets).toHaveLength(tried + 1);
   for (let minutes = 0; minutes < 40; minutes += 1) {
     last().closed();

@@ -39,10 +39,9 @@ export type RelayLink = {
   /**
    * Sends what is left, and then the stop. Gives how many of this page's chunks the relay kept, or
    * null when it did not say. After a loss, the sound is nowhere but here, so for a meeting on air
-   * this waits until the relay has it. With `owed`, it always waits for the relay, as when an
-   * earlier page could not tell it of the stop.
+   * this waits until the relay has it.
    */
-  finish(owed?: boolean): Promise<number | null>;
+  finish(): Promise<number | null>;
   close(): void;
   chunksNumbered(): number;
   /** The number of chunks that the relay has not yet said it has. */
@@ -252,7 +251,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
     return !isOver && !isForgotten && (queue.length > 0 || connection?.isWelcomed !== true);
   }
 
-  async function sendWhatIsLeft(owed: boolean): Promise<void> {
+  async function sendWhatIsLeft(): Promise<void> {
     if (connection === null) {
       // The next attempt could be a while away, so one is made now.
       cancelReconnecting?.();
@@ -265,7 +264,7 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
       const before = queue.length;
       await settledWithin(timers, LAST_CHUNKS_SENT_WITHIN_MILLISECONDS, sent);
       const isALoss = isLive && queue.length > A_STOPS_LAST_CHUNKS;
-      isWaitedFor = owed || isALoss || queue.length < before;
+      isWaitedFor = isALoss || queue.length < before;
     }
   }
 
@@ -323,9 +322,9 @@ export function createRelayLink(parts: RelayLinkParts): RelayLink {
       if (connection?.isWelcomed && takesPause) tell({ type: 'paused', paused: now });
     },
     takesPause: () => takesPause,
-    async finish(owed = false) {
+    async finish() {
       if (isOver) return null;
-      if (isAnythingLeft()) await sendWhatIsLeft(owed);
+      if (isAnythingLeft()) await sendWhatIsLeft();
       if (!connection?.isWelcomed) {
         end();
         return null;

@@ -106,9 +106,8 @@ function SignedInPages(props: SignedInShellProps & { broadcast: SignedInBroadcas
   const [meetingToOpen, setMeetingToOpen] = useState<OpensMeeting | null>(null);
   const [timesReopened, setTimesReopened] = useState(0);
   const thisDevice = useStore(broadcast.thisDevice);
-  // In a browser, nothing but this page would tell vorbels of the stop later.
-  const isStopOwed =
-    (thisDevice.busy === 'stopping' || thisDevice.isStopNotTold) && thisDevice.fromABrowser;
+  // In a browser, nothing but this tab would tell vorbels of the stop later.
+  const isStopOwed = thisDevice.isStopOwed && thisDevice.fromABrowser;
   useEffect(() => (isStopOwed ? askBeforeThePageIsLeft() : undefined), [isStopOwed]);
   const isBroadcasting =
     useStore(broadcast.anotherSystem).phase === 'live' || thisDevice.capture.phase !== 'idle';
@@ -239,13 +238,13 @@ async function signOutAfterTheStop(
 ): Promise<void> {
   const { phase } = await whenItIs(anotherSystem, ({ busy }) => busy === null);
   // While a browser gets a meeting ready, it may be asking for the microphone, and nobody answers.
-  const { capture, isStopNotTold } = await whenItIs(
+  const { capture, isStopOwed } = await whenItIs(
     thisDevice,
     ({ busy, fromABrowser }) => busy === null || (busy === 'preparing' && fromABrowser),
   );
   // What was under way may have been a new broadcast.
   if (capture.phase !== 'idle') return;
-  const notTold = isStopNotTold ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null;
+  const notTold = isStopOwed ? MESSAGE_STOP_NOT_TOLD_SIGN_IN : null;
   await session.signOut(phase === 'live' ? MESSAGE_STILL_ON_AIR : notTold);
 }
 

@@ -6,16 +6,19 @@ import { isLiveFor, preparedMeetingId, type ControlRow } from '../../../../proto
 import { isAnswerLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STOP_NOT_TOLD } from '../../words/stopping.ts';
 import { ignoringFailure, type Controller } from '../controller.ts';
-import { askForTheRow, forgetTheRow, keepTheRow, noteTheStopNotTold } from '../known/row.ts';
+import { askForTheRow, forgetTheRow, keepTheRow } from '../known/row.ts';
 import { theProblemIsOver } from '../known/steps.ts';
 import { takeInThePublicBroadcast } from '../known/switches.ts';
 import { StopNotToldError } from '../failures.ts';
+import { noStopIsOwed, oweTheStop, theStopOwed } from '../owedStop.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 import { every } from '../../../../tools/timers.ts';
 
 const READ_WHILE_IDLE_EVERY_MILLISECONDS = 10_000;
 /** How long ago vorbels's last look at the stream can be. */
 const LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS = 5000;
+/** Long enough for a Stop that nothing holds up. */
+const LATE_AFTER_MILLISECONDS = 10_000;
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { known, parts } = controller;
@@ -24,7 +27,8 @@ export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const now = await parts.vorbels.readControlRow();
   if (known.ended || read < known.row.taken) return now;
   keepTheRow(known.row, read, now, generation);
-  if (known.row.stopNotTold === null) theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
+  const owed = theStopOwed(controller);
+  if (owed !== null && !isLiveFor(now, owed.meetingId)) vorbelsHasTheStop(controller);
   takeInThePublicBroadcast(known.switches, read, now.public);
   controller.changed();
   return now;
@@ -56,25 +60,34 @@ export async function unprepareIfPrepared(
 }
 
 /**
- * Gives whether the meeting was live and has been stopped. `pressedAt` is given for a Stop that
- * comes late: a broadcast that began after it belongs to somebody else and is left alone.
+ * Gives whether the meeting was live and has been stopped. When the Stop comes late, a broadcast
+ * that began after it belongs to somebody else and is left alone.
  */
 export async function stopAtVorbelsIfLive(
   controller: Controller,
   meetingId: number,
-  pressedAt: number | null = null,
+  pressedAt = controller.parts.now(),
 ): Promise<boolean> {
-  const askedAt = controller.parts.now();
+  const { council, memory, now } = controller.parts;
   try {
     const row = await readTheRow(controller);
     if (!isLiveFor(row, meetingId)) return false;
-    if (pressedAt !== null && (await hasBegunSince(controller, row, pressedAt))) return false;
+    const isLate = now() - pressedAt >= LATE_AFTER_MILLISECONDS;
+    if (isLate && (await hasBegunSince(controller, row, pressedAt))) {
+      vorbelsHasTheStop(controller);
+      return false;
+    }
     await stopAtVorbels(controller, meetingId);
     return true;
   } catch (failure) {
-    noteTheStopNotTold(controller.known.row, { meetingId, pressedAt: pressedAt ?? askedAt });
+    oweTheStop(memory, { council, meetingId, pressedAt });
     throw new StopNotToldError(failure);
   }
+}
+
+function vorbelsHasTheStop(controller: Controller): void {
+  noStopIsOwed(controller);
+  theProblemIsOver(controller.known.steps, MESSAGE_STOP_NOT_TOLD);
 }
 
 /**
@@ -87,12 +100,13 @@ export async function hasBegunSince(
   { startedAtMs }: ControlRow,
   time: number,
 ): Promise<boolean> {
+  if (startedAtMs === null) return false;
   const stream = await parts.vorbels.readStreamHealth().catch(() => null);
   const lookedAt = Date.parse(stream?.checkedAt ?? '');
   const nowAtVorbels = Number.isNaN(lookedAt)
     ? parts.now()
     : lookedAt + LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS;
-  return (startedAtMs ?? 0) > nowAtVorbels - (parts.now() - time);
+  return startedAtMs > nowAtVorbels - (parts.now() - time);
 }
 
 /** If the answer to the stop is lost, the row tells whether the meeting was stopped. */
@@ -103,7 +117,7 @@ export async function stopAtVorbels(controller: Controller, meetingId: number): 
     const row = isAnswerLost(failure) ? await readTheRow(controller).catch(() => null) : null;
     if (row === null || isLiveFor(row, meetingId)) throw failure;
   }
-  noteTheStopNotTold(controller.known.row, null);
+  vorbelsHasTheStop(controller);
   forgetTheRow(controller.known.row);
 }
 

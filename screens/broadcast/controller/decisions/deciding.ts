@@ -30,7 +30,6 @@ export function watchesForADecision(controller: Controller): Watch[] {
           known.recordings.toDecideOn === null ? null : known.recordings.taken,
           isTheRowFresh(known) ? known.row.taken : null,
           memory.stoppedHere.size,
-          memory.stopsWaitedFor.size,
           known.decisions.asked,
         ].join(' '),
       begin: () => decide(controller),
@@ -48,7 +47,6 @@ export function watchesForADecision(controller: Controller): Watch[] {
 }
 
 function decide({ known, parts }: Controller): void {
-  const { stoppedHere, stopsWaitedFor } = parts.memory;
   const decision = decideOnTheRecordings({
     council: parts.council,
     status: known.status,
@@ -56,10 +54,7 @@ function decide({ known, parts }: Controller): void {
     row: isTheRowFresh(known) ? known.row.now : null,
     now: parts.now(),
     alreadyTried: known.decisions.alreadyTried,
-    stoppedHere: new Set([
-      ...stoppedHere,
-      ...[...stopsWaitedFor].flatMap(({ recording }) => recording ?? []),
-    ]),
+    stoppedHere: parts.memory.stoppedHere,
     notFinished: known.decisions.notFinished,
   });
   keepTheDecision(known.decisions, decision);
@@ -88,7 +83,6 @@ export function watchForWhatWasDecided(controller: Controller): Watch {
         known.decisions.lastDone,
         known.status.phase,
         known.steps.now === null,
-        known.asked.stopToShow === null,
         known.anotherSystem.holds,
       ].join(' '),
     begin: () => actOnTheDecision(controller),
@@ -98,8 +92,7 @@ export function watchForWhatWasDecided(controller: Controller): Watch {
 function actOnTheDecision(controller: Controller): void {
   const { known } = controller;
   const decision = known.decisions.last;
-  if (known.steps.now !== null || known.asked.stopToShow !== null || !asksForSomething(decision))
-    return;
+  if (known.steps.now !== null || !asksForSomething(decision)) return;
   const recording: Recording | null = decision.recording;
   const wouldTakeTheRoom =
     decision.do === 'carryOn' || (decision.do === 'waitForTheAnswer' && recording !== null);

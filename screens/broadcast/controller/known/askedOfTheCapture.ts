@@ -1,5 +1,4 @@
 /** What the capture was asked to do, and has yet to do. */
-import type { StopToShow } from '../broadcastMemory.ts';
 import type { StatusWaiter } from '../steps/statusWaiter.ts';
 
 type Written = {
@@ -7,15 +6,13 @@ type Written = {
   endExpected: boolean;
   /** True when the capture has accepted a Stop but isn't idle yet. */
   stopTaken: boolean;
-  /** The Stop to show once no step runs. */
-  stopToShow: StopToShow | null;
   waiter: StatusWaiter | null;
 };
 
 export type AskedOfTheCapture = Readonly<Written>;
 
 export function nothingAskedYet(): AskedOfTheCapture {
-  return { endExpected: false, stopTaken: false, stopToShow: null, waiter: null };
+  return { endExpected: false, stopTaken: false, waiter: null };
 }
 
 export function expectItsEnd(asked: Written, isExpected: boolean): void {
@@ -25,11 +22,6 @@ export function expectItsEnd(asked: Written, isExpected: boolean): void {
 /** `isTaken` is false again once the capture has ended, or nobody waits for it any more. */
 export function noteWhetherAStopIsTaken(asked: Written, isTaken: boolean): void {
   asked.stopTaken = isTaken;
-}
-
-/** `stopped` is null once the Stop is being shown. */
-export function showTheStopLater(asked: Written, stopped: StopToShow | null): void {
-  asked.stopToShow = stopped;
 }
 
 export function letItWait(asked: Written, waiter: StatusWaiter): void {

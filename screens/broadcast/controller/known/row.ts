@@ -1,12 +1,9 @@
 /** The council's control row as vorbels last gave it, and what else its reads have shown. */
 import {
-  isLiveFor,
   isStreamingOrPaused,
   liveMeetingId,
   type ControlRow,
 } from '../../../../protocol/controlRow.ts';
-
-export type StopNotTold = { readonly meetingId: number; readonly pressedAt: number };
 
 type Written = {
   now: ControlRow | null;
@@ -21,8 +18,6 @@ type Written = {
   /** The first start: the end of a pause gives the row a new one, and the broadcast goes on. */
   startedAtVorbelsMs: number | null;
   listenersCannotHear: boolean;
-  /** The Stop of a meeting on this device, while vorbels could not be told. */
-  stopNotTold: StopNotTold | null;
 };
 
 export type RowRead = Readonly<Written>;
@@ -35,7 +30,6 @@ export function noRowYet(): RowRead {
     generation: -1,
     startedAtVorbelsMs: null,
     listenersCannotHear: false,
-    stopNotTold: null,
   };
 }
 
@@ -51,7 +45,6 @@ export function keepTheRow(row: Written, read: number, now: ControlRow, generati
     if (!goesOn) row.startedAtVorbelsMs = null;
     row.startedAtVorbelsMs ??= now.startedAtMs;
   }
-  if (row.stopNotTold && !isLiveFor(now, row.stopNotTold.meetingId)) row.stopNotTold = null;
   row.taken = read;
   row.now = now;
   row.generation = generation;
@@ -73,11 +66,6 @@ export function noteWhenItFirstStarted(row: Written, startedAtVorbelsMs: number)
 /** A meeting that is only prepared has not started, and one that is started again has a new start. */
 export function forgetWhenItStarted(row: Written): void {
   row.startedAtVorbelsMs = null;
-}
-
-/** `stop` is null once vorbels has been told. */
-export function noteTheStopNotTold(row: Written, stop: StopNotTold | null): void {
-  row.stopNotTold = stop;
 }
 
 /** Even with public broadcast on, vorbels may fail to start the stream to listeners. */

@@ -45,8 +45,7 @@ export function endTheStep(steps: Written): void {
   steps.ended += 1;
 }
 
-/** `pressed` is null to drop a press that was waiting. */
-export function letThePressWait(steps: Written, pressed: StepPressed | null): void {
+export function letThePressWait(steps: Written, pressed: StepPressed): void {
   steps.pressed = pressed;
 }
 

@@ -14,6 +14,7 @@ import {
 } from '../known/afterThePanel.ts';
 import { noteTheTry } from '../known/decisions.ts';
 import { judgeThemByANewRow } from '../known/recordings.ts';
+import { theStopOwed } from '../owedStop.ts';
 import { readTheRow } from '../atVorbels/row.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
@@ -91,7 +92,7 @@ export function watchForAStopToldLater(controller: Controller): Watch {
   const toldLater = () => {
     const { panel } = known.after;
     if (panel?.shows !== 'stopped' || panel.stopped.recordedOnly) return null;
-    const isToldNow = panel.stopped.stopTaken !== 'confirmed' && known.row.stopNotTold === null;
+    const isToldNow = panel.stopped.stopTaken !== 'confirmed' && theStopOwed(controller) === null;
     return isToldNow ? panel.stopped : null;
   };
   return {

@@ -71,7 +71,7 @@ export function press(
   const step = steps.now;
   if (step?.quiet || (step?.name === 'pausing' && name === 'endingThePause')) {
     // After a Stop, other presses no longer count.
-    letThePressWait(steps, step.interrupted ? null : { name, begin });
+    if (steps.pressed?.name !== 'stopping') letThePressWait(steps, { name, begin });
     controller.changed();
   } else {
     void begin();

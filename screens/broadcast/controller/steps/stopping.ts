@@ -6,21 +6,18 @@ import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
-import { MESSAGE_BROADCAST_WITHOUT_MEETING, MESSAGE_STOP_NOT_TOLD } from '../../words/stopping.ts';
-import {
-  expectItsEnd,
-  noteWhetherAStopIsTaken,
-  showTheStopLater,
-} from '../known/askedOfTheCapture.ts';
+import { MESSAGE_BROADCAST_WITHOUT_MEETING } from '../../words/stopping.ts';
+import { expectItsEnd, noteWhetherAStopIsTaken } from '../known/askedOfTheCapture.ts';
 import { notePause } from '../known/pause.ts';
-import { noteTheStopNotTold, noteWhetherListenersCanHear } from '../known/row.ts';
-import { interruptTheStep, theProblemIsOver } from '../known/steps.ts';
+import { noteWhetherListenersCanHear } from '../known/row.ts';
+import { interruptTheStep, letThePressWait } from '../known/steps.ts';
 import { showTheStopped, watchForAStopToldLater, type WhatStopped } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, isOursAnd, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { BroadcastStep } from '../controllerState.ts';
 import { recordingStoppedHereFor } from '../decisions/decideOnTheRecordings.ts';
 import { OfficerRefusal, refusedInWords, StopNotToldError } from '../failures.ts';
+import { oweTheStop, theStopOwed } from '../owedStop.ts';
 import {
   readTheRow,
   stopAtVorbels,
@@ -44,11 +41,11 @@ const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
 ];
 
 export async function stop(controller: Controller, leaveOutTheUnconfirmed: boolean): Promise<void> {
-  const { known } = controller;
+  const { known, parts } = controller;
   const step = known.steps.now;
   if (known.asked.stopTaken || step?.stopping || known.status.phase === 'idle') return;
   notePause(known.pause, { toTell: false });
-  const stopped = whatIsStopped(known.status);
+  const stopped = whatIsStopped(controller, known.status);
   const askedFrom = stopAskedFrom(controller);
 
   if (stopped.phase === 'recordingOnly') {
@@ -59,9 +56,11 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
     }
     await stopBesidesTheStep(controller, step, stopIt);
     // The application may be waiting for this before it quits.
-    ignoringFailure(controller.parts.capture?.stopFinished?.());
+    ignoringFailure(parts.capture?.stopFinished?.());
     return;
   }
+  if (step !== null && !step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
+  oweTheStop(parts.memory, stopped);
   if (step === null) {
     await runStep(controller, 'stopping', async () => {
       await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
@@ -70,13 +69,12 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
     });
     return;
   }
-  if (!step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
   await stopBesidesTheStep(controller, step, async () => {
     await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
     interruptTheStep(known.steps, step);
     notePause(known.pause, { toTell: false });
     theStopIsTaken(controller);
-    showTheStopLater(known.asked, stopped);
+    showTheStopLater(controller, stopped);
   });
 }
 
@@ -105,10 +103,6 @@ export function watchesForAStop(controller: Controller): Watch[] {
       begin: stopNow,
     },
     {
-      key: () => betweenSteps(controller, known.asked.stopToShow !== null),
-      begin: () => finishTheStop(controller),
-    },
-    {
       // On a computer or a tablet, the stop is told when the recording is finished. A browser has
       // only this page.
       key: () =>
@@ -116,7 +110,7 @@ export function watchesForAStop(controller: Controller): Watch[] {
           controller,
           parts.capture?.relayHoldsTheCredential === true &&
             known.status.phase === 'idle' &&
-            known.row.stopNotTold !== null,
+            theStopOwed(controller) !== null,
         ),
       begin: () =>
         parts.timers.after(
@@ -137,32 +131,27 @@ export function watchesForAStop(controller: Controller): Watch[] {
 }
 
 /** This waits until no step runs, as a Stop can interrupt one, or be obeyed late during another. */
-function finishTheStop(controller: Controller): void {
-  const stopped = controller.known.asked.stopToShow;
-  if (stopped === null) return;
-  showTheStopLater(controller.known.asked, null);
-  void runStep(controller, 'stopping', async () => {
+export function showTheStopLater(controller: Controller, stopped: StopToShow): void {
+  const show = async () => {
     if (stopped.phase === 'recordingOnly') showIfOurs(controller, stopped, { recordedOnly: true });
     else await showTheStop(controller, stopped);
-  });
+  };
+  const begin = () => runStep(controller, 'stopping', show);
+  letThePressWait(controller.known.steps, { name: 'stopping', begin });
 }
 
 function tellOfTheStopAgain(controller: Controller): Promise<void> {
-  const { known } = controller;
   return runStep(
     controller,
     'stopping',
     async () => {
-      if (known.row.stopNotTold === null) return;
-      const { meetingId, pressedAt } = known.row.stopNotTold;
+      const owed = theStopOwed(controller);
+      if (owed === null) return;
       try {
-        await stopAtVorbelsIfLive(controller, meetingId, pressedAt);
+        await stopAtVorbelsIfLive(controller, owed.meetingId, owed.pressedAt);
       } catch (failure) {
         if (failure instanceof StopNotToldError && isSessionLost(failure.cause)) throw failure;
-        return;
       }
-      noteTheStopNotTold(known.row, null);
-      theProblemIsOver(known.steps, MESSAGE_STOP_NOT_TOLD);
     },
     { quiet: true },
   );
@@ -236,11 +225,7 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
   if (stopped.council !== parts.council) return;
   let wasLive: boolean;
   try {
-    wasLive = await stopAtVorbelsIfLive(
-      controller,
-      stopped.meetingId,
-      parts.capture?.lateStopPressedAt?.(),
-    );
+    wasLive = await stopAtVorbelsIfLive(controller, stopped.meetingId, stopped.pressedAt);
   } catch (failure) {
     const isSignedOut = failure instanceof StopNotToldError && isSessionLost(failure.cause);
     if (!isSignedOut) showIfOurs(controller, stopped, { stopTaken: 'notConfirmed' });

@@ -11,6 +11,7 @@ import {
   theWaitIsOver,
 } from '../known/askedOfTheCapture.ts';
 import { OfficerRefusal } from '../failures.ts';
+import { theStopOwed } from '../owedStop.ts';
 import { createStatusWaiter, type StatusWaiter } from './statusWaiter.ts';
 
 const IDLE_WITHIN_MILLISECONDS = 3000;
@@ -22,11 +23,9 @@ export async function stopTheCapture(
   { leaveOutTheUnconfirmed = false, askedFrom = 'broadcastPage' }: HowToStop = {},
 ): Promise<void> {
   const { known, parts } = controller;
-  const { stoppedHere, stopsWaitedFor } = parts.memory;
-  const stopped = whatIsStopped(known.status);
+  const stopped = { ...whatIsStopped(controller, known.status), isWaitedFor: true };
   expectItsEnd(known.asked, !isIdle(known.status));
   parts.memory.stopAsked = stopped;
-  stopsWaitedFor.add(stopped);
   try {
     const { capture } = parts;
     if (capture) await stopAsAnswered(capture, known.status, leaveOutTheUnconfirmed, askedFrom);
@@ -37,9 +36,9 @@ export async function stopTheCapture(
       throw new OfficerRefusal(MESSAGE_COULD_NOT_STOP);
     }
   } finally {
-    stopsWaitedFor.delete(stopped);
+    stopped.isWaitedFor = false;
   }
-  if (stopped.recording !== null) stoppedHere.add(stopped.recording);
+  if (stopped.recording !== null) parts.memory.stoppedHere.add(stopped.recording);
 }
 
 /** The capture has accepted the Stop, but may take a moment to end. */
@@ -48,9 +47,12 @@ export function theStopIsTaken({ known, changed }: Controller): void {
   changed();
 }
 
-export function whatIsStopped(status: DeviceCaptureStatus): StopToShow {
+export function whatIsStopped(controller: Controller, status: DeviceCaptureStatus): StopToShow {
   const { phase, meetingId, meetingTitle, council, recording } = status;
-  return { phase, meetingId, meetingTitle, council, recording };
+  // A browser's Stop may have been pressed before the page was loaded again.
+  const isPressed = status.toSendAfterTheStopSeconds !== undefined;
+  const pressedAt = (isPressed && theStopOwed(controller)?.pressedAt) || controller.parts.now();
+  return { phase, meetingId, meetingTitle, council, recording, pressedAt };
 }
 
 /** Gives false if the capture takes too long to end. */
