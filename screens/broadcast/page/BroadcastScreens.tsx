@@ -23,6 +23,7 @@ import { ChooseMeetingScreen } from './ChooseMeetingScreen.tsx';
 import { PreparedScreen } from './PreparedScreen.tsx';
 import { StartTheCaptureAgainQuestion } from './StartTheCaptureAgainQuestion.tsx';
 import { SOUND_WORDS } from '../words/sound.ts';
+import { MESSAGE_PREPARING_IN_A_BROWSER } from '../words/steps.ts';
 import { type BroadcastScreen, stepInWords } from './whichScreen.ts';
 
 export type BroadcastScreensProps = {
@@ -111,13 +112,16 @@ export function BroadcastScreens(props: BroadcastScreensProps): ReactElement | n
           onOpenMeeting={onOpenMeeting}
         />
       ) : null;
-    case 'step':
+    case 'step': {
+      const says = stepInWords(busy) ?? stepInWords(elsewhere.busy) ?? '';
+      const mayBeAsked = busy === 'preparing' && state.fromABrowser;
       return (
         <Console
           heading={inHand ?? (council.title || council.uid)}
-          lamp={{ says: stepInWords(busy) ?? stepInWords(elsewhere.busy) ?? '' }}
+          lamp={{ says: mayBeAsked ? MESSAGE_PREPARING_IN_A_BROWSER : says }}
         />
       );
+    }
     case 'chooseMeeting':
       return (
         <ChooseMeetingScreen
