@@ -7,7 +7,7 @@
 import type { LinkCounts, LinkState } from './wowzaLink.ts';
 
 const SENDING_BEHIND_TROUBLE = 'sendingIsBehind';
-const NOT_ACKNOWLEDGED_TROUBLE = 'wowzaHasStoppedAcknowledging';
+export const NOT_ACKNOWLEDGED_TROUBLE = 'wowzaHasStoppedAcknowledging';
 
 const TICKS_WITHOUT_FRAMES_LEFT_OUT_BEFORE_MENDED = 10;
 /** Counted in steps. A step is the bytes that Wowza receives from one acknowledgement to the next. */

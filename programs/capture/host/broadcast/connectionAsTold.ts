@@ -8,12 +8,9 @@ type Written = {
   /** A try that was only stopped has not failed. */
   cameUpOrFailed: boolean;
   /** The connection was lost while live, and the meeting has not been on air since. */
-  lost: {
-    readonly atClock: number;
-    /** Earlier for a meeting carried on, of which listeners heard nothing from its loss on. */
-    readonly unheardSinceClock: number;
-    readonly attemptsBefore: number;
-  } | null;
+  lost: { readonly atClock: number; readonly attemptsBefore: number } | null;
+  /** Up to then, listeners have missed nothing of the meeting. */
+  heardUntilClock: number;
   backOnAir: { readonly atClock: number; readonly lostForSeconds: number } | null;
   /** The test broadcast as last told, in JSON. */
   testTold: string;
@@ -27,6 +24,7 @@ export function noConnectionYet(): ConnectionAsTold {
     ticksConnected: 0,
     cameUpOrFailed: false,
     lost: null,
+    heardUntilClock: 0,
     backOnAir: null,
     testTold: JSON.stringify(null),
   };
@@ -52,20 +50,34 @@ export function loseTheConnection(
   connection: Written,
   atClock: number,
   { link, sending }: BroadcastCoreStatus,
-  unheardSinceClock = atClock,
 ): void {
   const attempts = sending?.attempts ?? 0;
   // A link that connects again at once has already made the first try of this loss.
   const attemptsBefore = Math.max(link === 'connecting' ? attempts - 1 : attempts, 0);
-  connection.lost = { atClock, unheardSinceClock, attemptsBefore };
+  connection.lost = { atClock, attemptsBefore };
   connection.backOnAir = null;
 }
 
-/** How many seconds the loss lasted, or null when there was none. */
+export function hearUntil(connection: Written, atClock: number): void {
+  connection.heardUntilClock = atClock;
+}
+
+/** In a pause there is nothing to miss, so only what was missed before it counts. */
+export function leaveThePauseOut(
+  connection: Written,
+  pausedAtClock: number,
+  atClock: number,
+): void {
+  const missedBefore = Math.max(pausedAtClock - connection.heardUntilClock, 0);
+  connection.heardUntilClock = atClock - missedBefore;
+  // Less than a second is nothing, as that time is renewed at each tick.
+  if (connection.link === 'connected' && missedBefore < 1000) connection.lost = null;
+}
+
+/** For how many seconds listeners missed the meeting, or null when the connection was not lost. */
 export function endTheLoss(connection: Written, atClock: number): number | null {
   if (connection.lost === null) return null;
-  const { unheardSinceClock } = connection.lost;
-  const lostForSeconds = Math.max(Math.floor((atClock - unheardSinceClock) / 1000), 0);
+  const lostForSeconds = Math.max(Math.floor((atClock - connection.heardUntilClock) / 1000), 0);
   connection.backOnAir = { atClock, lostForSeconds };
   connection.lost = null;
   return lostForSeconds;

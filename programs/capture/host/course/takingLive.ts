@@ -7,7 +7,7 @@ import { SAMPLE_RATE } from '../../../shared/sound/soundFormat.ts';
 import { newRecordingNotes } from '../../../recordings/noteOperations.ts';
 import { recordingId } from '../../../recordings/recordingsFolder.ts';
 import { MESSAGE_NOT_YET_ACCEPTED, TAKEN } from '../answers.ts';
-import { loseTheConnection } from '../broadcast/connectionAsTold.ts';
+import { hearUntil, loseTheConnection } from '../broadcast/connectionAsTold.ts';
 import { listenWhileLive } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast, StartWatched } from '../broadcast/hostBroadcast.ts';
 import { settleTheSleep } from '../broadcast/lastSleep.ts';
@@ -119,7 +119,8 @@ export function folderForTheRecording(host: Host): string {
 /** Used for a meeting that this capture takes live, and for one that it carries on. */
 export function beLive(host: Host, broadcast: HostBroadcast): void {
   const coreStatus = host.core.status();
-  const lostBefore = broadcast.phase === 'resuming' ? broadcast.sleep.lostAtClock : undefined;
+  const atClock = host.parts.wallClockMilliseconds();
+  if (broadcast.phase === 'prepared') hearUntil(broadcast.connection, atClock);
   settleTheSleep(broadcast.sleep);
   becomeLive(broadcast);
   lookAnew(broadcast.sinceGoingLive, {
@@ -129,10 +130,8 @@ export function beLive(host: Host, broadcast: HostBroadcast): void {
   if (coreStatus.link !== 'connected') {
     // What is recorded while the link is down does not reach Wowza, so that is a loss too.
     seeALossOfTheLink(broadcast.sinceGoingLive);
-    if (broadcast.connection.lost === null) {
-      const atClock = host.parts.wallClockMilliseconds();
-      loseTheConnection(broadcast.connection, atClock, coreStatus, lostBefore);
-    }
+    if (broadcast.connection.lost === null)
+      loseTheConnection(broadcast.connection, atClock, coreStatus);
   }
   listenWhileLive(broadcast.heard, broadcast.watch.rowQuestionsAsked());
   broadcast.watch.watchTheStream();

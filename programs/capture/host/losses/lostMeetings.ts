@@ -30,6 +30,7 @@ import {
   TAKEN,
 } from '../answers.ts';
 import type { StartDecision } from '../broadcast/broadcastInputs.ts';
+import { hearUntil } from '../broadcast/connectionAsTold.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import { fallAsleep, lostRecently } from '../broadcast/lastSleep.ts';
 import { momentsBesideALongSleep } from '../broadcast/momentsBesideALongSleep.ts';
@@ -243,6 +244,7 @@ function recordTheMeetingAgain(host: Host, broadcast: HostBroadcast, found: Foun
   keepReplacingTheRoom(host, broadcast, notes);
   const backAtClock = shows.nowClock;
   fallAsleep(broadcast.sleep, { state: 'back', lostAtClock, backAtClock, wakingOwed: false });
+  hearUntil(broadcast.connection, lostAtClock);
   void writeTheNotes(broadcast);
   const carryingOn = `carrying on ${notes.council} meeting ${notes.meetingId}`;
   if (notes.answerWanted === null || lostRecently(lostAtClock, backAtClock)) {

@@ -82,3 +82,40 @@ test('after a reconnect, On air waits for an answer to a question asked since', 
   bench.vorbelsSaysOfTheStream({});
   expect(bench.host.status().onAir).toBe('onAir');
 });
+
+test('listeners are said to have missed neither more nor less than they did', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  const backOnAir = () => {
+    bench.tick(21);
+    bench.vorbelsSaysOfTheStream({});
+    return bench.host.status();
+  };
+  backOnAir();
+  // In a pause they miss nothing.
+  bench.host.pause();
+  bench.lastTry().ended(LOST);
+  bench.tick(2);
+  bench.lastTry().accepted();
+  bench.tick(3600);
+  bench.host.endThePause(false);
+  expect(backOnAir()).toMatchObject({ onAir: 'onAir', lostAt: 0, backOnAirAt: 0 });
+
+  bench.lastTry().ended(LOST);
+  bench.tick(10);
+  bench.host.pause();
+  bench.lastTry().accepted();
+  bench.tick(3600);
+  bench.host.endThePause(false);
+  expect(backOnAir()).toMatchObject({ onAir: 'onAir', lostForSeconds: 31 });
+
+  // A connection whose line is dead seems to be up for minutes.
+  const { counts } = bench.lastTry();
+  Object.assign(counts, { acknowledgements: 1, bytesAcknowledged: 4096 });
+  bench.tick();
+  counts.bytesSent = 100_000;
+  bench.tick(720);
+  bench.lastTry().ended(LOST);
+  bench.lastTry().accepted();
+  expect(backOnAir()).toMatchObject({ onAir: 'onAir', lostForSeconds: 741 });
+});

@@ -1,5 +1,6 @@
 /** The word that the officer is told about a live meeting, and what is kept of how it changed. */
-import { endTheLoss } from '../broadcast/connectionAsTold.ts';
+import { NOT_ACKNOWLEDGED_TROUBLE } from '../../sending/sendingTroubles.ts';
+import { endTheLoss, hearUntil } from '../broadcast/connectionAsTold.ts';
 import { ANSWER_FRESH_FOR_MILLISECONDS, judgeOnAir } from '../../onAir/onAirJudge.ts';
 import { lateTicksAreSaid } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
@@ -9,6 +10,8 @@ import { MILLISECONDS_IN_A_TICK, type Host } from '../host.ts';
 import { timeSince } from '../losses/clocks.ts';
 
 export function judgeWhatTheOfficerIsTold(host: Host, broadcast: HostBroadcast): void {
+  const atClock = host.parts.wallClockMilliseconds();
+  if (listenersHearIt(host, broadcast)) hearUntil(broadcast.connection, atClock);
   const judged = judgeOnAir({
     connectedToWowza: broadcast.connection.link === 'connected',
     connectionNeitherUpNorFailedYet: !broadcast.connection.cameUpOrFailed,
@@ -27,10 +30,16 @@ export function judgeWhatTheOfficerIsTold(host: Host, broadcast: HostBroadcast):
     host.parts.log(`on air status: ${judged}`);
   }
   if (judged !== 'onAir') return;
-  const lostForSeconds = endTheLoss(broadcast.connection, host.parts.wallClockMilliseconds());
+  const lostForSeconds = endTheLoss(broadcast.connection, atClock);
   if (lostForSeconds !== null) {
     host.parts.log(`back on air after ${lostForSeconds} s without the connection`);
   }
+}
+
+/** A connection whose line is dead seems to be up for minutes, and one after a sleep for seconds. */
+function listenersHearIt(host: Host, { connection, sleep }: HostBroadcast): boolean {
+  const isAcknowledged = !host.core.status().troubles.includes(NOT_ACKNOWLEDGED_TROUBLE);
+  return connection.lost === null && sleep.state === 'settled' && isAcknowledged;
 }
 
 /** By the ticks and by the clocks, whichever makes it older. */

@@ -7,6 +7,7 @@ import type { CaptureAnswer } from '../../../../protocol/captureProtocol.ts';
 import { notePause, noteTheAdjournmentSound } from '../../../recordings/noteOperations.ts';
 import type { NotesOfARecording } from '../../../recordings/recordingNotes.ts';
 import { MESSAGE_NO_ADJOURNMENT_SOUND, refuse, TAKEN } from '../answers.ts';
+import { leaveThePauseOut } from '../broadcast/connectionAsTold.ts';
 import { listenAfterThePause } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast, InsteadOfTheRoom } from '../broadcast/hostBroadcast.ts';
 import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
@@ -46,6 +47,8 @@ export function endThePause(
     log('asked to end the pause while not paused: nothing done');
     return TAKEN;
   }
+  const atClock = host.parts.wallClockMilliseconds();
+  leaveThePauseOut(broadcast.connection, instead.paused.atClock, atClock);
   instead.paused = null;
   instead.ticksSinceThePauseEnded = 0;
   listenAfterThePause(broadcast.heard, broadcast.watch.rowQuestionsAsked());
