@@ -12,7 +12,12 @@ import { isLiveFor } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes } from '../notes/sendingNotes.ts';
 import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
 import { isHalfADayBefore } from '../rules/dueRule.ts';
-import { maySendNow, SEND_WAITS_FOR, type SendFacts } from '../rules/sendRule.ts';
+import {
+  maySendNow,
+  SEND_WAITS_FOR,
+  type SendFacts,
+  type SendWaitsFor,
+} from '../rules/sendRule.ts';
 import type { RecordingToSend } from '../sending/recordingSender.ts';
 import { wowzaRecordingNotRead } from '../vorbels/wowzaRecording.ts';
 import { factsOf, held } from './decisionStep.ts';
@@ -31,7 +36,7 @@ export async function lookBeforeASend(
   const { vorbels, parts } = run;
   const token = tokenToAskWith(run);
   /** What the rule can wait to hear from vorbels, in the order in which it does. */
-  const questions: Record<string, () => Promise<Partial<SendFacts>>> = {
+  const questions: { [Word in SendWaitsFor]?: () => Promise<Partial<SendFacts>> } = {
     theControlRow: () => whatIsBroadcast(run, toSend),
     whatTheMeetingHas: async () =>
       run.vorbelsDidNotAnswer

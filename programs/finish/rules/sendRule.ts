@@ -61,10 +61,11 @@ export const SEND_WAITS_FOR = {
     "vorbels does not show Wowza's recording of this broadcast yet, which would take the place of this " +
     'one if it came later: the last bytes wait for it, for ten minutes after the stop at most',
 } as const;
+export type SendWaitsFor = keyof typeof SEND_WAITS_FOR;
 
 export type SendVerdict =
   | { readonly kind: 'send' }
-  | { readonly kind: 'wait'; readonly waitsFor: keyof typeof SEND_WAITS_FOR }
+  | { readonly kind: 'wait'; readonly waitsFor: SendWaitsFor }
   | { readonly kind: 'hold'; readonly heldBecause: ComputersHeldWord; readonly isCut?: true };
 
 export function maySendNow(facts: SendFacts): SendVerdict {
@@ -142,7 +143,7 @@ function showsAnEarlierBroadcast({ its, shown, startsOfBroadcastsHere }: SendFac
   );
 }
 
-function waitFor(waitsFor: keyof typeof SEND_WAITS_FOR): SendVerdict {
+function waitFor(waitsFor: SendWaitsFor): SendVerdict {
   return { kind: 'wait', waitsFor };
 }
 
