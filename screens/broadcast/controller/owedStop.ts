@@ -9,10 +9,11 @@ import type { Controller } from './controller.ts';
 export type OwedStop = { council: string | null; meetingId: number; pressedAt: number };
 
 export function oweTheStop({ tab }: BroadcastMemory, stop: OwedStop): void {
-  tab.keep(keptAs(stop.council), `${stop.meetingId} ${stop.pressedAt}`);
+  const { council, meetingId, pressedAt } = stop;
+  // vorbels never knew about a recording without a meeting.
+  if (meetingId > 0) tab.keep(keptAs(council), `${meetingId} ${pressedAt}`);
 }
 
-/** Null too for a recording without a meeting, as vorbels never knew about it. */
 export function theStopOwed({ parts }: Controller): OwedStop | null {
   const { council, memory } = parts;
   const [meetingId, pressedAt] = memory.tab.read(keptAs(council))?.split(' ').map(Number) ?? [];

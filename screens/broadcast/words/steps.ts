@@ -12,6 +12,7 @@ export const BROADCAST_STEPS_IN_WORDS = {
   pausing: 'Pausing…',
   endingThePause: 'Resuming…',
 } as const;
+
 /** The browser's own question is easily missed, and nothing goes on until it is answered. */
 export const MESSAGE_PREPARING_IN_A_BROWSER = `${BROADCAST_STEPS_IN_WORDS.preparing} If this browser asks for the microphone, allow it.`;
 

@@ -5,6 +5,7 @@ import {
 } from '../../../vorbels/broadcasts/afterStop.ts';
 import { liveMeetingId, preparedMeetingId } from '../../../../protocol/controlRow.ts';
 import { every } from '../../../../tools/timers.ts';
+import type { StopToShow } from '../broadcastMemory.ts';
 import type { Controller } from '../controller.ts';
 import type { StoppedSummaryFacts } from '../controllerState.ts';
 import {
@@ -18,10 +19,7 @@ import { theStopOwed } from '../owedStop.ts';
 import { readTheRow } from '../atVorbels/row.ts';
 import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
-export type WhatStopped = {
-  meetingId: number;
-  meetingTitle: string | null;
-  recording: string | null;
+type WhatStopped = StopToShow & {
   /** Missing for a recording that vorbels never knew about. */
   stopTaken?: 'confirmed' | 'notConfirmed';
   recordedOnly?: true;

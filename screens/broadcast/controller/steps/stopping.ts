@@ -11,7 +11,7 @@ import { expectItsEnd, noteWhetherAStopIsTaken } from '../known/askedOfTheCaptur
 import { notePause } from '../known/pause.ts';
 import { noteWhetherListenersCanHear } from '../known/row.ts';
 import { interruptTheStep, letThePressWait } from '../known/steps.ts';
-import { showTheStopped, watchForAStopToldLater, type WhatStopped } from './afterTheStop.ts';
+import { showTheStopped, watchForAStopToldLater } from './afterTheStop.ts';
 import { ignoringFailure, isOurs, isOursAnd, type Controller } from '../controller.ts';
 import type { StopToShow } from '../broadcastMemory.ts';
 import type { BroadcastStep } from '../controllerState.ts';
@@ -46,15 +46,15 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   if (known.asked.stopTaken || step?.stopping || known.status.phase === 'idle') return;
   notePause(known.pause, { toTell: false });
   const stopped = whatIsStopped(controller, known.status);
-  const askedFrom = stopAskedFrom(controller);
+  const how = { leaveOutTheUnconfirmed, askedFrom: stopAskedFrom(controller) };
+  const stopAndShow = async () => {
+    await stopTheCapture(controller, how);
+    theStopIsTaken(controller);
+    await showTheStop(controller, stopped);
+  };
 
-  if (stopped.phase === 'recordingOnly') {
-    const stopIt = () => stopRecordingOnly(controller, stopped, askedFrom);
-    if (step === null) {
-      await runStep(controller, 'stopping', stopIt);
-      return;
-    }
-    await stopBesidesTheStep(controller, step, stopIt);
+  if (step !== null && stopped.phase === 'recordingOnly') {
+    await stopBesidesTheStep(controller, step, stopAndShow);
     // The application may be waiting for this before it quits.
     ignoringFailure(parts.capture?.stopFinished?.());
     return;
@@ -62,15 +62,11 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
   if (step !== null && !step.quiet && !A_STOP_MAY_INTERRUPT.includes(step.name)) return;
   oweTheStop(parts.memory, stopped);
   if (step === null) {
-    await runStep(controller, 'stopping', async () => {
-      await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
-      theStopIsTaken(controller);
-      await showTheStop(controller, stopped);
-    });
+    await runStep(controller, 'stopping', stopAndShow);
     return;
   }
   await stopBesidesTheStep(controller, step, async () => {
-    await stopTheCapture(controller, { leaveOutTheUnconfirmed, askedFrom });
+    await stopTheCapture(controller, how);
     interruptTheStep(known.steps, step);
     notePause(known.pause, { toTell: false });
     theStopIsTaken(controller);
@@ -132,11 +128,7 @@ export function watchesForAStop(controller: Controller): Watch[] {
 
 /** This waits until no step runs, as a Stop can interrupt one, or be obeyed late during another. */
 export function showTheStopLater(controller: Controller, stopped: StopToShow): void {
-  const show = async () => {
-    if (stopped.phase === 'recordingOnly') showIfOurs(controller, stopped, { recordedOnly: true });
-    else await showTheStop(controller, stopped);
-  };
-  const begin = () => runStep(controller, 'stopping', show);
+  const begin = () => runStep(controller, 'stopping', () => showTheStop(controller, stopped));
   letThePressWait(controller.known.steps, { name: 'stopping', begin });
 }
 
@@ -209,26 +201,20 @@ function stopAskedFrom(controller: Controller): StopAskedFrom {
   return controller.known.given.stopAsked.asked ? 'notification' : 'broadcastPage';
 }
 
-async function stopRecordingOnly(
-  controller: Controller,
-  stopped: StopToShow,
-  askedFrom: StopAskedFrom,
-): Promise<void> {
-  await stopTheCapture(controller, { askedFrom });
-  theStopIsTaken(controller);
-  showIfOurs(controller, stopped, { recordedOnly: true });
-}
-
 async function showTheStop(controller: Controller, stopped: StopToShow): Promise<void> {
   const { parts } = controller;
   noteWhetherListenersCanHear(controller.known.row, true);
   if (stopped.council !== parts.council) return;
+  if (stopped.phase === 'recordingOnly') {
+    showTheStopped(controller, { ...stopped, recordedOnly: true });
+    return;
+  }
   let wasLive: boolean;
   try {
     wasLive = await stopAtVorbelsIfLive(controller, stopped.meetingId, stopped.pressedAt);
   } catch (failure) {
     const isSignedOut = failure instanceof StopNotToldError && isSessionLost(failure.cause);
-    if (!isSignedOut) showIfOurs(controller, stopped, { stopTaken: 'notConfirmed' });
+    if (!isSignedOut) showTheStopped(controller, { ...stopped, stopTaken: 'notConfirmed' });
     throw failure;
   }
   if (wasLive) {
@@ -238,14 +224,5 @@ async function showTheStop(controller: Controller, stopped: StopToShow): Promise
     await unprepareNowOrLater(controller, stopped.meetingId);
     return;
   }
-  showIfOurs(controller, stopped, { stopTaken: 'confirmed' });
-}
-
-function showIfOurs(
-  controller: Controller,
-  { meetingId, meetingTitle, council, recording }: StopToShow,
-  how: Pick<WhatStopped, 'recordedOnly' | 'stopTaken'>,
-): void {
-  if (council !== controller.parts.council) return;
-  showTheStopped(controller, { meetingId, meetingTitle, recording, ...how });
+  showTheStopped(controller, { ...stopped, stopTaken: 'confirmed' });
 }
