@@ -142,7 +142,7 @@ export type CaptureStatus = {
   beganAgainAt: number;
   /**
    * While resuming: when the first part that may not be the meeting's began. 0 also if such parts
-   * hold only moments from either side of a long sleep.
+   * hold only the moments before a long sleep.
    */
   unconfirmedSince: number;
   inputs: OfferedInput[];

@@ -107,8 +107,8 @@ export function dropLastPart(notes: NotesOfARecording): void {
   notes.parts.pop();
 }
 
-export function confirmEveryPart(notes: NotesOfARecording, except: readonly string[] = []): void {
-  for (const part of notes.parts) part.confirmed ||= !except.includes(part.file);
+export function confirmEveryPart(notes: NotesOfARecording): void {
+  for (const part of notes.parts) part.confirmed = true;
 }
 
 /**

@@ -9,12 +9,8 @@ import {
 import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
 import type { LinkState } from '../sending/wowzaLink.ts';
-import {
-  unconfirmedPartsAtTheEnd,
-  unconfirmedSinceClock,
-} from '../../recordings/noteOperations.ts';
+import { unconfirmedSinceClock } from '../../recordings/noteOperations.ts';
 import type { EndingReason, HostBroadcast } from './broadcast/hostBroadcast.ts';
-import { momentsBesideALongSleep } from './broadcast/momentsBesideALongSleep.ts';
 import type { Host } from './host.ts';
 
 const LINKS_THAT_SEND: readonly LinkState[] = ['connecting', 'connected'];
@@ -47,10 +43,7 @@ export function statusOf(host: Host, broadcast: HostBroadcast): CaptureStatus {
     recording: recording?.id ?? null,
     stoppedAt: broadcast.stoppedAtClock,
     beganAgainAt: broadcast.beganAgainAtClock,
-    unconfirmedSince:
-      phase === 'resuming' && isWorthAQuestion(broadcast, coreStatus)
-        ? unconfirmedSinceOf(broadcast)
-        : 0,
+    unconfirmedSince: phase === 'resuming' ? worthAskingAboutSince(broadcast) : 0,
     ...inputsAsTold(broadcast.inputs, host.inputIds, broadcast.sound.readerBlockedOnWindows),
     warnings: [...broadcast.warned.warnings],
     liveForSeconds: liveForSecondsOf(host, broadcast),
@@ -106,10 +99,10 @@ function endedForTheScreens(reason: EndingReason): BroadcastEnded {
   return reason === 'refused' || reason === 'notCarriedOn' ? reason : 'stopped';
 }
 
-function isWorthAQuestion(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): boolean {
-  const { recording } = broadcast;
-  const moments = momentsBesideALongSleep(broadcast, coreStatus).length;
-  return recording !== null && unconfirmedPartsAtTheEnd(recording.notes) > moments;
+/** After a long sleep nothing is recorded, and the moments before it are worth no question. */
+function worthAskingAboutSince(broadcast: HostBroadcast): number {
+  const since = unconfirmedSinceOf(broadcast);
+  return broadcast.recordingTheRoom || since < broadcast.sleep.lostAtClock ? since : 0;
 }
 
 function unconfirmedSinceOf(broadcast: HostBroadcast): number {

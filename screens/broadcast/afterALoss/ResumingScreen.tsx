@@ -13,7 +13,7 @@ import {
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 import { meetingName } from '../../words/names.ts';
 import { CaptureQuestion } from './CaptureQuestion.tsx';
-import { recordingStatus, sinceTheLossLine } from './recordingStatus.ts';
+import { recordingStatus, sinceTheLossLine, waitsForTheAnswer } from './recordingStatus.ts';
 
 export type ResumingScreenProps = {
   state: BroadcastControllerState;
@@ -76,7 +76,7 @@ export function ResumingScreen({
 function resumingStatus(state: BroadcastControllerState): string {
   const { question, busy, capture, captureNotAnswering } = state;
   if (!captureNotAnswering) {
-    if (question && !question.recordingTheRoom) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
+    if (waitsForTheAnswer(capture)) return MESSAGE_NOT_RECORDING_UNTIL_ANSWERED;
     if (!question && busy === 'carryingOn') return BROADCAST_STEPS_IN_WORDS.carryingOn;
     // While the meeting is paused, silence is recorded and not the room.
     if (capture.paused) return JUDGEMENT_IN_WORDS.paused;

@@ -20,9 +20,11 @@ export function recordingStatus(broadcast: Broadcast, whileRecording: string): s
  * the officer has answered whether the meeting is still going on.
  */
 export function recordsTheRoom(capture: Broadcast['capture']): boolean {
-  const { adjournmentSound, answerWanted, beganAgainAt } = capture;
-  const waitsForTheAnswer = answerWanted !== null && beganAgainAt === 0;
-  return isRecording(capture) && !adjournmentSound && !waitsForTheAnswer;
+  return isRecording(capture) && !capture.adjournmentSound && !waitsForTheAnswer(capture);
+}
+
+export function waitsForTheAnswer({ answerWanted, beganAgainAt }: Broadcast['capture']): boolean {
+  return answerWanted !== null && beganAgainAt === 0;
 }
 
 export function sinceTheLossLine({ capture, captureNotAnswering }: Broadcast): string | null {

@@ -53,10 +53,8 @@ export function comeBack(sleep: Written): void {
   sleep.state = 'back';
 }
 
-/** With parts that stay in doubt, the sleep isn't settled yet. */
-export function settleTheSleep(sleep: Written, stillInDoubt: readonly string[] = []): void {
-  sleep.partsBegun = stillInDoubt;
-  if (stillInDoubt.length === 0) sleep.state = 'settled';
+export function settleTheSleep(sleep: Written): void {
+  sleep.state = 'settled';
 }
 
 export function oweItsWaking(sleep: Written): void {

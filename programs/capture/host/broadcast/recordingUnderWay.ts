@@ -108,5 +108,5 @@ export function theRoomWasLost(recorded: Written, atClock: number): void {
 
 /** For a recording that was not stopped by the sleep. */
 export function theRoomIsHeardAgain(recorded: Written, atClock: number): void {
-  recorded.beganAgainAtClock = atClock;
+  if (recorded.recordingTheRoom) recorded.beganAgainAtClock = atClock;
 }

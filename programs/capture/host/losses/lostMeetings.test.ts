@@ -222,27 +222,21 @@ test.each([
   });
 });
 
-test.each([
-  ['a minute recorded before it is asked about, and kept', 60, true],
-  ['with only moments recorded, nothing is asked or kept', 1, false],
-])('a long sleep is left out of a recording that ends there: %s', async (_, seconds, isKept) => {
+test('what was recorded before a long sleep is asked about the next day, and kept if the officer says so', async () => {
   const bench = await nextCapture(20_000, { answerWanted: QUESTION });
   const { host, clocks } = bench;
   await host.resume(id, vorbelsAddress);
-  await bench.record(seconds);
+  await bench.record(1);
+  bench.tick(60);
   host.power('suspend', clocks.wall, 1);
   bench.pass(36_000_000);
-  await bench.record(1);
   host.power('resume', clocks.wall, 2);
-  expect(host.status().unconfirmedSince > 0).toBe(isKept);
+  const { beganAgainAt, unconfirmedSince } = host.status();
+  expect([beganAgainAt, unconfirmedSince]).toEqual([0, BENCH_OPENS_AT_CLOCK + 20_000]);
   host.stillGoingOn(true);
   host.stop(false, 'broadcastPage');
   await bench.over();
-  expect((await bench.notes(id)).parts).toMatchObject([
-    { confirmed: true },
-    { confirmed: isKept },
-    { confirmed: false },
-  ]);
+  expect((await bench.notes(id)).parts).toMatchObject([{ confirmed: true }, { confirmed: true }]);
 });
 
 test.each<[string, Partial<NotesOfARecording>, boolean]>([

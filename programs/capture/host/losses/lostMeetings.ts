@@ -33,7 +33,6 @@ import type { StartDecision } from '../broadcast/broadcastInputs.ts';
 import { hearUntil } from '../broadcast/connectionAsTold.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import { fallAsleep, lostRecently } from '../broadcast/lastSleep.ts';
-import { momentsBesideALongSleep } from '../broadcast/momentsBesideALongSleep.ts';
 import {
   keepTheRecording,
   recordingWith,
@@ -316,12 +315,8 @@ export function stillGoingOn(
   host.parts.log(
     "the officer says the meeting is still going on, and it can't go on air now: everything recorded is the meeting's",
   );
-  if (isEnding) {
-    vouchForTheMeeting(broadcast, momentsBesideALongSleep(broadcast, host.core.status()));
-  } else {
-    vouchForTheMeeting(broadcast);
-    recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
-  }
+  vouchForTheMeeting(broadcast);
+  if (!isEnding) recordTheRoom(host.core, broadcast, host.parts.wallClockMilliseconds());
   void writeTheNotes(broadcast);
   return TAKEN;
 }

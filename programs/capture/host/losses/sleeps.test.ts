@@ -67,16 +67,22 @@ test.each(
   },
 );
 
-test('after a long sleep, neither a nap nor what the encoder still held begins another part', async () => {
+test('after a long sleep, neither a nap nor what the encoder still held is recorded or asked about', async () => {
   const bench = createHostBench();
   await bench.goLive();
+  await bench.record(1);
+  bench.host.power('suspend', bench.clocks.wall, 1);
   bench.programs.readFrames(47.5);
-  await until('the whole frames', () => bench.host.status().recordedSeconds === 1);
+  await until('the moments before the sleep', () => bench.host.status().recordedSeconds === 2);
   for (const away of [LONG, SHORT]) sleepAndWake(bench, away, ['suspend', 'asleep', 'resume']);
-  expect(bench.host.status()).toMatchObject({ phase: 'resuming', beganAgainAt: 0 });
+  expect(bench.host.status()).toMatchObject({
+    phase: 'resuming',
+    beganAgainAt: 0,
+    unconfirmedSince: 0,
+  });
   bench.host.stop(false, 'broadcastPage');
   await bench.over();
-  expect((await bench.notes()).parts).toHaveLength(1);
+  expect((await bench.notes()).parts).toHaveLength(2);
   expect(bench.said('ACCOUNTED FOR')).toBe(false);
 });
 

@@ -133,8 +133,13 @@ export function sleepFound(
     tellOfTheLink(broadcast.connection, 'connecting');
     theRoomWasLost(broadcast, lostAtClock);
   }
-  const wakingOwed = toldBy !== 'waking';
-  fallAsleep(broadcast.sleep, { state: 'asleep', lostAtClock, backAtClock, wakingOwed });
+  fallAsleep(broadcast.sleep, {
+    state: 'asleep',
+    // With nothing recorded since a long sleep, a nap only makes it longer.
+    lostAtClock: broadcast.recordingTheRoom ? lostAtClock : broadcast.sleep.lostAtClock,
+    backAtClock,
+    wakingOwed: toldBy !== 'waking',
+  });
   endThePart(host.core, broadcast);
   host.parts.showTheWindow();
   if (backAtClock !== null) {
@@ -154,8 +159,7 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
   noteTheComputerIsBack(recording.notes, backAtClock);
   endThePart(host.core, broadcast);
   const away = `the computer is back after ${backAtClock - sleep.lostAtClock} ms`;
-  // A nap that follows a long sleep begins no recording: the question still waits.
-  if (broadcast.recordingTheRoom && lostRecently(sleep.lostAtClock, backAtClock)) {
+  if (lostRecently(sleep.lostAtClock, backAtClock)) {
     host.parts.log(`${away}: the room is recorded while the question waits`);
     theRoomIsHeardAgain(broadcast, backAtClock);
   } else {
@@ -170,10 +174,7 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
 }
 
 /** For a meeting that is known to go on: vorbels or the officer said so, or its connection lasted. */
-export function vouchForTheMeeting(
-  { recording, sleep }: HostBroadcast,
-  except: readonly string[] = [],
-): void {
-  if (recording !== null) confirmEveryPart(recording.notes, except);
-  settleTheSleep(sleep, except);
+export function vouchForTheMeeting({ recording, sleep }: HostBroadcast): void {
+  if (recording !== null) confirmEveryPart(recording.notes);
+  settleTheSleep(sleep);
 }

@@ -13,7 +13,6 @@ export type CaptureQuestion = {
   meetingId: number;
   meetingTitle: string | null;
   answerWanted: AnswerWanted;
-  recordingTheRoom: boolean;
 };
 
 export function questionFromTheDecision(
@@ -29,7 +28,6 @@ export function questionFromTheDecision(
     meetingId,
     meetingTitle,
     answerWanted,
-    recordingTheRoom: recording === null && status.beganAgainAt > 0,
   };
 }
 
