@@ -13,8 +13,16 @@ if (unknown.length > 0) {
   );
   process.exit(1);
 }
+const failed: string[] = [];
 for (const name of named.length > 0 ? named : benchmarks) {
   console.log(`\n${name}`);
   const benchmark = (await import(`./${name}.ts`)) as { run(): Promise<void> };
-  await benchmark.run();
+  await benchmark.run().catch((error: unknown) => {
+    console.error(error);
+    failed.push(name);
+  });
+}
+if (failed.length > 0) {
+  console.error(`\nThese did not pass: ${failed.join(', ')}`);
+  process.exit(1);
 }
