@@ -16,14 +16,14 @@ const CONTROLS = `
     <div id="page" style="position: fixed; inset: 0; z-index: 9; overflow: auto; background: white">
       <div id="above"></div>
       <button id="first" style="display: block; block-size: 40px">Pause</button>
-      <button id="second" style="display: block; block-size: 40px">Stop</button>
+      <button id="second" style="display: block; block-size: 40px"><label>Stop</label></button>
       <div id="below" style="block-size: 2000px"></div>
       <button id="last" style="display: block; block-size: 40px">Leave</button>
     </div>\`);
   window.pressed = [];
   window.isTaken = (button) =>
     button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, cancelable: true }));
-  page.onclick = ({ target }) => target.matches('button') && pressed.push(target.id);`;
+  page.onclick = ({ target }) => target !== page && pressed.push(target.closest('button').id);`;
 
 async function open(): Promise<{ page: Page; press: (button: string) => Promise<string> }> {
   const page = await screens.open();
@@ -44,6 +44,7 @@ test.each([
   ['a line comes above it', 'above.textContent = "Reconnecting"; above.style.blockSize = "40px"'],
   ['something above it grows', 'above.style.blockSize = "40px"'],
   ['its meaning changes', 'second.textContent = "Start"'],
+  ['a control in it changes', 'second.firstChild.firstChild.data = "Start"'],
   ['another takes its place', 'second.replaceWith(second.cloneNode(true))'],
   ['the page scrolls by itself', 'page.scrollTop = 20'],
 ])('no press is taken for a moment when %s', async (_, change) => {

@@ -43,7 +43,7 @@ export function guardPresses(): void {
   const controls = new Map<Element, Seen>();
   /** Lists, and the controls that are in none. */
   const inView = new Set<Element>();
-  /** When each button last changed, also if it was out of view. */
+  /** When each control last changed, also if it was out of view. */
   const changedAt = new WeakMap<Element, number>();
   let lastArrivalAt = -Infinity;
   let isPressRefused = false;
@@ -85,13 +85,14 @@ export function guardPresses(): void {
   );
   const changes = new MutationObserver(
     guarded((records: MutationRecord[]) => {
-      for (const { target, addedNodes } of records) {
+      for (const { addedNodes } of records) {
         for (const added of addedNodes) if (added instanceof Element) follow(added);
-        const changed = target instanceof Element ? target : target.parentElement;
-        const button = changed?.closest('button');
-        if (button) changedAt.set(button, performance.now());
       }
-      for (const [control, seen] of controls) {
+      // All that says what a control means is in it, so a change elsewhere can't change that.
+      for (const control of new Set(records.flatMap(({ target }) => controlsAround(target)))) {
+        changedAt.set(control, performance.now());
+        const seen = controls.get(control);
+        if (!seen) continue;
         const meaning = meaningOf(control);
         if (meaning !== seen.meaning) takeNoPress(control, seen, 'changed');
         seen.meaning = meaning;
@@ -227,6 +228,12 @@ function firstSeen(control: Element): Seen {
 
 function controlAt(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest(CONTROLS) : null;
+}
+
+/** A control can stand in another, as in a label. */
+function controlsAround(node: Node | null): Element[] {
+  const control = controlAt(node instanceof Element ? node : (node?.parentElement ?? null));
+  return control ? [control, ...controlsAround(control.parentElement)] : [];
 }
 
 /** Numbers are left out: a running time or count doesn't change what a press does. */
