@@ -51,7 +51,11 @@ export type Screens = {
   close(): Promise<void>;
 };
 
-const REACTS_ADVERTISEMENT = 'Download the React DevTools';
+const NO_FAULTS = [
+  'Download the React DevTools',
+  // Also said of a field that is only hidden, with its label. axe tells of one that has none.
+  'If you do not provide a visible label, you must specify an aria-label',
+];
 
 export async function startScreens(build: ScreensBuild = {}): Promise<Screens> {
   const lane = await createLane(build);
@@ -104,7 +108,7 @@ export async function startScreensIn(lane: Lane): Promise<Screens> {
       said.set(page, lines);
       page.on('console', (line) => {
         const text = `${line.type()}: ${line.text()}`;
-        if (!text.includes(REACTS_ADVERTISEMENT)) lines.push(text);
+        if (!NO_FAULTS.some((known) => text.includes(known))) lines.push(text);
       });
       page.on('pageerror', (error) => lines.push(`failed: ${error.message}`));
       // A click that finds its button not to be pressed yet would scroll the page before it tries again.

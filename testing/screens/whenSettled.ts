@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
  * it.
  */
 export async function whenSettled(page: Page): Promise<void> {
-  await page.locator('.screen').waitFor();
+  await page.locator('.screen:visible').waitFor();
   // What came is marked once it has been drawn, and what moved when the press guard next looks.
   await page.evaluate(TWO_FRAMES_AND_A_LOOK);
   await page.locator('[data-not-yet]').first().waitFor({ state: 'detached' });

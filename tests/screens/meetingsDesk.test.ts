@@ -211,6 +211,28 @@ test.each([
 });
 
 test.each([
+  ['a computer', { width: 1200, height: 760 }],
+  ['a phone', { width: 390, height: 844 }],
+])('on %s, a list is as it was left when somebody comes back from a meeting', async (_in, size) => {
+  const page = await screens.open({ signedInAs: 1, ...size });
+  const { press } = onThe(page);
+  await press('Meetings');
+  await page.getByRole('tab', { name: /^Past/ }).click();
+  await page.getByLabel('Search meetings by name').fill('o');
+  const rows = page.locator('.meeting-row');
+  await rows.first().hover();
+  await page.mouse.wheel(0, 10_000);
+  await expect.poll(() => rows.count()).toBeGreaterThan(20);
+  const row = rows.nth(20).getByRole('button');
+  await row.scrollIntoViewIfNeeded();
+  const place = await row.boundingBox();
+  await row.click();
+  await press('Back');
+  await expect.poll(() => row.boundingBox()).toEqual(place);
+  expect(await row.evaluate((button) => button.matches(':focus'))).toBe(true);
+});
+
+test.each([
   ['sound only', 'Town centre forum', '.waveform'],
   ['a picture', 'Planning Committee', 'video'],
 ])('the page of a meeting with %s stands still as it loads', async (_kind, title, comesLast) => {

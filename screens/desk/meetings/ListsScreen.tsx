@@ -1,5 +1,6 @@
-import { type ReactElement, useRef } from 'react';
+import { type ReactElement, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Button, CouldNotRead, Screen, Status } from '../../kit/index.ts';
+import { scrollerOf } from '../../kit/frame/scrollerOf.ts';
 import { ListNotReadAgain } from './ListNotReadAgain.tsx';
 import type { CouncilMeetings } from './useCouncilMeetings.ts';
 
@@ -19,6 +20,7 @@ export function ListsScreen({
 }: ListsScreenProps): ReactElement {
   const { isReading, lastChanged, meetings, problem, readAgain } = list;
   const lists = useRef<HTMLDivElement>(null);
+  useBackInPlace(lists);
   return (
     <Screen title="Meetings" footer={<Button onPress={onBack}>Back</Button>}>
       <div ref={lists} className="stack" tabIndex={-1} role="group" aria-label="Lists of meetings">
@@ -46,4 +48,25 @@ export function ListsScreen({
       </div>
     </Screen>
   );
+}
+
+/** Whoever comes back from a meeting goes on at its row, where they left the lists. */
+function useBackInPlace(lists: RefObject<HTMLElement | null>): void {
+  const goBack = useRef<() => void>(null);
+  useLayoutEffect(() => {
+    const scroller = lists.current && scrollerOf(lists.current);
+    return () => {
+      const scrolled = scroller?.scrollTop ?? 0;
+      const focused = document.activeElement as HTMLElement | null;
+      goBack.current = () => {
+        scroller?.scrollTo(0, scrolled);
+        focused?.focus({ preventScroll: true });
+      };
+    };
+  }, [lists]);
+  useEffect(() => {
+    // The tabs, which stand above the rows, are back only in the next frame.
+    const frame = requestAnimationFrame(() => goBack.current?.());
+    return () => cancelAnimationFrame(frame);
+  }, []);
 }

@@ -14,7 +14,7 @@ import {
 import { MeetingRows } from './MeetingRows.tsx';
 
 const WITH_A_TRANSCRIPT = 'transcripts';
-export type ListShown = MeetingListKind | typeof WITH_A_TRANSCRIPT;
+type ListShown = MeetingListKind | typeof WITH_A_TRANSCRIPT;
 
 const LIST_WORDS: Readonly<Record<MeetingListKind, { tab: string; empty: string }>> = {
   upcoming: { tab: 'Upcoming', empty: 'No meetings are coming up.' },
@@ -25,19 +25,15 @@ const LIST_WORDS: Readonly<Record<MeetingListKind, { tab: string; empty: string 
 
 export type MeetingListsProps = {
   meetings: readonly Meeting[];
-  /** Which list is shown. The desk keeps this, so that the officer comes back to the same list. */
-  shown: ListShown;
-  onShow: (shown: ListShown) => void;
-  search: string;
-  onSearch: (search: string) => void;
   onOpen: (meetingId: number) => void;
   onOpenTranscript: (meeting: TranscriptMeeting) => void;
   onCheckSession: (note: string | null) => void;
 };
 
 export function MeetingLists(props: MeetingListsProps): ReactElement {
-  const { meetings, search, onOpen } = props;
-  const [searchedBefore] = useState(search);
+  const { meetings, onOpen } = props;
+  const [shown, setShown] = useState<ListShown>('upcoming');
+  const [search, setSearch] = useState('');
   const searched = search.trim();
   const matching = new Set(searchMeetings(meetings, search));
   const inOrder = useInOrder(meetings);
@@ -66,15 +62,15 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
   return (
     <>
       <div className="search">
-        <SearchField searchedBefore={searchedBefore} onSearch={props.onSearch} />
+        <SearchField onSearch={setSearch} />
       </div>
       <p className="visually-hidden" role="status">
         {searched !== '' && matchesInWords(matching.size)}
       </p>
       <Tabs
         label="Which meetings"
-        selected={props.shown}
-        onChange={(shown) => props.onShow(shown as ListShown)}
+        selected={shown}
+        onChange={(id) => setShown(id as ListShown)}
         tabs={[
           ...lists,
           { id: WITH_A_TRANSCRIPT, title: 'With a transcript', content: transcripts },
@@ -89,10 +85,11 @@ export function MeetingLists(props: MeetingListsProps): ReactElement {
  * thousands of meetings.
  */
 const SearchField = memo(function SearchField({
-  searchedBefore,
   onSearch,
-}: Pick<MeetingListsProps, 'onSearch'> & { searchedBefore: string }): ReactElement {
-  const [typed, setTyped] = useState(searchedBefore);
+}: {
+  onSearch: (search: string) => void;
+}): ReactElement {
+  const [typed, setTyped] = useState('');
   return (
     <TextField
       label="Search meetings by name"

@@ -1,4 +1,4 @@
-import { type ReactElement, useCallback, useState } from 'react';
+import { Activity, type ReactElement, useCallback, useState } from 'react';
 import type { TranscriptMeeting } from '../../transcription/client/records.ts';
 import { tellingOfTheSession } from '../../transcription/client/transcriptSession.ts';
 import { TranscriptEditor } from '../../transcription/editor/TranscriptEditor.tsx';
@@ -10,7 +10,7 @@ import { MeetingPage } from '../meeting/MeetingPage.tsx';
 import { MeetingForm } from '../meetingForm/MeetingForm.tsx';
 import type { FormFor } from '../meetingForm/meetingDraft.ts';
 import { ListsScreen } from './ListsScreen.tsx';
-import { type ListShown, MeetingLists } from './MeetingLists.tsx';
+import { MeetingLists } from './MeetingLists.tsx';
 import { MeetingNotFound } from './MeetingNotFound.tsx';
 import {
   type CouncilMeetings,
@@ -38,8 +38,6 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
       ? { is: 'meeting', meetingId: opensMeeting.meetingId, openOn: opensMeeting.tab }
       : LISTS,
   );
-  const [listShown, setListShown] = useState<ListShown>('upcoming');
-  const [search, setSearch] = useState('');
   const toTheLists = () => setView(LISTS);
   function toTheListsReadAgain(): void {
     list.readAgain();
@@ -62,88 +60,94 @@ export default function MeetingsDesk(props: DeskSectionProps): ReactElement {
     else setView({ is: 'transcript', meeting });
   }
 
-  if (view.is === 'form') {
-    const { formFor } = view;
-    return (
-      <MeetingForm
-        formFor={formFor}
-        onDone={formDone}
-        onCancel={() => {
-          if (formFor.is === 'new') {
-            toTheLists();
-            return;
-          }
-          // Even when the answer to a save was lost, it may have been made.
-          list.readAgain();
-          open(formFor.meeting.id);
-        }}
-        onBackToTheList={toTheListsReadAgain}
-        onCheckSession={onCheckSession}
-      />
-    );
-  }
-  if (view.is === 'meeting') {
-    const { meetingId, openOn } = view;
-    const meeting = list.meetings?.find(({ id }) => id === meetingId);
-    if (!meeting) {
+  function whatIsOpen(): ReactElement | null {
+    if (view.is === 'form') {
+      const { formFor } = view;
       return (
-        <MeetingNotFound
-          isReading={list.isReading}
-          problem={list.problem}
-          onBack={toTheLists}
-          onTryAgain={list.readAgain}
+        <MeetingForm
+          formFor={formFor}
+          onDone={formDone}
+          onCancel={() => {
+            if (formFor.is === 'new') {
+              toTheLists();
+              return;
+            }
+            // Even when the answer to a save was lost, it may have been made.
+            list.readAgain();
+            open(formFor.meeting.id);
+          }}
+          onBackToTheList={toTheListsReadAgain}
+          onCheckSession={onCheckSession}
         />
       );
     }
-    return (
-      <MeetingPage
-        key={meetingId}
-        meeting={meeting}
-        openOn={openOn}
-        // The meeting's recording may have arrived since the list was read.
-        onBack={toTheListsReadAgain}
-        onEdit={(agenda) => setView({ is: 'form', formFor: { is: 'edit', meeting, agenda } })}
-        onRecordingChanged={list.readAgain}
-        onChanged={(changed) => list.changed(meetingId, withChange(meetingId, changed))}
-        onDeleted={() => {
-          list.changed(meetingId, without(meetingId));
-          // Goes to the lists only if the officer is still on this meeting.
-          setView((now) => (now.is === 'meeting' && now.meetingId === meetingId ? LISTS : now));
-        }}
-        listProblem={list.lastChanged === meetingId ? list.problem : null}
-        onReadListAgain={list.readAgain}
-        onCheckSession={onCheckSession}
-      />
-    );
-  }
-  if (view.is === 'transcript') {
-    return (
-      <TranscriptEditor
-        sessionProblem={tellingOfTheSession(onCheckSession)}
-        meeting={view.meeting}
-        onBack={toTheLists}
-      />
-    );
-  }
-  return (
-    <ListsScreen
-      list={list}
-      onBack={props.onBack}
-      onNewMeeting={() => setView({ is: 'form', formFor: formForANewMeeting(list) })}
-    >
-      {list.meetings && (
-        <MeetingLists
-          meetings={list.meetings}
-          shown={listShown}
-          onShow={setListShown}
-          search={search}
-          onSearch={setSearch}
-          onOpen={open}
-          onOpenTranscript={openTheTranscript}
+    if (view.is === 'meeting') {
+      const { meetingId, openOn } = view;
+      const meeting = list.meetings?.find(({ id }) => id === meetingId);
+      if (!meeting) {
+        return (
+          <MeetingNotFound
+            isReading={list.isReading}
+            problem={list.problem}
+            onBack={toTheLists}
+            onTryAgain={list.readAgain}
+          />
+        );
+      }
+      return (
+        <MeetingPage
+          key={meetingId}
+          meeting={meeting}
+          openOn={openOn}
+          // The meeting's recording may have arrived since the list was read.
+          onBack={toTheListsReadAgain}
+          onEdit={(agenda) => setView({ is: 'form', formFor: { is: 'edit', meeting, agenda } })}
+          onRecordingChanged={list.readAgain}
+          onChanged={(changed) => list.changed(meetingId, withChange(meetingId, changed))}
+          onDeleted={() => {
+            list.changed(meetingId, without(meetingId));
+            // Goes to the lists only if the officer is still on this meeting.
+            setView((now) => (now.is === 'meeting' && now.meetingId === meetingId ? LISTS : now));
+          }}
+          listProblem={list.lastChanged === meetingId ? list.problem : null}
+          onReadListAgain={list.readAgain}
           onCheckSession={onCheckSession}
         />
-      )}
-    </ListsScreen>
+      );
+    }
+    if (view.is === 'transcript') {
+      return (
+        <TranscriptEditor
+          sessionProblem={tellingOfTheSession(onCheckSession)}
+          meeting={view.meeting}
+          onBack={toTheLists}
+        />
+      );
+    }
+    return null;
+  }
+
+  return (
+    <>
+      {/* Only hidden behind what is open, the lists stay as they are: searched, scrolled and read. */}
+      <Activity mode={view.is === 'lists' ? 'visible' : 'hidden'}>
+        <ListsScreen
+          list={list}
+          onBack={props.onBack}
+          onNewMeeting={() => setView({ is: 'form', formFor: formForANewMeeting(list) })}
+        >
+          {list.meetings && (
+            <MeetingLists
+              meetings={list.meetings}
+              onOpen={open}
+              onOpenTranscript={openTheTranscript}
+              onCheckSession={onCheckSession}
+            />
+          )}
+        </ListsScreen>
+      </Activity>
+      {whatIsOpen()}
+    </>
   );
 }
 
