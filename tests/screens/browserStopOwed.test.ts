@@ -1,7 +1,7 @@
 /** A Stop of a meeting that a real browser broadcasts, pressed when nobody is signed in any more. */
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { COUNCIL } from '../../practice/council/example.ts';
+import { COUNCIL, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import { councilIn, type Store } from '../../practice/council/store.ts';
 import { press, stop } from '../../testing/application/officer.ts';
 import { goOnAir } from '../../testing/pictures/browser.ts';
@@ -56,5 +56,6 @@ test.each([
     await page.evaluate(`localStorage.setItem('session-token', 'a new session')`);
     await page.reload();
     await until('the stop at vorbels', () => ferncombe.action === 'offline', COMES_WITHIN);
+    await until('the recording', () => ferncombe.recordings.has(MEETING_DUE_NOW), COMES_WITHIN);
   },
 );

@@ -68,12 +68,14 @@ export function shownState(controller: Controller): BroadcastControllerState {
 
 /**
  * After a Stop, a slow disk keeps the capture busy for many seconds, and its last status still says
- * that the meeting is on air.
+ * that the meeting is on air. A capture that never ends is shown again, so that it can be started
+ * again. A tablet's can't be, and the officer must be able to stop it once more.
  */
 function isClosingItsFiles({ known, parts }: Controller): boolean {
   const { recording } = known.status;
   const isStopped = recording !== null && parts.memory.stoppedHere.has(recording);
-  return isStopped && !known.captureMayBeStartedAgain;
+  const endsInTime = !known.captureMayBeStartedAgain;
+  return isStopped && endsInTime && parts.capture?.startTheCaptureAgain !== undefined;
 }
 
 function busyWith(controller: Controller): BroadcastStep | null {
