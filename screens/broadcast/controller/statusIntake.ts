@@ -129,6 +129,7 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   const wasOnAir = ['live', 'resuming'].some((phase) => isOursAnd(controller, before, phase));
   if (wasOnAir && ended === null && stopAsked === null) awaitThemAfterALoss(known.recordings);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
+  // Even a capture that was lost before it could answer the Stop must not carry the meeting on.
   if (before.recording !== null && (isAStop || stopAsked?.isWaitedFor)) {
     parts.memory.stoppedHere.add(before.recording);
   }
