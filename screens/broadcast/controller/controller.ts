@@ -1,4 +1,5 @@
 /** What every module of the broadcast controller is given. */
+import type { CapturePhase } from '../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../capture/deviceCapture.ts';
 import type { BroadcastControllerParts } from './controllerParts.ts';
 import type { Known } from './known/known.ts';
@@ -20,7 +21,7 @@ export function isOurs({ parts, known }: Controller): boolean {
 export function isOursAnd(
   { parts }: Controller,
   status: DeviceCaptureStatus,
-  phase: string,
+  phase: CapturePhase,
 ): boolean {
   return status.phase === phase && status.council === parts.council;
 }

@@ -126,7 +126,8 @@ function wentIdle(controller: Controller, before: DeviceCaptureStatus): void {
   }
   const { stopAsked } = parts.memory;
   parts.memory.stopAsked = null;
-  const wasOnAir = ['live', 'resuming'].some((phase) => isOursAnd(controller, before, phase));
+  const wasOnAir =
+    isOursAnd(controller, before, 'live') || isOursAnd(controller, before, 'resuming');
   if (wasOnAir && ended === null && stopAsked === null) awaitThemAfterALoss(known.recordings);
   const isAStop = ended === 'stopped' && stopAsked !== null && isOf(stopAsked, before);
   // Even a capture that was lost before it could answer the Stop must not carry the meeting on.

@@ -1,4 +1,5 @@
 /** The switches of the meeting that this device prepares. They can be changed while a step runs. */
+import type { CapturePhase } from '../../../../protocol/captureProtocol.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
 import {
   changeThePublicBroadcast,
@@ -72,7 +73,7 @@ export function readTheSwitches(controller: Controller, showAsking: boolean): vo
 export function watchForLostAnswers(controller: Controller): Watch {
   const { known, parts } = controller;
   const { switches } = known;
-  const isOurs = (phase: string) => isOursAnd(controller, known.status, phase);
+  const isOurs = (phase: CapturePhase) => isOursAnd(controller, known.status, phase);
   const isHandedOver = () => known.status.phase === 'idle' && known.anotherSystem.meeting !== null;
   return {
     key: () =>

@@ -2,7 +2,7 @@
  * Stops a broadcast: first the sound, at once, then the meeting at vorbels. Both are then asked to
  * confirm it.
  */
-import type { StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
+import type { CapturePhase, StopAskedFrom } from '../../../../protocol/captureProtocol.ts';
 import { isStreamingOrPaused, liveMeetingId } from '../../../../protocol/controlRow.ts';
 import { isSessionLost } from '../../../vorbels/client/vorbelsError.ts';
 import { MESSAGE_STARTED_AGAIN, MESSAGE_STARTED_AGAIN_PREPARE } from '../../words/afterALoss.ts';
@@ -76,7 +76,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
 
 export function watchesForAStop(controller: Controller): Watch[] {
   const { known, parts } = controller;
-  const isOurs = (phase: string) => isOursAnd(controller, known.status, phase);
+  const isOurs = (phase: CapturePhase) => isOursAnd(controller, known.status, phase);
   const stopNow = () => void stop(controller, false);
   return [
     {
