@@ -6,6 +6,7 @@ import { councilIn } from '../../practice/council/store.ts';
 import { stop } from '../../testing/application/officer.ts';
 import { goOnAir, stopAfterALoss } from '../../testing/pictures/browser.ts';
 import { press } from '../../testing/pictures/picture.ts';
+import { lengthInWords } from '../../screens/words/times.ts';
 import { startScreens } from '../../testing/screens/screens.ts';
 import { until } from '../../testing/until.ts';
 
@@ -83,7 +84,6 @@ test(
     await stopAfterALoss(page, screens.council);
     const chunksBefore = chunks();
     const said = await page.getByText('Stopped. Still to be sent').textContent();
-    const toSend = Number(/\d+/.exec(said ?? '')?.[0]);
     store.signedIn.clear();
     relay.plugIn();
     await page.waitForTimeout(REFUSED_FOR);
@@ -94,7 +94,8 @@ test(
     await page
       .getByText('Ondraval has the sound this browser sent, up to the stop.')
       .waitFor({ timeout: BACK_WITHIN });
-    expect([chunks(), ferncombe.action]).toEqual([chunksBefore + toSend, 'offline']);
+    expect(ferncombe.action).toBe('offline');
+    expect(said).toContain(`: ${lengthInWords(chunks() - chunksBefore)} of sound`);
 
     await press(page, 'Back to the meetings');
     await stopAfterALoss(page, screens.council);

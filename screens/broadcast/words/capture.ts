@@ -130,27 +130,16 @@ export function lostBroadcastSentence(
   const meeting = meetingName(title, meetingId);
   const lost = whenSaid(lostAtClock, now);
   const back = whenSaid(backAtClock, now);
-  const cameBack = ` It came back to the meeting${back}, and has sent nothing since. Is the meeting still going on?`;
-  switch (because) {
-    case 'slept':
-      return `This device slept${lost} and woke${back} while broadcasting ${meeting}, and has sent nothing since. Is the meeting still going on?`;
-    case 'computerWentDown':
-      return (
-        `This device began to shut down, restart or log out${lost} while broadcasting ${meeting}.` +
-        cameBack
-      );
-    case 'computerRestarted':
-      return (
-        `This device has been restarted since it stopped broadcasting ${meeting}${lost}.` + cameBack
-      );
-    case 'wokeWhileNotRunning':
-      return `This device stopped broadcasting ${meeting}${lost}, and has slept since.` + cameBack;
-    default:
-      return (
-        `This device stopped broadcasting ${meeting}${lost}, and cannot tell whether it has slept since.` +
-        cameBack
-      );
-  }
+  const asks = ', and has sent nothing since. Is the meeting still going on?';
+  const cameBack = ` It came back to the meeting${back}${asks}`;
+  const sentences: Record<AnswerWanted['because'], string> = {
+    slept: `This device slept${lost} and woke${back} while broadcasting ${meeting}${asks}`,
+    computerWentDown: `This device began to shut down, restart or log out${lost} while broadcasting ${meeting}.${cameBack}`,
+    computerRestarted: `This device has been restarted since it stopped broadcasting ${meeting}${lost}.${cameBack}`,
+    wokeWhileNotRunning: `This device stopped broadcasting ${meeting}${lost}, and has slept since.${cameBack}`,
+    couldNotTell: `This device stopped broadcasting ${meeting}${lost}, and cannot tell whether it has slept since.${cameBack}`,
+  };
+  return sentences[because];
 }
 
 export const LABEL_LISTENERS = 'Listeners';

@@ -43,6 +43,18 @@ test('what the capture saw of a meeting that it held whole is kept as evidence',
   expect(bench.said('on air left for notReaching at 21 s live')).toBe(true);
 });
 
+test('a meeting that ended while the computer slept has no evidence, as nobody saw its end', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  await bench.record(1);
+  bench.host.power('suspend', bench.clocks.wall, 1);
+  bench.pass(600_000);
+  bench.host.power('resume', bench.clocks.wall, 2);
+  bench.host.stop(true, 'broadcastPage');
+  await bench.over();
+  expect(await bench.notes()).toMatchObject({ parts: [{ confirmed: true }], evidence: null });
+});
+
 test('a mark says that the disk did not take a meeting whole, as several parts have no evidence', async () => {
   let diskIsFull = false;
   const bench = createHostBench({
