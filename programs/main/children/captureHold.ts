@@ -8,8 +8,8 @@ import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 export type CaptureHold = {
-  hasBegun(capture: ChildProcess): void;
-  hasEnded(): void;
+  captureBegan(capture: ChildProcess): void;
+  captureEnded(): void;
   says(status: CaptureStatus): void;
   /**
    * Passes a `resume` on. What is held is not known until it is answered and a status has followed.
@@ -54,12 +54,12 @@ export function createCaptureHold(changed: () => void): CaptureHold {
   }
 
   return {
-    hasBegun(begun) {
+    captureBegan(begun) {
       capture = begun;
       hasSaid = false;
       lookAgain();
     },
-    hasEnded() {
+    captureEnded() {
       capture = null;
     },
     says(said) {

@@ -25,12 +25,12 @@ test('the officer can end a capture process, by force where it must be, and neve
   expect(await restart.startTheCaptureAgain()).toEqual(none);
 
   const willing = children.start();
-  restart.hasBegun(willing);
+  restart.captureBegan(willing);
   const presses = [restart.startTheCaptureAgain()];
   expect(willing.hasBeenAskedToEnd).toBe(true);
-  restart.hasEnded();
+  restart.captureEnded();
   const next = children.start();
-  restart.hasBegun(next);
+  restart.captureBegan(next);
   presses.push(restart.startTheCaptureAgain());
   expect(await Promise.all(presses)).toEqual([{ ok: true }, { ok: true }]);
   expect(next.hasBeenAskedToEnd).toBe(false);
@@ -47,7 +47,7 @@ test('the officer can end a capture process, by force where it must be, and neve
 
   const atLast = restart.startTheCaptureAgain();
   await passes(5000);
-  restart.hasEnded();
+  restart.captureEnded();
   expect(await atLast).toEqual({ ok: true });
   expect(await restart.startTheCaptureAgain()).toEqual(none);
 });

@@ -8,8 +8,8 @@ import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts
 import type { ChildProcess } from '../runtime/desktopRuntime.ts';
 
 export type CaptureRestart = {
-  hasBegun(capture: ChildProcess): void;
-  hasEnded(): void;
+  captureBegan(capture: ChildProcess): void;
+  captureEnded(): void;
   startTheCaptureAgain(): Promise<PlainAnswer>;
 };
 
@@ -57,10 +57,10 @@ export function createCaptureRestart({
   }
 
   return {
-    hasBegun(capture) {
+    captureBegan(capture) {
       running = { capture, ...Promise.withResolvers<void>() };
     },
-    hasEnded() {
+    captureEnded() {
       running?.resolve();
       running = null;
     },

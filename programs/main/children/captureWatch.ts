@@ -133,12 +133,12 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
     name: 'capture',
     startTheProcess() {
       const begun = parts.startTheProcess();
-      hold.hasBegun(begun);
-      restart.hasBegun(begun);
+      hold.captureBegan(begun);
+      restart.captureBegan(begun);
       return begun;
     },
     ffmpegInWords: (ffmpeg) => `ffmpeg ${ffmpeg}`,
-    hasBecomeReady() {
+    becameReady() {
       // The power events go first: whether a meeting is carried on depends on whether the computer
       // slept.
       giveThePowerOwed();
@@ -156,10 +156,10 @@ export function createCaptureWatch(parts: CaptureWatchParts): CaptureWatch {
       }
     },
     whatItWasDoing: () => (status.phase === 'idle' ? '' : `, while ${status.phase}`),
-    hasEnded(inWords) {
+    ended(inWords) {
       note(inWords);
-      hold.hasEnded();
-      restart.hasEnded();
+      hold.captureEnded();
+      restart.captureEnded();
       takeTheStatus(NOT_CAPTURING);
     },
     log,

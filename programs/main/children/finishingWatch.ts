@@ -139,7 +139,7 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
     name: 'finishing',
     startTheProcess: parts.startTheProcess,
     ffmpegInWords: (ffmpeg) => `joining with ${ffmpeg}`,
-    hasBecomeReady() {
+    becameReady() {
       if (ways !== null) tell({ kind: 'ways', ways });
       tell({
         kind: 'setUp',
@@ -153,7 +153,7 @@ export function createFinishingWatch(parts: FinishingWatchParts): FinishingWatch
       for (const listener of readyListeners) listener();
     },
     heard,
-    hasEnded() {
+    ended() {
       if (joinsUnderWay.size > 0) {
         for (const recording of joinsUnderWay) {
           joinsFailed.add(recording);

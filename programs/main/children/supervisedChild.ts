@@ -27,7 +27,7 @@ export type SupervisedChildParts<Line extends OverTheLine> = {
   /** What a ready process says of its ffmpeg, for the log. */
   readonly ffmpegInWords: (ffmpeg: string) => string;
   /** Called before any call can reach the process. */
-  readonly hasBecomeReady: () => void;
+  readonly becameReady: () => void;
   readonly heard: (message: OtherMessage<Line['heard']>) => void;
   /** Ends the log line about the process's end, as in ", while live". */
   readonly whatItWasDoing?: () => string;
@@ -35,7 +35,7 @@ export type SupervisedChildParts<Line extends OverTheLine> = {
    * Called with how it ended, once every waiting call is answered, and before another process is
    * started.
    */
-  readonly hasEnded: (inWords: string) => void;
+  readonly ended: (inWords: string) => void;
   readonly log: (line: string) => void;
   readonly timers: Timers;
 };
@@ -96,7 +96,7 @@ export function createSupervisedChild<Line extends OverTheLine>(
       // A process that starts after all is asked to end: two at once would work on the same
       // recordings.
       child.on('spawned', () => child.end());
-      hasEnded(null);
+      takeTheEnd(null);
     });
     child.on('spawned', () => {
       stopWaitingForIt();
@@ -107,7 +107,7 @@ export function createSupervisedChild<Line extends OverTheLine>(
     });
     child.on('exit', (code) => {
       stopWaitingForIt();
-      if (child === current) hasEnded(code);
+      if (child === current) takeTheEnd(code);
     });
   }
 
@@ -128,7 +128,7 @@ export function createSupervisedChild<Line extends OverTheLine>(
         log(
           `${name} is ready: process ${String(message['processId'])}, ${parts.ffmpegInWords(String(message['ffmpeg']))}`,
         );
-        parts.hasBecomeReady();
+        parts.becameReady();
         break;
       case 'log':
         log(`${parts.name}: ${String(message['line'])}`);
@@ -143,14 +143,14 @@ export function createSupervisedChild<Line extends OverTheLine>(
     }
   }
 
-  function hasEnded(code: number | null): void {
+  function takeTheEnd(code: number | null): void {
     const wasReady = isReady;
     current = null;
     isReady = false;
     const inWords = `${name} has ended with code ${code}${parts.whatItWasDoing?.() ?? ''}`;
     log(inWords);
     for (const settle of waiting.values()) settle({ noAnswer: 'ended' });
-    parts.hasEnded(inWords);
+    parts.ended(inWords);
     if (isEnding) return;
     if (wasReady) start();
     else startLater();

@@ -63,7 +63,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
     parts.changed();
   }
 
-  function hasClosed(): void {
+  function takeTheClosing(): void {
     if (isDestroyed) return;
     isDestroyed = true;
     look({ isVisible: false });
@@ -159,7 +159,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
       if (type === 'beforeunload') answerWhetherToLeave(session);
     });
     browser.on('Target.detachedFromTarget', ({ targetId }) => {
-      if (targetId === mainFrame) hasClosed();
+      if (targetId === mainFrame) takeTheClosing();
     });
     session.on('Inspector.targetCrashed', () => {
       hasCrashed = true;
@@ -184,7 +184,7 @@ export function openAWindow(parts: AppWindowParts): WindowAtHand {
 
   function destroy(): void {
     page.then(({ targetId }) => browser.send('Target.closeTarget', { targetId })).catch(() => {});
-    hasClosed();
+    takeTheClosing();
   }
 
   function stand(windowState: 'normal' | 'minimized'): void {

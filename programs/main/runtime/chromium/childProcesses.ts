@@ -50,16 +50,16 @@ export function createChildProcesses(): ChildProcesses {
         detached: true,
       });
       running.set(child, name);
-      const hasEnded = (code: number | null) => {
+      const takeTheEnd = (code: number | null) => {
         if (running.delete(child)) tell('exit', code);
       };
       child.once('spawn', () => tell('spawned'));
       child.on('message', (message) => tell('message', message));
-      child.once('exit', hasEnded);
+      child.once('exit', takeTheEnd);
       child.on('error', (error) => {
         console.error(`${name}: ${error.message}`);
         // A process that never started tells of no exit.
-        if (child.pid === undefined) hasEnded(null);
+        if (child.pid === undefined) takeTheEnd(null);
       });
       return {
         on,
