@@ -66,8 +66,7 @@ export async function lookBeforeASend(
   }
   const { waitsFor } = verdict;
   sayOnce(run, recording, `waits for ${waitsFor}`, SEND_WAITS_FOR[waitsFor]);
-  // To the officer, a wait for Ondraval would read like trouble.
-  return waitsFor === 'wowzasRecording' ? 'toComeBackTo' : waits(run, recording, 'ondraval');
+  return waits(run, recording, 'ondraval');
 }
 
 /** The facts as they are while vorbels has not said anything. */

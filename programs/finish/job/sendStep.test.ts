@@ -323,7 +323,7 @@ test.each<[string, (bench: Bench) => void]>([
   const said = [`carrying on from byte ${LARGEST_REQUEST_BYTES} of ${LARGEST_REQUEST_BYTES + 1}`];
   expect(await bench.run()).toEqual({ result: 'comeBack', said });
   const uploads = [{ sentBytes: LARGEST_REQUEST_BYTES }];
-  expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: null });
+  expect(await bench.notesOf(recording)).toMatchObject({ uploads, keptWaitingFor: 'ondraval' });
   happens(bench);
   expect((await bench.run()).said.at(-1)).toBe('ve-zevoda has all of it');
 });
@@ -334,7 +334,10 @@ test('the last bytes wait also where a lost connection has left only them', asyn
   bench.uploads.doNext('send', { dropAfterBytes: 100_000 });
   await bench.run();
   expect((await bench.run()).result).toBe('comeBack');
-  expect(await bench.notesOf(recording)).toMatchObject({ sentAtClock: 0, keptWaitingFor: null });
+  expect(await bench.notesOf(recording)).toMatchObject({
+    sentAtClock: 0,
+    keptWaitingFor: 'ondraval',
+  });
 });
 
 test('a short recording waits as long, and keeps the application open like one that goes', async () => {
