@@ -705,17 +705,19 @@ test.each([
       const nowAtVorbels = NOW + clockIsWrongBy;
       const row = { ...LIVE, startedAtMs: nowAtVorbels - begunAgo * 1000 };
       const bench = await startBroadcastBench({ row });
-      bench.vorbels.readStreamHealth = async () => ({
-        ...STREAM,
-        checkedAt: new Date(nowAtVorbels).toISOString(),
-      });
+      let isLost = true;
+      bench.vorbels.readStreamHealth = async () => {
+        if (isLost) throw new VorbelsError(null, 'No answer.');
+        return { ...STREAM, checkedAt: new Date(nowAtVorbels).toISOString() };
+      };
       Object.assign(bench.capture, { relayHoldsTheCredential: true });
       oweTheStop(bench.memory, { council: COUNCIL, meetingId: 7, pressedAt: NOW - 60_000 });
       await bench.signInAgain();
       await bench.pass(10_000);
-      expect(bench.said).toEqual(
-        isTold ? ['POST stop 7', 'capture stopFinished'] : ['capture stopFinished'],
-      );
+      isLost = false;
+      await bench.pass(10_000);
+      const orders = bench.said.filter((what) => what.startsWith('POST'));
+      expect(orders).toEqual(isTold ? ['POST stop 7'] : []);
     }
   },
 );

@@ -101,7 +101,7 @@ export async function hasBegunSince(
   time: number,
 ): Promise<boolean> {
   if (startedAtMs === null) return false;
-  const stream = await parts.vorbels.readStreamHealth().catch(() => null);
+  const stream = await parts.vorbels.readStreamHealth();
   const lookedAt = Date.parse(stream?.checkedAt ?? '');
   const nowAtVorbels = Number.isNaN(lookedAt)
     ? parts.now()
