@@ -100,6 +100,8 @@ test('a Stop during a slow start ends the sound at once, and vorbels gets one st
   await bench.settled();
   expect(said).toEqual(['capture stop broadcastPage']);
   expect(controller.state().busy).toBe('stopping');
+  await bench.pass(15_000);
+  bench.row = { ...bench.row, startedAtMs: NOW + 14_000 };
   answer.resolve();
   await bench.settled();
   expect(said).toEqual(['capture stop broadcastPage', 'POST stop 7', 'capture stopFinished']);
