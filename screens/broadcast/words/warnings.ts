@@ -33,8 +33,13 @@ const WARNINGS_IN_WORDS = forEachDeviceKind((kind) =>
       },
 );
 
-const MESSAGE_BROWSER_COPY_STOPPED =
-  'Ondraval has stopped keeping its own copy of the sound from this browser. Listeners still hear the meeting, and it is still being recorded. Carry on with the meeting, and call support.';
+/** What differs for a broadcast that the web browser makes itself. */
+const IN_A_BROWSER: Partial<Record<CaptureWarning, string>> = {
+  silenced:
+    'No sound is coming from the microphone. Check that this browser is allowed to use it, from the icon in the address bar, that it is connected and not muted, and that no other program is using it.',
+  notRecording:
+    'Ondraval has stopped keeping its own copy of the sound from this browser. Listeners still hear the meeting, and it is still being recorded. Carry on with the meeting, and call support.',
+};
 
 /** Gives null for a warning from a newer capture, for which there are no words here. */
 export function warningInWords(
@@ -42,8 +47,8 @@ export function warningInWords(
   kind: DeviceKind,
   broadcastFromThisBrowser: boolean,
 ): string | null {
-  if (warning === 'notRecording' && broadcastFromThisBrowser) return MESSAGE_BROWSER_COPY_STOPPED;
-  return WARNINGS_IN_WORDS[kind][warning] ?? null;
+  const inABrowser = broadcastFromThisBrowser ? IN_A_BROWSER[warning] : undefined;
+  return inABrowser ?? WARNINGS_IN_WORDS[kind][warning] ?? null;
 }
 
 /** A computer knows its microphones by name, and a tablet only by kind. */

@@ -486,6 +486,11 @@ test('the officer is told of an unplugged microphone, which is used again once i
   room.offered = [];
   for (let second = 1; second <= 5; second += 1) await pass(1000);
   expect(did).toContainEqual(['use', 'mixer']);
+  expect(now()?.warnings).toEqual(['silenced']);
+  room.offered = [WEBCAM];
+  devicesChanged();
+  await pass(0);
+  expect(now()?.warnings).toEqual(['inputUnplugged']);
   did.length = 0;
   Object.assign(room, { offered: [WEBCAM, MIXER], state: 'open' });
   devicesChanged();

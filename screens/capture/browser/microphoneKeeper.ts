@@ -74,16 +74,17 @@ export function createMicrophoneKeeper(parts: MicrophoneKeeperParts): Microphone
   function noteWhatIsOffered(listed: readonly Microphone[]): void {
     offered = listed;
     if (wanted() === null) chosen = remembered();
-    isGone = wanted() !== null && !listed.some(({ deviceId }) => deviceId === wanted());
+    // A browser that doesn't allow the microphone lists none, and only asks for the permission again
+    // when one is wanted.
+    const isAllowed = listed.length > 0;
+    isGone =
+      isAllowed && wanted() !== null && !listed.some(({ deviceId }) => deviceId === wanted());
   }
 
   async function tryToReopen(): Promise<void> {
     noteWhatIsOffered(await sound.inputs());
-    // Without its permission, a browser lists no microphone, and only asks for it again when one is
-    // wanted.
-    const isUnplugged = isGone && offered.length > 0;
     // A choice that the officer makes at this moment must not be undone.
-    if (isOver || isUnplugged || choicesUnderWay > 0) return;
+    if (isOver || isGone || choicesUnderWay > 0) return;
     const again = wanted();
     await sound.useInput(again);
     state = sound.microphone();
