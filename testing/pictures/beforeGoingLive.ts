@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core';
 import { COUNCIL, FORUM, MEETING_DUE_NOW } from '../../practice/council/example.ts';
 import type { PracticeCouncil } from '../../practice/council/council.ts';
 import { councilIn } from '../../practice/council/store.ts';
-import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
+import { type CaptureStatus, NO_INPUT } from '../../protocol/captureProtocol.ts';
 import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../screens/broadcast/words/countdown.ts';
+import { SOUND_WORDS } from '../../screens/broadcast/words/sound.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
 import { type Picture, type Pictures, press } from './picture.ts';
 
@@ -62,9 +63,12 @@ function gettingReady(
   };
 }
 
-async function openTheTab(page: Page, name: RegExp): Promise<void> {
+/** Gives whether there are tabs, as on a phone. */
+async function openTheTab(page: Page, name: RegExp): Promise<boolean> {
   const tab = page.getByRole('tab', { name });
-  if (await tab.isVisible()) await tab.click();
+  const isThere = await tab.isVisible();
+  if (isThere) await tab.click();
+  return isThere;
 }
 
 /** An officer has pasted a link to an online meeting as the venue. */
@@ -81,6 +85,17 @@ export const pictures: Pictures = {
     await page.getByRole('button', { name: 'Change microphone' }).click();
     await page.getByText('Webcam microphone').click();
   }),
+  // As on a laptop's first evening. A microphone that is only ticked isn't used yet.
+  'getting-ready-no-microphone': gettingReady(
+    { warnings: ['noInputChosen'], inputChosen: NO_INPUT, inputInUse: NO_INPUT },
+    async (page) => {
+      const isAPhone = await openTheTab(page, /Sound/);
+      await page.getByText('Webcam microphone').click();
+      const use = page.getByRole('button', { name: SOUND_WORDS.use });
+      if (isAPhone) await use.scrollIntoViewIfNeeded();
+    },
+    [SOUND_WORDS.use, 'Go live'],
+  ),
   'getting-ready-warnings': gettingReady(
     {
       link: 'retrying',

@@ -38,8 +38,7 @@ export function thisDeviceParts(
           isChanging: busy === 'preparing',
         }}
         warnings={isNarrow ? [] : ofTheMicrophone}
-        before={needs.soundFrom}
-        meterFirst
+        after={needs.soundFrom}
       />
     ),
     checksPart: (

@@ -19,7 +19,6 @@ export type SoundPanelProps = {
   warnings?: readonly CaptureWarning[];
   format?: SoundFormatChoiceProps;
   meterFirst?: boolean;
-  before?: ReactNode;
   after?: ReactNode;
 };
 
@@ -46,7 +45,6 @@ function Sound(props: SoundPanelProps): ReactElement {
   return (
     <>
       {meterFirst && meter}
-      {props.before}
       {inputs.length > 0 && (
         <MicrophoneChooser
           microphones={microphones}
@@ -56,9 +54,9 @@ function Sound(props: SoundPanelProps): ReactElement {
         />
       )}
       {inUse && <p className="small">{comingFromLine(inUse.name)}</p>}
+      <CaptureWarnings warnings={warnings} />
       {format && offersAFormat && <SoundFormatChoice {...format} />}
       {!meterFirst && meter}
-      <CaptureWarnings warnings={warnings} />
       {props.after}
     </>
   );
