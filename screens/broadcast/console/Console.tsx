@@ -34,7 +34,7 @@ export const ConsoleNotices = createContext<{ lasting: ReactNode; passing: React
  * move. On a phone, messages and the most important buttons stay at the lower edge.
  */
 export function Console(props: ConsoleProps): ReactElement {
-  const { lamp, alarm, figures, parts, foot, told, children } = props;
+  const { lamp, keepsItsHeight = false, alarm, figures, parts, foot, told, children } = props;
   const { lasting, passing } = useContext(ConsoleNotices);
   const isNarrow = useNarrowScreen();
   const hasTabs = isNarrow && parts?.tabsOf !== undefined;
@@ -46,7 +46,7 @@ export function Console(props: ConsoleProps): ReactElement {
         {...props}
         alarm={!isPinned && alarm}
         figures={!isNarrow && figures}
-        stays={hasTabs || lamp?.tally !== undefined}
+        stays={hasTabs || keepsItsHeight}
       />
       {lasting}
       <ArePanels value={!hasTabs}>

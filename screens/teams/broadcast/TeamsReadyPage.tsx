@@ -105,7 +105,6 @@ export function TeamsReadyPage(props: TeamsReadyPageProps): ReactElement {
     >
       <Console
         lamp={{ says: TEAMS_READY_WORDS.lead }}
-        keepsItsHeight
         parts={{
           first: {
             heading: LABEL_WHAT_TO_PASTE,
