@@ -19,8 +19,11 @@ const SIZES = [
   ['', 1280, 800],
   // The application's window as it opens.
   ['-window', 1200, 760],
+  // A browser's window on a small laptop.
+  ['-low', 1280, 570],
   ['-tablet', 800, 1100],
   ['-phone', 390, 844],
+  ['-phone-on-its-side', 844, 390],
 ] as const;
 const SETTLES_WITHIN_MILLISECONDS = 700;
 

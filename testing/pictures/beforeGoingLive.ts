@@ -79,7 +79,7 @@ export function meetOnline({ store }: PracticeCouncil): void {
 }
 
 export const pictures: Pictures = {
-  'getting-ready': gettingReady(),
+  'getting-ready': { ...gettingReady(), isForLowWindows: true },
   'getting-ready-sound': gettingReady({}, async (page) => {
     await openTheTab(page, /Sound/);
     await page.getByRole('button', { name: 'Change microphone' }).click();

@@ -52,7 +52,17 @@ export async function stopAfterALoss(page: Page, council: PracticeCouncil): Prom
 
 export const pictures: Pictures = {
   'browser-warning': { signedInAs: 1, goThere: toTheWarning },
-  'browser-getting-ready': { signedInAs: 1, goThere: getReady },
-  'browser-on-air': { signedInAs: 1, goThere: goOnAir },
+  'browser-getting-ready': {
+    signedInAs: 1,
+    goThere: getReady,
+    inView: ['Go live', 'Cancel'],
+    isForLowWindows: true,
+  },
+  'browser-on-air': {
+    signedInAs: 1,
+    goThere: goOnAir,
+    inView: ['On air', 'Stop the broadcast'],
+    isForLowWindows: true,
+  },
   'browser-stopped-after-a-loss': { signedInAs: 1, goThere: stopAfterALoss },
 };

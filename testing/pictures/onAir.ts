@@ -161,7 +161,10 @@ const toTheRecordings = async (page: Page) => {
 };
 
 export const pictures: Pictures = {
-  'on-air': showing(live(), 'On air', 'Stop the broadcast'),
+  'on-air': {
+    ...showing(live(), 'On air', ON_AIR_WORDS.holdToMute, 'Stop the broadcast'),
+    isForLowWindows: true,
+  },
   'on-air-stop': showing(
     live({}, (page) => press(page, 'Stop the broadcast')),
     'Carry on broadcasting',
@@ -250,6 +253,7 @@ export const pictures: Pictures = {
         onAir(council);
         council.vorbels.script('GET /info/ctrl/:council', { answer: { status: 503 } });
       },
+      isForLowWindows: true,
     },
     MESSAGE_STILL_PAUSED,
     'Stop the broadcast',

@@ -25,6 +25,8 @@ export type Picture = Omit<ScreensOptions, 'width' | 'height' | 'besides'> & {
    * without scrolling as the window opens, and there at 200 % zoom.
    */
   inView?: readonly string[];
+  /** True if a low window has all of that in view too: a small laptop's browser, a phone on its side. */
+  isForLowWindows?: boolean;
 };
 const OWN_PAGES = join(import.meta.dirname, '..', '..', 'tests', 'screens');
 

@@ -95,7 +95,7 @@ export const pictures: Pictures = {
       council.eventId = null;
     },
   },
-  'teams-ready': ready(),
+  'teams-ready': { ...ready(), inView: ['Go live', 'Cancel'], isForLowWindows: true },
   'teams-ready-details': ready(async (page) => {
     await page.getByRole('button', { name: 'Show the stream url' }).click();
     await page.getByRole('button', { name: 'Show the stream key' }).click();

@@ -13,14 +13,19 @@ const A_REFUSAL =
 const READS_WITHIN = 2000;
 /** What is in view is found at once, but for a computer that has more to do. */
 const SHOWN_WITHIN = 10_000;
-/** After this, a page that is zoomed while it is open has drawn itself again. */
-const ZOOMED_WITHIN = 500;
+/** After this, a page whose size changes while it is open has drawn itself again. */
+const RESIZED_WITHIN = 500;
 /** Long, as the pictures are tried side by side, on a computer that may have more to do. */
 const TRIED_WITHIN = 180_000;
 
 /** The window's size as the application opens it, and the same at 200 % zoom. */
 const WINDOW = { width: 1200, height: 760 };
 const ZOOMED = { width: 600, height: 380 };
+/** A browser's window on a small laptop, and a phone on its side. */
+const LOW_WINDOWS = [
+  { width: 1280, height: 570 },
+  { width: 844, height: 390 },
+];
 /** The smallest window that the screens are made for. */
 const SMALLEST = { width: 360, height: 480 };
 const STAYS = 'document.scrollingElement.scrollHeight <= document.scrollingElement.clientHeight';
@@ -65,16 +70,24 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
     const faults = await outOfView(page, inView);
     faults.push(...(await screens.faultsOf(page)));
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
-    await page.setViewportSize(ZOOMED);
-    const mayBeFurtherDown = (await outOfView(page, inView, ZOOMED_WITHIN)).length > 0;
+    const mayBeFurtherDown = [];
+    for (const window of picture.isForLowWindows ? [...LOW_WINDOWS, ZOOMED] : [ZOOMED]) {
+      await page.setViewportSize(window);
+      const hidden = await outOfView(page, inView, RESIZED_WITHIN);
+      if (hidden.length > 0) mayBeFurtherDown.push(window);
+    }
     await page.setViewportSize(SMALLEST);
     await until('it to fit', () => page.evaluate(FITS), SHOWN_WITHIN).catch(() =>
       faults.push('It scrolls sideways'),
     );
     await page.close();
-    // A page zoomed while open may have been scrolled. Only one that opens zoomed shows what is in
-    // view.
-    if (mayBeFurtherDown) faults.push(...(await outOfView(await openIn(ZOOMED), inView)));
+    // A page resized while open may have been scrolled. Only one that opens in this size shows what
+    // is in view.
+    for (const window of mayBeFurtherDown) {
+      const again = await openIn(window);
+      faults.push(...(await outOfView(again, inView)));
+      await again.close();
+    }
     expect(faults.filter((fault) => !A_REFUSAL.test(fault))).toEqual([]);
   } finally {
     await screens.close();

@@ -12,8 +12,6 @@ export type ConsolePartsProps = {
   first: {
     heading?: string;
     isWide?: boolean;
-    /** Always in view above the rest, except on a phone. */
-    top?: ReactNode;
     content: ReactNode;
     needsALook?: boolean;
     /** True while a question is open in this part. A phone then opens its tab. */
@@ -66,7 +64,6 @@ function InTabs(props: ConsolePartsProps & { tabsOf: string }): ReactElement {
     content: (
       <>
         <h3 className="visually-hidden">{heading}</h3>
-        {first.top}
         {first.content}
       </>
     ),

@@ -1,5 +1,4 @@
 import { createContext, type ReactElement, type ReactNode, useContext } from 'react';
-import { MoreBelow } from '../../kit/index.ts';
 import { ScrollingRegion } from './ScrollingRegion.tsx';
 import './panel.css';
 
@@ -16,25 +15,18 @@ export type PanelProps = {
   /** Missing if the content is a question or brings its own heading. */
   heading?: string;
   isWide?: boolean;
-  /** The top and the foot don't scroll with the rest. */
-  top?: ReactNode;
+  /** Doesn't scroll with the rest. */
   foot?: ReactNode;
   children?: ReactNode;
 };
 
 export function Panel(props: PanelProps): ReactElement {
-  const { heading, isWide = false, top, foot, children } = props;
+  const { heading, isWide = false, foot, children } = props;
   const { part: Heading } = useContext(ConsoleHeadings);
   return (
     // The scrolling region has the panel's name, so the section needs none.
     <section className={isWide ? 'panel panel--wide' : 'panel'}>
       {heading && <Heading>{heading}</Heading>}
-      {top && (
-        <div className="panel__top">
-          {top}
-          <MoreBelow />
-        </div>
-      )}
       <ScrollingRegion {...(heading && { label: heading })}>{children}</ScrollingRegion>
       {foot && <div className="panel__foot">{foot}</div>}
     </section>

@@ -58,9 +58,9 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
           heading: ON_AIR_WORDS.controls,
           needsALook: problem !== null || broadcast.listenersCannotHear,
           isAsking: isStopQuestionOpen,
-          top: !isNarrow && <div className="controls">{stop}</div>,
           content: (
             <>
+              {!isNarrow && <div className="controls">{stop}</div>}
               <p>{MESSAGE_STOP_THE_OTHER_SYSTEM_TOO}</p>
               <Facts facts={[[LABEL_LISTENERS, listenersHearingLine(heard, listeners.count)]]} />
               <div className="incoming">

@@ -104,7 +104,7 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
           heading: ON_AIR_WORDS.controls,
           needsALook: needsALook(state, soundProblem),
           isAsking: props.isStopQuestionOpen,
-          top: (
+          content: (
             <>
               <MeetingControls
                 {...props}
@@ -113,13 +113,11 @@ export function OnAirScreen(props: OnAirScreenProps): ReactElement {
                 onSoundProblem={setSoundProblem}
               />
               {!isNarrow && startAgain}
+              {standing === 'live' && <SaidWhileLive state={state} meeting={meeting} />}
+              {standing === 'paused' && <SaidWhilePaused state={state} />}
+              {standing === 'lost' && <SaidWhileLost state={state} isNarrow={isNarrow} />}
             </>
           ),
-          content: {
-            live: <SaidWhileLive state={state} meeting={meeting} />,
-            paused: <SaidWhilePaused state={state} />,
-            lost: <SaidWhileLost state={state} isNarrow={isNarrow} />,
-          }[standing],
         },
         others: isNarrow ? [agendaPart, sound] : [sound, agendaPart],
       }}

@@ -1,12 +1,12 @@
 import { useSyncExternalStore } from 'react';
 
-/** This is 799 pixels, unless the browser's text is set larger. */
-const NARROW = '(max-width: 49.9375em)';
+/** This is 799 pixels, or 479 high, unless the browser's text is set larger. */
+const NARROW = '(max-width: 49.9375em), (max-height: 29.9375em)';
 const WIDE_FROM_PIXELS = 800;
 
 let query: MediaQueryList | null = null;
 
-/** True at a phone's width, where there is one column and panels become tabs. */
+/** True at a phone's size, however it is held: there is one column, and panels become tabs. */
 export function useNarrowScreen(): boolean {
   return useSyncExternalStore(whenItChanges, isNarrow);
 }
