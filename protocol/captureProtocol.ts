@@ -141,8 +141,8 @@ export type CaptureStatus = {
   /** When the room began to be recorded again after a loss. */
   beganAgainAt: number;
   /**
-   * While resuming: when the first part that may not be the meeting's began. 0 also if such parts
-   * hold only the moments before a long sleep.
+   * While resuming: when the first part that may not be the meeting's began. The moments just before
+   * a sleep are none.
    */
   unconfirmedSince: number;
   inputs: OfferedInput[];

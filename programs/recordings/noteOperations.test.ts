@@ -16,7 +16,6 @@ import {
   noteTheAnswer,
   unconfirmedPartsAtTheEnd,
   unconfirmedPartsAtTheEndSentToWowza,
-  unconfirmedSinceClock,
   withoutUnconfirmedEnd,
 } from './noteOperations.ts';
 import type { NotesClocks } from './recordingNotes.ts';
@@ -53,16 +52,15 @@ test('a part is noted only under the next number, and a dropped one frees its nu
 });
 
 test.each([
-  [[], 0, 0],
-  [[true, false, true], 0, 0],
-  [[true, false, true, false, false], 2, 4000],
-  [[false, false], 2, 1000],
-])('of the parts %o, %d at the end are unconfirmed, since %d', (confirmed, count, since) => {
+  [[], 0],
+  [[true, false, true], 0],
+  [[true, false, true, false, false], 2],
+  [[false, false], 2],
+])('of the parts %o, %d at the end are unconfirmed', (confirmed, count) => {
   const { notes } = notesWith(...confirmed);
   noteThatThePartWentToWowza(notes, `part-${confirmed.length}.aac`);
   expect(unconfirmedPartsAtTheEnd(notes)).toBe(count);
   expect(unconfirmedPartsAtTheEndSentToWowza(notes)).toBe(count > 0 ? 1 : 0);
-  expect(unconfirmedSinceClock(notes)).toBe(since);
   const joined = withoutUnconfirmedEnd(notes);
   expect(joined.parts).toEqual(notes.parts.slice(0, confirmed.length - count));
   expect(notes.parts).toHaveLength(confirmed.length);

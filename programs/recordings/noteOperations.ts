@@ -115,7 +115,7 @@ export function confirmEveryPart(notes: NotesOfARecording): void {
  * The parts recorded since the meeting was lost, for which nobody has vouched yet. A part with a
  * confirmed one after it is not among them.
  */
-function unconfirmedEnd(notes: NotesOfARecording): NotedPart[] {
+export function unconfirmedEnd(notes: NotesOfARecording): NotedPart[] {
   return notes.parts.slice(notes.parts.findLastIndex((part) => part.confirmed) + 1);
 }
 
@@ -125,11 +125,6 @@ export function unconfirmedPartsAtTheEnd(notes: NotesOfARecording): number {
 
 export function unconfirmedPartsAtTheEndSentToWowza(notes: NotesOfARecording): number {
   return unconfirmedEnd(notes).filter((part) => part.sentToWowza).length;
-}
-
-/** When the first unconfirmed part at the end began, or 0 when there is none. */
-export function unconfirmedSinceClock(notes: NotesOfARecording): number {
-  return unconfirmedEnd(notes)[0]?.beganAtClock ?? 0;
 }
 
 /** A copy of the notes with only the parts to join. */

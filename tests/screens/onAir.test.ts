@@ -132,7 +132,7 @@ test('moments after a sleep, one press says that the meeting is over', async () 
     onAir: null,
     answerWanted: { because: 'slept', lostAtClock: wokeAt - 60_000, backAtClock: wokeAt },
     beganAgainAt: wokeAt,
-    unconfirmedSince: wokeAt - 60_000,
+    unconfirmedSince: wokeAt,
   });
   await press(page, 'The meeting is over');
   await until('the end', async () => (await called(page, 'giveUp')).length > 0);

@@ -9,9 +9,13 @@ import {
 import { SAMPLES_IN_A_FRAME, SAMPLE_RATE } from '../../shared/sound/soundFormat.ts';
 import type { BroadcastCoreStatus } from '../core/broadcastCoreParts.ts';
 import type { LinkState } from '../sending/wowzaLink.ts';
-import { unconfirmedSinceClock } from '../../recordings/noteOperations.ts';
+import { unconfirmedEnd } from '../../recordings/noteOperations.ts';
+import type { NotedPart } from '../../recordings/recordingNotes.ts';
 import type { EndingReason, HostBroadcast } from './broadcast/hostBroadcast.ts';
+import type { PartLength } from './broadcast/recordingUnderWay.ts';
 import type { Host } from './host.ts';
+
+const FRAMES_IN_A_MINUTE = (60 * SAMPLE_RATE) / SAMPLES_IN_A_FRAME;
 
 const LINKS_THAT_SEND: readonly LinkState[] = ['connecting', 'connected'];
 
@@ -43,7 +47,7 @@ export function statusOf(host: Host, broadcast: HostBroadcast): CaptureStatus {
     recording: recording?.id ?? null,
     stoppedAt: broadcast.stoppedAtClock,
     beganAgainAt: broadcast.beganAgainAtClock,
-    unconfirmedSince: phase === 'resuming' ? worthAskingAboutSince(broadcast) : 0,
+    unconfirmedSince: phase === 'resuming' ? unconfirmedSinceOf(broadcast, coreStatus) : 0,
     ...inputsAsTold(broadcast.inputs, host.inputIds, broadcast.sound.readerBlockedOnWindows),
     warnings: [...broadcast.warned.warnings],
     liveForSeconds: liveForSecondsOf(host, broadcast),
@@ -70,7 +74,6 @@ export function lastStatusOf(
     phase: 'idle',
     onAir: null,
     ended: endedForTheScreens(reason),
-    unconfirmedSince: unconfirmedSinceOf(broadcast),
     inputs: [],
     inputChosen: NO_INPUT,
     inputInUse: NO_INPUT,
@@ -99,14 +102,25 @@ function endedForTheScreens(reason: EndingReason): BroadcastEnded {
   return reason === 'refused' || reason === 'notCarriedOn' ? reason : 'stopped';
 }
 
-/** After a long sleep nothing is recorded, and the moments before it are worth no question. */
-function worthAskingAboutSince(broadcast: HostBroadcast): number {
-  const since = unconfirmedSinceOf(broadcast);
-  return broadcast.recordingTheRoom || since < broadcast.sleep.lostAtClock ? since : 0;
+/**
+ * The moments between the word of a sleep and the sleep itself are a part of their own. The meeting
+ * was still going on then, so the officer is asked only about what came after.
+ */
+function unconfirmedSinceOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): number {
+  if (broadcast.recording === null) return 0;
+  const unconfirmed = unconfirmedEnd(broadcast.recording.notes);
+  const underWay = broadcast.recordingTheRoom ? unconfirmed.at(-1) : undefined;
+  const lengths = lengthsOfTheParts(broadcast, coreStatus);
+  const isLong = ({ file }: NotedPart) =>
+    lengths.some(({ fileName, frames }) => fileName === file && frames >= FRAMES_IN_A_MINUTE);
+  return (unconfirmed.find(isLong) ?? underWay)?.beganAtClock ?? 0;
 }
 
-function unconfirmedSinceOf(broadcast: HostBroadcast): number {
-  return broadcast.recording === null ? 0 : unconfirmedSinceClock(broadcast.recording.notes);
+function lengthsOfTheParts(
+  { earlierParts }: HostBroadcast,
+  { recording }: BroadcastCoreStatus,
+): readonly PartLength[] {
+  return [...earlierParts, ...(recording?.parts ?? [])];
 }
 
 /** A meeting carried on began before this capture did, so only the calendar knows how long ago. */
@@ -152,8 +166,8 @@ function attemptSince(before: number, link: LinkAsTold, coreStatus: BroadcastCor
 /** Counted by the frames written: the time since going live would count what was never recorded. */
 function recordedSecondsOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): number {
   if (broadcast.recording === null) return 0;
-  const parts = coreStatus.recording?.parts ?? [];
-  const frames = parts.reduce((sum, part) => sum + part.frames, broadcast.framesInEarlierParts);
+  const parts = lengthsOfTheParts(broadcast, coreStatus);
+  const frames = parts.reduce((sum, part) => sum + part.frames, 0);
   return Math.floor((frames * SAMPLES_IN_A_FRAME) / SAMPLE_RATE);
 }
 

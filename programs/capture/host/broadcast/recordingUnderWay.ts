@@ -3,7 +3,7 @@ import { recordingFolder } from '../../../recordings/recordingsFolder.ts';
 import type { NotesOfARecording } from '../../../recordings/recordingNotes.ts';
 import type { BroadcastCore } from '../../core/broadcastCoreParts.ts';
 import { createNotesWriter, type NotesWriter } from '../../recording/notesWriter.ts';
-import { TICKS_BETWEEN_SYNCS } from '../../recording/recorder.ts';
+import { TICKS_BETWEEN_SYNCS, type PartCounts } from '../../recording/recorder.ts';
 import type { CaptureHostParts } from '../captureHostParts.ts';
 
 export type RecordingUnderWay = {
@@ -14,13 +14,15 @@ export type RecordingUnderWay = {
   readonly writer: NotesWriter;
 };
 
+export type PartLength = Pick<PartCounts, 'fileName' | 'frames'>;
+
 type Written = {
   recording: RecordingUnderWay | null;
   ticksSinceTheNotesWereWritten: number;
   /** The core lets the room through to the recorder. */
   recordingTheRoom: boolean;
-  /** Frames in the parts that the notes named when the meeting was carried on. */
-  framesInEarlierParts: number;
+  /** The parts that the notes named when the meeting was carried on. */
+  earlierParts: readonly PartLength[];
   /** When the room was last heard before the latest loss, and when it was recorded again. */
   stoppedAtClock: number;
   beganAgainAtClock: number;
@@ -33,7 +35,7 @@ export function nothingRecordedYet(): Recorded {
     recording: null,
     ticksSinceTheNotesWereWritten: 0,
     recordingTheRoom: false,
-    framesInEarlierParts: 0,
+    earlierParts: [],
     stoppedAtClock: 0,
     beganAgainAtClock: 0,
   };
@@ -59,7 +61,7 @@ export function keepTheRecording(
   parts: CaptureHostParts,
   recorded: Written,
   recording: RecordingUnderWay,
-  before: Partial<Pick<Written, 'framesInEarlierParts' | 'stoppedAtClock'>> = {},
+  before: Partial<Pick<Written, 'earlierParts' | 'stoppedAtClock'>> = {},
 ): void {
   Object.assign(recorded, before);
   recorded.recording = recording;
@@ -108,5 +110,5 @@ export function theRoomWasLost(recorded: Written, atClock: number): void {
 
 /** For a recording that was not stopped by the sleep. */
 export function theRoomIsHeardAgain(recorded: Written, atClock: number): void {
-  if (recorded.recordingTheRoom) recorded.beganAgainAtClock = atClock;
+  recorded.beganAgainAtClock = atClock;
 }

@@ -226,8 +226,7 @@ test('what was recorded before a long sleep is asked about the next day, and kep
   const bench = await nextCapture(20_000, { answerWanted: QUESTION });
   const { host, clocks } = bench;
   await host.resume(id, vorbelsAddress);
-  await bench.record(1);
-  bench.tick(60);
+  await bench.record(61);
   host.power('suspend', clocks.wall, 1);
   bench.pass(36_000_000);
   host.power('resume', clocks.wall, 2);

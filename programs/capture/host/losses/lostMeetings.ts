@@ -38,6 +38,7 @@ import {
   recordingWith,
   recordTheRoom,
   writeTheNotes,
+  type PartLength,
   type RecordingUnderWay,
 } from '../broadcast/recordingUnderWay.ts';
 import {
@@ -69,7 +70,7 @@ import { sendsToWowza } from '../status.ts';
 /** What a resume reads before it decides. Nothing is written until all of it is read. */
 type Found = {
   readonly recording: RecordingUnderWay;
-  readonly framesInEarlierParts: number;
+  readonly earlierParts: readonly PartLength[];
   readonly shows: ComputerShows;
   readonly decision: StartDecision;
   readonly stoppedAtClock: number;
@@ -121,7 +122,7 @@ export async function resume(
     return refused(host, 'the sound could not be got ready', MESSAGE_NOT_PREPARED);
   }
   keepTheRecording(host.parts, broadcast, recording, {
-    framesInEarlierParts: found.framesInEarlierParts,
+    earlierParts: found.earlierParts,
     stoppedAtClock: found.stoppedAtClock,
   });
   if (isTheRoomOnly) goOnRecordingTheRoomOnly(host, broadcast);
@@ -146,7 +147,7 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
   }
   const recording = recordingWith(host.parts, id, notes);
   host.takenUp = recording;
-  const framesInEarlierParts = await framesInTheParts(host, folder, notes);
+  const earlierParts = await lengthsOfTheParts(host, folder, notes);
   const [shows, choice] = await Promise.all([
     whatTheComputerShows(host, notes.powerEventsTakenIn),
     chooseTheSourceOrSayWhy(host),
@@ -155,7 +156,7 @@ async function findTheRecording(host: Host, id: string): Promise<Found | Capture
   const stoppedAtClock = lastSoundAt(notes, await whenThePartsWereWritten(folder, notes));
   await noteAStopWhileChoosing(host);
   const lostAtClock = lostSince(notes);
-  return { recording, framesInEarlierParts, shows, decision, stoppedAtClock, lostAtClock };
+  return { recording, earlierParts, shows, decision, stoppedAtClock, lostAtClock };
 }
 
 /** After a long sleep the capture runs on, but records nothing until its question is answered. */
@@ -180,27 +181,27 @@ async function whatTheComputerShows(host: Host, takenIn: number): Promise<Comput
   };
 }
 
-/** Only the length shown rests on this, so a part that cannot be counted holds no meeting up. */
-async function framesInTheParts(
+/** A part that cannot be counted holds no meeting up. */
+async function lengthsOfTheParts(
   host: Host,
   folder: string,
   notes: NotesOfARecording,
-): Promise<number> {
-  let frames = 0;
+): Promise<PartLength[]> {
+  const lengths: PartLength[] = [];
   let failureSaid = false;
-  for (const { file } of notes.parts) {
+  for (const { file: fileName } of notes.parts) {
     try {
-      frames += (await countThePart(folder, file)).frames;
+      lengths.push({ fileName, frames: (await countThePart(folder, fileName)).frames });
     } catch (error) {
       if (!failureSaid) {
         host.parts.log(
-          `${file} could not be counted for the recording's length, and counts as none: ${messageOf(error)}`,
+          `${fileName} could not be counted for the recording's length, and counts as none: ${messageOf(error)}`,
         );
       }
       failureSaid = true;
     }
   }
-  return frames;
+  return lengths;
 }
 
 /**

@@ -67,6 +67,18 @@ test.each(
   },
 );
 
+test('after a short sleep, only what is recorded since the waking is in doubt', async () => {
+  const bench = createHostBench();
+  await bench.goLive();
+  await bench.record(1);
+  bench.host.power('suspend', bench.clocks.wall, 1);
+  await bench.record(1);
+  bench.pass(SHORT);
+  bench.host.power('resume', bench.clocks.wall, 2);
+  await bench.record(1);
+  expect(bench.host.status().unconfirmedSince).toBe(bench.clocks.wall);
+});
+
 test('after a long sleep, neither a nap nor what the encoder still held is recorded or asked about', async () => {
   const bench = createHostBench();
   await bench.goLive();

@@ -133,13 +133,8 @@ export function sleepFound(
     tellOfTheLink(broadcast.connection, 'connecting');
     theRoomWasLost(broadcast, lostAtClock);
   }
-  fallAsleep(broadcast.sleep, {
-    state: 'asleep',
-    // With nothing recorded since a long sleep, a nap only makes it longer.
-    lostAtClock: broadcast.recordingTheRoom ? lostAtClock : broadcast.sleep.lostAtClock,
-    backAtClock,
-    wakingOwed: toldBy !== 'waking',
-  });
+  const wakingOwed = toldBy !== 'waking';
+  fallAsleep(broadcast.sleep, { state: 'asleep', lostAtClock, backAtClock, wakingOwed });
   endThePart(host.core, broadcast);
   host.parts.showTheWindow();
   if (backAtClock !== null) {
@@ -159,7 +154,8 @@ export function computerCameBack(host: Host, broadcast: HostBroadcast, backAtClo
   noteTheComputerIsBack(recording.notes, backAtClock);
   endThePart(host.core, broadcast);
   const away = `the computer is back after ${backAtClock - sleep.lostAtClock} ms`;
-  if (lostRecently(sleep.lostAtClock, backAtClock)) {
+  // A nap that follows a long sleep begins no recording: the question still waits.
+  if (broadcast.recordingTheRoom && lostRecently(sleep.lostAtClock, backAtClock)) {
     host.parts.log(`${away}: the room is recorded while the question waits`);
     theRoomIsHeardAgain(broadcast, backAtClock);
   } else {

@@ -1,8 +1,5 @@
 /** The question that the officer is asked after a loss, while the capture waits for the answer. */
-import {
-  RECORDED_AT_ONCE_WITHIN_MILLISECONDS,
-  type AnswerWanted,
-} from '../../../../protocol/captureProtocol.ts';
+import type { AnswerWanted } from '../../../../protocol/captureProtocol.ts';
 import type { DeviceCaptureStatus } from '../../../capture/deviceCapture.ts';
 import type { RecordingsDecision } from './decideOnTheRecordings.ts';
 
@@ -36,12 +33,8 @@ export function questionFromTheDecision(
  * recording of moments, which the officer isn't asked about.
  */
 export function mayHaveGoneOnSince(
-  { beganAgainAt, unconfirmedSince }: DeviceCaptureStatus,
+  { unconfirmedSince }: Pick<DeviceCaptureStatus, 'unconfirmedSince'>,
   now: number,
 ): number {
-  // Another sleep may have come since, so the room may have been recorded before `beganAgainAt` too.
-  const sinceTheLastSleep = now - beganAgainAt;
-  const inAll = now - unconfirmedSince - RECORDED_AT_ONCE_WITHIN_MILLISECONDS;
-  const isWorthAsking = Math.max(sinceTheLastSleep, inAll) >= WORTH_ASKING_ABOUT_MILLISECONDS;
-  return isWorthAsking ? unconfirmedSince : 0;
+  return now - unconfirmedSince < WORTH_ASKING_ABOUT_MILLISECONDS ? 0 : unconfirmedSince;
 }
