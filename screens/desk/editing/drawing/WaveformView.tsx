@@ -188,6 +188,8 @@ function Markers({
         <li key={id}>
           <PlainButton
             className="waveform__marker"
+            // Each item has the same button in the agenda. Sixty more stops before the tabs are in the way.
+            excludeFromTabOrder
             style={{ insetInlineStart: offsets?.[index] ?? 'auto' }}
             onPress={() => onPlayFrom(startSeconds)}
           >
