@@ -2,10 +2,12 @@ import type { ReactElement, ReactNode } from 'react';
 import {
   Button,
   CouldNotRead,
+  Fold,
   FormMessage,
   Notice,
   OutcomeSaid,
   Status,
+  useNarrowScreen,
   useUnsavedWork,
 } from '../../kit/index.ts';
 import { isUnsaved } from './editedTranscript.ts';
@@ -23,11 +25,25 @@ import type {
 export function Transcript(props: TranscriptProps & { summary?: ReactNode }): ReactElement {
   const { state, loaded, summary } = props;
   const { outcome } = state;
+  const isNarrow = useNarrowScreen();
   useUnsavedWork(isUnsaved(loaded));
   const isSaidBelow =
     outcome?.change?.what === 'names' || (outcome?.change && loaded.transcript.lines.length > 0);
   return (
     <div className="beside transcript">
+      {/* This stands before the lines, as nobody gets past thousands of them by key or by finger. */}
+      <div className="speakers">
+        <Fold line="Name the speakers" hasRoom={!isNarrow}>
+          <SpeakerNames {...props} />
+          <p className="small">
+            A line taken out goes from the transcript and the council's players at once. It cannot
+            be put back from here. The meeting's summary is then held back from the public until you
+            publish it here, as it is or changed.
+          </p>
+        </Fold>
+        {summary}
+        <ReportTheLine {...props} />
+      </div>
       <div className="transcript__main">
         <p>Each correction is recorded against the person who made it.</p>
         {loaded.transcript.live && (
@@ -39,16 +55,6 @@ export function Transcript(props: TranscriptProps & { summary?: ReactNode }): Re
         <AboutPlaying {...props} />
         {outcome && !isSaidBelow && <OutcomeSaid outcome={outcome} />}
         <TranscriptLines {...props} />
-      </div>
-      <div className="speakers">
-        <SpeakerNames {...props} />
-        <p className="small">
-          A line taken out goes from the transcript and the council's players at once. It cannot be
-          put back from here. The meeting's summary is then held back from the public until you
-          publish it here, as it is or changed.
-        </p>
-        {summary}
-        <ReportTheLine {...props} />
       </div>
     </div>
   );
