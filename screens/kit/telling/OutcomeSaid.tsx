@@ -4,7 +4,13 @@ import { Notice } from './Notice.tsx';
 
 export type Outcome = { text: string; isRefusal: boolean };
 
-/** Says how a change went. It takes the focus, as the button that was pressed may be gone. */
+/** Enter sends nothing from these fields, so whoever is in one is not waiting for an outcome. */
+const TYPED_IN = 'textarea, [role="combobox"]';
+
+/**
+ * Says how a change went. It takes the focus, as the button that was pressed may be gone, but not
+ * from whoever has gone on to type.
+ */
 export function OutcomeSaid({
   outcome,
   asALine = false,
@@ -17,7 +23,9 @@ export function OutcomeSaid({
   isHidden?: boolean;
 }): ReactElement {
   const said = useRef<HTMLDivElement>(null);
-  useEffect(() => said.current?.focus(), [outcome]);
+  useEffect(() => {
+    if (!document.activeElement?.matches(TYPED_IN)) said.current?.focus();
+  }, [outcome]);
   const { text, isRefusal } = outcome;
   return (
     <div ref={said} tabIndex={-1} hidden={isHidden}>

@@ -20,7 +20,7 @@ export function SpeakerNames({ editor, state, loaded }: TranscriptProps): ReactE
           speaker={speaker}
           name={nameOf(speaker, loaded.transcript.speakerNames, loaded.typedNames)}
           roster={loaded.roster}
-          isDisabled={working !== null}
+          isDisabled={isSaving}
           onChange={editor.typeAName}
         />
       ))}

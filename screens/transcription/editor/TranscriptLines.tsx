@@ -37,10 +37,9 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
   const selected = lineInThePlaceOf(state.selected, transcript);
   const about = outcome?.change?.seq ?? null;
   const spokenOf = about === null ? null : lineInThePlaceOf(about, transcript);
-  // A name can stand beside thousands of lines, and a save disables them all. So these changes are
-  // drawn when the browser has time, and typing is never held up.
+  // A name can stand beside thousands of lines. So it is drawn when the browser has time, and typing
+  // is never held up.
   const typedNames = useDeferredValue(loaded.typedNames);
-  const isDisabled = useDeferredValue(state.working !== null);
   const parts = useDeferredValue(Infinity, PARTS_DRAWN_FIRST);
   const { lines: allLines } = transcript;
   const allParts = useMemo(() => inParts(allLines), [allLines]);
@@ -58,7 +57,6 @@ export function TranscriptLines(props: TranscriptProps): ReactElement {
           kept={playing.kept}
           speakerNames={transcript.speakerNames}
           typedNames={typedNames}
-          isDisabled={isDisabled}
           atWork={partsAtWork.has(part) ? { ...props, selected, spokenOf } : null}
         />
       ))}
@@ -92,7 +90,6 @@ type PartProps = {
   kept: KeptPieces;
   speakerNames: ReadonlyMap<number, string>;
   typedNames: ReadonlyMap<number, string>;
-  isDisabled: boolean;
   /** Null for a part in which no line is selected, being changed or mentioned in a message. */
   atWork: AtWork | null;
 };
@@ -104,7 +101,6 @@ type AtWork = TranscriptProps & {
 
 const Part = memo(function Part(props: PartProps): ReactElement {
   const { editor, lines, kept, speakerNames, typedNames, atWork } = props;
-  const isDisabled = atWork ? atWork.state.working !== null : props.isDisabled;
   const height = `auto ${lines.length * LINE_HEIGHT_REM}rem`;
   return (
     <div className="lines__part" style={{ containIntrinsicBlockSize: height }}>
@@ -117,7 +113,8 @@ const Part = memo(function Part(props: PartProps): ReactElement {
           who={speakerInWords(line.speaker, nameOf(line.speaker, speakerNames, typedNames))}
           text={atWork?.loaded.typedLines.get(line.seq) ?? line.text}
           isSelected={line === atWork?.selected}
-          isDisabled={isDisabled}
+          // The other lines stay open, as people type on while one is saved.
+          isDisabled={atWork?.state.working?.seq === line.seq}
           more={atWork && belowTheLine(line, atWork)}
         />
       ))}
