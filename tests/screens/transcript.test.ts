@@ -164,6 +164,56 @@ test('lines are corrected one after the other by mouse', async () => {
   }
 });
 
+test('the Tab key passes no markers on its way to the tabs, and comes to the speakers before the lines', async () => {
+  const page = await open();
+  await openAMeeting(page, 'Past', 'Town centre forum', 'Transcript');
+  await page.locator('.waveform__marker').first().waitFor();
+  await lineAt(page, '0:00:00').waitFor();
+  await page.getByRole('heading', { level: 1 }).focus();
+  const passed: string[] = [];
+  while (passed.length < 40 && !passed.at(-1)?.includes('said at')) {
+    await page.keyboard.press('Tab');
+    passed.push(await page.evaluate<string>(NAME_OF_THE_FOCUSED));
+  }
+  expect(passed.filter((name) => name.includes('Play from here'))).toEqual([]);
+  expect(passed.indexOf('Transcript')).toBeGreaterThan(0);
+  expect(passed.indexOf('Speaker 1')).toBeGreaterThan(passed.indexOf('Transcript'));
+});
+
+const NAME_OF_THE_FOCUSED = `(({ ariaLabel, labels, textContent }) =>
+  labels?.[0]?.textContent ?? ariaLabel ?? textContent)(document.activeElement)`;
+
+test('what is typed in the next line while one is saved is kept, and given back if a colleague takes it out', async () => {
+  const transcript = councilIn(screens.council.store, COUNCIL).transcripts.get(FORUM);
+  if (!transcript) throw new Error('no transcript');
+  const page = await open();
+  await openAMeeting(page, 'Past', 'Town centre forum', 'Transcript');
+  const answers = Promise.withResolvers<void>();
+  await page.route('**/segments/*', async (route) => {
+    await answers.promise;
+    await route.continue();
+  });
+  const [first, next] = [lineAt(page, '0:20:00'), lineAt(page, '0:20:12')];
+  await first.fill('As it was said.');
+  await page.getByRole('button', { name: 'Save the line at 0:20:00' }).click();
+  await next.click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('This came ');
+  answers.resolve();
+  await page.getByText('Saved the line at 0:20:00.').waitFor(WITHIN);
+  await page.keyboard.type('after it.');
+  expect(await next.inputValue()).toBe('This came after it.');
+  const textOf = (seconds: number) => transcript.lines.find(({ start }) => start === seconds)?.text;
+  expect(textOf(1200)).toBe('As it was said.');
+
+  transcript.lines = transcript.lines.filter(({ start }) => start !== 1212);
+  await first.fill('As it was said then.');
+  await page.getByRole('button', { name: 'Save the line at 0:20:00' }).click();
+  await page.getByText('You had typed: “This came after it.”').waitFor(WITHIN);
+  expect([textOf(1200), await first.inputValue()]).toEqual(Array(2).fill('As it was said then.'));
+  expect(await faultsOf(page)).toEqual([]);
+});
+
 test(
   'a summary that a colleague has put right is not published in its old text',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },

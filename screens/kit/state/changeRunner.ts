@@ -21,8 +21,8 @@ export type ChangesRun<Change = string> = {
 export type ChangeRunner<Change = string> = Readable<ChangesRun<Change>> & {
   /** Runs a change. `work` can give a sentence that says what was done. */
   run(change: Change, work: () => Promise<string | void>, afterDone?: () => void): void;
-  /** Shows a sentence about something that isn't a change. */
-  say(outcome: Outcome): void;
+  /** Shows a sentence about something else. With a `change`, it stands where that one's would. */
+  say(outcome: Outcome & { change?: Change }): void;
   /** Removes the old outcome when a new attempt begins. */
   forget(): void;
   /** Called when the screen is gone. A change under way still ends, but its outcome is dropped. */
@@ -77,7 +77,7 @@ export function createChangeRunner<Change = string>(
       put({ working: change, outcome: null });
       void make(change, work, afterDone);
     },
-    say: (outcome) => put({ outcome: { ...outcome, change: null } }),
+    say: (outcome) => put({ outcome: { change: null, ...outcome } }),
     forget() {
       if (state().outcome !== null) put({ outcome: null });
     },

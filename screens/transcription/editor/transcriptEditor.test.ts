@@ -164,14 +164,18 @@ test.each([
   ]);
 });
 
-test('the editor does not claim to have a line that a colleague has taken out', async () => {
+test('what was typed in a line that a colleague has taken out is given back', async () => {
   const { editor, loaded, said, transcript } = await open();
   editor.typeInALine(1, 'Helen ran the survey.');
+  editor.typeInALine(2, 'We had 41 answers.');
   transcript.lines = transcript.lines.filter(({ seq }) => seq !== 1);
   editor.saveTheLine(1, '0:00:12');
-  expect((await said()).text).toBe('This line was taken out, so it cannot be corrected.');
   await vi.waitFor(() => expect(loaded().transcript.lines).toHaveLength(4));
-  expect(isUnsaved(loaded())).toBe(false);
+  expect(await said()).toMatchObject({
+    text: expect.stringMatching(/ You had typed: “Helen ran the survey\.”$/),
+    change: { seq: 1 },
+  });
+  expect([...loaded().typedLines.keys()]).toEqual([2]);
 });
 
 const CHANGED_TOO = 'Someone else has changed this too, so nothing is saved yet.';

@@ -78,6 +78,9 @@ export const LIVE_TRANSCRIPT_READ_EVERY_MILLISECONDS = 15_000;
 const NOT_SAVED = ' What is not saved is still here.';
 const NOT_TAKEN_OUT = ' The line has not been taken out.';
 
+const MESSAGE_TAKEN_OUT =
+  'Someone else has taken out what you were changing here, so it is not saved.';
+
 const BROADCAST_AGAIN = { text: MESSAGE_BROADCAST_AGAIN, isRefusal: true };
 
 const NOTHING_TYPED = {
@@ -151,7 +154,16 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
     const isTheSame = before?.transcript.startedAt === transcript.startedAt && !isTranscribed;
     if (before === null || isTheSame) {
       const shown = before ? keepingWhatIsTheSame(before.transcript, transcript) : transcript;
-      change({ read: { is: 'loaded', transcript: shown, roster, typedLines, typedNames } });
+      const gone = [...typedLines].filter(
+        ([typed]) => !shown.lines.some(({ seq }) => seq === typed),
+      );
+      const left = gone.reduce((typed, [seq]) => without(typed, seq), typedLines);
+      change({ read: { is: 'loaded', transcript: shown, roster, typedLines: left, typedNames } });
+      const [first] = gone;
+      if (first) {
+        const text = MESSAGE_TAKEN_OUT + inQuotes(gone.map(([, typed]) => typed));
+        changes.say({ text, isRefusal: true, change: { what: 'save', seq: first[0] } });
+      }
     } else {
       // What was typed is dropped: the new lines have the old numbers, but are other lines.
       change({ read: { is: 'loaded', transcript, roster, ...NOTHING_TYPED }, selected: null });
@@ -295,11 +307,17 @@ export function createTranscriptEditor(parts: TranscriptEditorParts): Transcript
 
 /** Gives back what was typed, as much of it may be needed in the new transcript too. */
 function whatWasTyped({ typedLines, typedNames }: LoadedTranscript): Outcome {
-  const typed = [...typedLines.values(), ...typedNames.values()].filter((text) => text.trim());
-  const quoted = typed.map((text) => `“${isolated(text)}”`).join(', ');
   const text =
     'The recording was transcribed after you opened this transcript, so your changes were not saved and have been cleared. The transcript now shows what was made from the recording.';
-  return { text: quoted ? `${text} You had typed: ${quoted}` : text, isRefusal: true };
+  return {
+    text: text + inQuotes([...typedLines.values(), ...typedNames.values()]),
+    isRefusal: true,
+  };
+}
+
+function inQuotes(typed: readonly string[]): string {
+  const quoted = typed.filter((text) => text.trim()).map((text) => `“${isolated(text)}”`);
+  return quoted.length > 0 ? ` You had typed: ${quoted.join(', ')}` : '';
 }
 
 function withLines(
