@@ -50,7 +50,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 /** On a phone the facts are behind a fold. */
 async function openTheFacts(page: Page): Promise<void> {
   const { width = 0, height = 0 } = page.viewportSize() ?? {};
-  if (width < 800 || height < 480) await page.locator('.about .fold__line').first().click();
+  if (width < 800 || height < 512) await page.locator('.about .fold__line').first().click();
 }
 
 /** Adds a meeting that was made by hand, without a recording. */

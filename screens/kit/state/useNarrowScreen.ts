@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
-/** This is 799 pixels, or 479 high, unless the browser's text is set larger. */
-const NARROW = '(max-width: 49.9375em), (max-height: 29.9375em)';
+/** This is 799 pixels, or 511 high, unless the browser's text is set larger. */
+const NARROW = '(max-width: 49.9375em), (max-height: 31.9375em)';
 const WIDE_FROM_PIXELS = 800;
 
 let query: MediaQueryList | null = null;
