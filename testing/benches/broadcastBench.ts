@@ -172,6 +172,7 @@ export async function startBroadcastBench(
     logToSupport: () => Promise.resolve({ owedSince: 0, sentAt: 0 }),
   };
 
+  const startedNow = () => ({ action: 'streaming', startedAtMs: NOW + now });
   const vorbels: BroadcastCalls = {
     sessionToken: () => Promise.resolve('token'),
     vorbelsBaseAddress: () => 'https://vorbels.example',
@@ -194,7 +195,7 @@ export async function startBroadcastBench(
     async startMeeting(meetingId) {
       await asked(
         `POST start ${meetingId}`,
-        () => void (bench.row = { ...bench.row, action: 'streaming', meetingId }),
+        () => void (bench.row = { ...bench.row, ...startedNow(), meetingId }),
       );
       return { reachesListeners: true };
     },
@@ -203,7 +204,7 @@ export async function startBroadcastBench(
       return { said: 'paused', relay: null };
     },
     async resumeMeeting() {
-      await asked('POST resume', () => void (bench.row = { ...bench.row, action: 'streaming' }));
+      await asked('POST resume', () => void (bench.row = { ...bench.row, ...startedNow() }));
       return { said: 'resumed', reachesListeners: true, relay: null };
     },
     stopMeeting: (meetingId) => asked(`POST stop ${meetingId}`, () => void (bench.row = OFFLINE)),

@@ -8,7 +8,11 @@
 import { setImmediate } from 'node:timers/promises';
 import { isLiveFor, isStreamingOrPaused } from '../../protocol/controlRow.ts';
 import { VorbelsError } from '../../screens/vorbels/client/vorbelsError.ts';
-import { startBroadcastBench, type BroadcastBench } from '../../testing/benches/broadcastBench.ts';
+import {
+  NOW,
+  startBroadcastBench,
+  type BroadcastBench,
+} from '../../testing/benches/broadcastBench.ts';
 import { createRandom, type Random } from '../../testing/random.ts';
 import { createColleague } from './screens/colleague.ts';
 import { createOfficer } from './screens/officer.ts';
@@ -183,7 +187,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
       const meetingId = random.oneOf([A_MEETING_ELSEWHERE, bench.row.meetingId]);
       log(`meeting ${meetingId} is live elsewhere`);
       promises.startedElsewhere(meetingId);
-      bench.row = { ...bench.row, action: 'streaming', meetingId };
+      bench.row = { ...bench.row, action: 'streaming', meetingId, startedAtMs: NOW + now };
     }
   }
 
