@@ -54,8 +54,9 @@ export function ListsScreen({
 function useBackInPlace(lists: RefObject<HTMLElement | null>): void {
   const goBack = useRef<() => void>(null);
   useLayoutEffect(() => {
-    const scroller = lists.current && scrollerOf(lists.current);
+    const shown = lists.current;
     return () => {
+      const scroller = shown && scrollerOf(shown);
       const scrolled = scroller?.scrollTop ?? 0;
       const focused = document.activeElement as HTMLElement | null;
       goBack.current = () => {
