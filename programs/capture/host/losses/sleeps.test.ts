@@ -13,12 +13,13 @@ import { THE_TONE } from '../../sound/soundSource.ts';
 const SHORT = 30_000;
 const LONG = 600_000;
 
-type Told = 'suspend' | 'asleep' | 'resume' | 'tick';
+type Told = 'suspend' | 'suspendTimedLate' | 'asleep' | 'resume' | 'tick';
 
 function sleepAndWake(bench: HostBench, milliseconds: number, order: readonly Told[]): void {
   const lostAt = bench.clocks.wall;
   const steps: Record<Told, () => void> = {
     suspend: () => bench.host.power('suspend', lostAt, 1),
+    suspendTimedLate: () => bench.host.power('suspend', lostAt + milliseconds, 1),
     asleep: () => bench.pass(milliseconds),
     resume: () => bench.host.power('resume', lostAt + milliseconds, 2),
     tick: () => bench.tick(),
@@ -30,6 +31,8 @@ const ORDERS: [string, Told[]][] = [
   ['both messages, then the tick', ['suspend', 'asleep', 'resume', 'tick']],
   ['the tick between the messages', ['suspend', 'asleep', 'tick', 'resume']],
   ['both messages late', ['asleep', 'tick', 'suspend', 'resume']],
+  ['both messages of the waking', ['asleep', 'suspendTimedLate', 'resume', 'tick']],
+  ['the tick, then both of the waking', ['asleep', 'tick', 'suspendTimedLate', 'resume']],
   ['the waking alone', ['asleep', 'resume', 'tick']],
   ['the tick, then the waking alone', ['asleep', 'tick', 'resume']],
 ];

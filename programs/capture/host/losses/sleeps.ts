@@ -79,15 +79,17 @@ function sleepTold(host: Host, broadcast: HostBroadcast, atClock: number): void 
     oweItsWaking(broadcast.sleep);
     return;
   }
-  sleepFound(host, broadcast, { lostAtClock: atClock, backAtClock: null, toldBy: 'suspend' });
+  const ticksStoppedAt = whenTheTicksStopped(host, broadcast);
+  // A computer that was asleep too soon tells of it as it wakes.
+  const isTimedLate = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
+  const lostAtClock = isTimedLate ? ticksStoppedAt : atClock;
+  sleepFound(host, broadcast, { lostAtClock, backAtClock: null, toldBy: 'suspend' });
 }
 
 function wakingTold(host: Host, broadcast: HostBroadcast, atClock: number): void {
   const { sleep } = broadcast;
   const wasOwed = takeItsWaking(sleep);
-  // The first tick after the waking may have renewed `lastTickClock`; the sleep that it suspected
-  // then keeps when the ticks had stopped.
-  const ticksStoppedAt = sleep.state === 'suspected' ? sleep.lostAtClock : host.lastTickClock;
+  const ticksStoppedAt = whenTheTicksStopped(host, broadcast);
   const endsAnotherSleep = atClock - ticksStoppedAt > TICKS_STOPPED_AFTER_MILLISECONDS;
   if (sleep.state === 'asleep') {
     computerCameBack(host, broadcast, atClock);
@@ -98,6 +100,14 @@ function wakingTold(host: Host, broadcast: HostBroadcast, atClock: number): void
     const lostAtClock = Math.min(ticksStoppedAt, atClock);
     sleepFound(host, broadcast, { lostAtClock, backAtClock: atClock, toldBy: 'waking' });
   }
+}
+
+/**
+ * The first tick after the waking may have renewed `lastTickClock`; the sleep that it suspected then
+ * keeps when the ticks had stopped.
+ */
+function whenTheTicksStopped({ lastTickClock }: Host, { sleep }: HostBroadcast): number {
+  return sleep.state === 'suspected' ? sleep.lostAtClock : lastTickClock;
 }
 
 export function sleepFound(
