@@ -116,15 +116,17 @@ test('the browser asks before a page is left whose stop vorbels has yet to hear 
   const { relay, store, vorbels } = screens.council;
   const page = await screens.open({ signedInAs: 1 });
   await goOnAir(page, screens.council);
-  const slowly = { delivery: { head: { afterMilliseconds: 4000 } } };
-  vorbels.script('GET /info/ctrl/:council', slowly);
+  vorbels.script('POST /ctrl/stop', { answer: { status: 503 } });
   await press(page, 'Stop the broadcast');
   await press(page, 'Stop now');
   await until('the stop at the relay', () => relay.broadcasts[0]?.isOver === true, COMES_WITHIN);
+  // No other tab sends it either.
+  await page.getByText('This device is not sending it.').waitFor();
   const asked = page.waitForEvent('dialog');
   const leaving = page.reload({ timeout: 1000 }).catch(() => {});
   await (await asked).dismiss();
   await leaving;
+  vorbels.script('POST /ctrl/stop', null);
   const ferncombe = councilIn(store, COUNCIL);
   await until('the stop at vorbels', () => ferncombe.action === 'offline', COMES_WITHIN);
 });

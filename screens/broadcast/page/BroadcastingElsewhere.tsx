@@ -12,15 +12,17 @@ export type BroadcastingElsewhereProps = {
 
 /** Shown when vorbels has a broadcast on air that doesn't come from this device. */
 export function BroadcastingElsewhere(props: BroadcastingElsewhereProps): ReactElement | null {
-  const { row, busy, fromABrowser } = props.state;
+  const { row, busy, fromABrowser, isStopOwed } = props.state;
   if (row === null || !isStreamingOrPaused(row)) return null;
+  // vorbels may still show what was stopped here.
+  const mayBeInAnotherTab = fromABrowser && !isStopOwed;
   return (
     <div className="elsewhere">
-      <Status>{fromABrowser ? WORDS.statusInABrowser : WORDS.status}</Status>
+      <Status>{mayBeInAnotherTab ? WORDS.statusInABrowser : WORDS.status}</Status>
       <AskFirstButton
         ask={WORDS.stop}
         variant="danger"
-        question={fromABrowser ? WORDS.questionInABrowser : WORDS.question}
+        question={mayBeInAnotherTab ? WORDS.questionInABrowser : WORDS.question}
         yes={WORDS.yes}
         no={WORDS.no}
         isPending={busy === 'stoppingElsewhere'}
