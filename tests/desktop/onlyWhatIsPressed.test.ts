@@ -44,7 +44,7 @@ test('whoever turns back to a meeting lost long ago is asked once, and the next 
   await goLive(before);
   await lampSays(before, 'On air');
   ondraval.act({ do: 'sleep' });
-  const later = await ondraval.startAgain(() => wasLostLongAgo(ondraval.dataFolder));
+  const later = await ondraval.startAgain(() => makeTheLossOlder(ondraval.dataFolder));
   const page = await later.page();
   await page.getByText('Is the meeting still going on?').waitFor();
   const sent = streaming.published.length;
@@ -62,7 +62,7 @@ test('whoever turns back to a meeting lost long ago is asked once, and the next 
   await lampSays(page, 'Ready to go live. The room is not being broadcast yet.');
 });
 
-function wasLostLongAgo(dataFolder: string): void {
+function makeTheLossOlder(dataFolder: string): void {
   const recordings = join(dataFolder, 'capture', 'recordings');
   const then = new Date(Date.now() - ELEVEN_MINUTES);
   for (const file of readdirSync(recordings, { recursive: true, encoding: 'utf8' })) {

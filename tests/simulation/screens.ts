@@ -96,7 +96,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
         if (!/^(read|current|recordings|isKnown)/.test(name)) {
           log(`  ${who}: ${name} ${JSON.stringify(given)}`);
         }
-        const { isDone, isAnswered } = asked(name, given);
+        const { noteDone, noteAnswered } = asked(name, given);
         const slowly = isWellNow ? 50 : random.oneOf([0, 50, 500, 4 * SECOND]);
         const isLost = async () => {
           log(`  ${name} is not answered`);
@@ -105,13 +105,13 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
         };
         await later(random.between(0, slowly));
         if (goesWrong(0.04)) throw await isLost();
-        const done = Promise.resolve(work(...given)).then((answer) => (isDone(), answer));
+        const done = Promise.resolve(work(...given)).then((answer) => (noteDone(), answer));
         const noAnswerInTime = later(answersWithin).then(() => Promise.reject(noAnswer()));
         for (const either of [done, noAnswerInTime]) either.catch(() => {});
         const answer = await Promise.race([done, noAnswerInTime]);
         await later(random.between(0, slowly));
         if (goesWrong(0.04)) throw await isLost();
-        isAnswered();
+        noteAnswered();
         return answer;
       };
   }
@@ -169,8 +169,8 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   }
 
   function theCaptureIsSilent(): void {
-    device.isHeld(true);
-    timers.after(random.between(1, 40) * SECOND, () => device.isHeld(false));
+    device.fallsSilent(true);
+    timers.after(random.between(1, 40) * SECOND, () => device.fallsSilent(false));
   }
 
   function theCaptureStandsStill(): void {
@@ -197,7 +197,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
   }
 
   const troubles = [
-    device.isLost,
+    device.crashes,
     device.sleeps,
     recordBeforeTheSignIn,
     theCaptureIsSilent,
@@ -263,7 +263,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
     const { meetingId, phase } = device.status();
     isNow('goes live', phase === 'live' && isLiveFor(bench.row, meetingId));
     for (let losses = random.between(0, 3); losses > 0; losses -= 1) {
-      random.oneOf([device.isLost, device.sleeps])();
+      random.oneOf([device.crashes, device.sleeps])();
       await pass(20 * SECOND);
       officer.sayThatItGoesOn();
       await pass(5 * SECOND);
@@ -293,7 +293,7 @@ function createLife(random: Random, bench: BroadcastBench, show = (_line: string
       }
       log('everything works again');
       isWellNow = true;
-      device.isHeld(false);
+      device.fallsSilent(false);
       device.standsStill(false);
       await pass(MINUTE);
       await everythingComesToAnEnd();

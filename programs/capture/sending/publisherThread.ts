@@ -65,7 +65,7 @@ export function startPublisherThread(
 
   function startTheThread(): Worker {
     const started = new Worker(threadsModule);
-    const isGone = (how: string) => {
+    const takeTheEnd = (how: string) => {
       // A failed thread also exits, when another may already have taken its place.
       if (thread !== started) return;
       thread = null;
@@ -81,9 +81,9 @@ export function startPublisherThread(
       if (message.kind === 'trusted') log(`the sending thread is ${message.line}`);
       else handles.get(message.publisherId)?.take(message);
     });
-    started.on('error', (error) => isGone(`it failed: ${messageOf(error)}`));
+    started.on('error', (error) => takeTheEnd(`it failed: ${messageOf(error)}`));
     started.on('exit', (code) =>
-      isGone(toldToEnd === started ? 'it was told to end' : `it ended with code ${code}`),
+      takeTheEnd(toldToEnd === started ? 'it was told to end' : `it ended with code ${code}`),
     );
     log(`the sending thread is started (thread ${started.threadId})`);
     return started;

@@ -74,10 +74,10 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
         remembered.takeIn([id], []);
       }
     }
-    hasEnded(id, failed);
+    takeTheEnd(id, failed);
   }
 
-  function hasEnded(id: string, failed: boolean): void {
+  function takeTheEnd(id: string, failed: boolean): void {
     beingJoined.delete(id);
     tell({ kind: 'joinEnded', recording: id, failed });
     tell({ kind: 'recordingsChanged' });
@@ -100,7 +100,7 @@ export function createBackgroundJoins(parts: BackgroundJoinsParts): BackgroundJo
         tell({ kind: 'joinBegun', recording: id });
         tell({ kind: 'recordingsChanged' });
       },
-      ended: (failed) => hasEnded(id, failed),
+      ended: (failed) => takeTheEnd(id, failed),
     }),
     async done() {
       let waitedFor: Promise<void>;

@@ -41,9 +41,9 @@ export async function makeSureVorbelsHasTheStop(
 
   switch (showsOf(row, meetingId, startedAtMs)) {
     case 'nothingOnAir':
-      return hasTheStop(run, recording, 'vorbels has the stop');
+      return sayThatItHasTheStop(run, recording, 'vorbels has the stop');
     case 'anotherMeetingOnAir':
-      return hasTheStop(
+      return sayThatItHasTheStop(
         run,
         recording,
         `vorbels is broadcasting another meeting (${meetingNamed(row)}), so it has the stop for this one`,
@@ -83,7 +83,7 @@ async function sendTheStop(
   const { council, meetingId } = recording.notes;
   switch (await run.vorbels.stop(token, council, meetingId)) {
     case 'stopped':
-      return hasTheStop(
+      return sayThatItHasTheStop(
         run,
         recording,
         'vorbels still showed it being broadcast, and has now been sent the stop',
@@ -104,7 +104,7 @@ async function sendTheStop(
   return waits(run, recording, 'ondraval');
 }
 
-function hasTheStop(run: RunContext, recording: RecordingInHand, what: string): null {
+function sayThatItHasTheStop(run: RunContext, recording: RecordingInHand, what: string): null {
   say(run, recording, what);
   return null;
 }

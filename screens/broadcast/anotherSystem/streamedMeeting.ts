@@ -264,24 +264,24 @@ export function createStreamedMeeting<State>(
 
   function takeUpIfOnAir(row: ControlRow): void {
     const live = liveMeetingId(row);
-    if (live !== null) isOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
+    if (live !== null) takeUpOnAir({ meetingId: live, meetingTitle: titleOf(live) }, row);
   }
 
   /** Takes up a meeting that was begun before the page was loaded. */
   function cameBackTo(row: ControlRow): void {
     const prepared = preparedMeetingId(row);
-    if (prepared !== null) isPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
+    if (prepared !== null) takeUpPrepared(listed(prepared) ?? meetingKnownBy(prepared, null));
     known.wentLiveAt = monotonicNow() - GO_LIVE_GRACE_MILLISECONDS - 1;
   }
 
-  function isOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: ControlRow): void {
+  function takeUpOnAir(meeting: Omit<MeetingInHand, 'phase'>, row: ControlRow): void {
     known.inHand = { ...meeting, phase: 'live' };
     known.startedAtVorbelsMs = row.startedAtMs;
     known.paused = row.action === 'paused';
     known.wentLiveAt = monotonicNow();
   }
 
-  function isPrepared(meeting: WindowMeeting): void {
+  function takeUpPrepared(meeting: WindowMeeting): void {
     const { id, title } = meeting;
     known.noLongerPrepared = false;
     known.inHand = { phase: 'prepared', meetingId: id, meetingTitle: title || null };
@@ -329,7 +329,7 @@ export function createStreamedMeeting<State>(
       // shown so that it can be stopped.
       if (isLive && known.step === null) {
         known.problem = null;
-        isOnAir(known.inHand, row);
+        takeUpOnAir(known.inHand, row);
       }
     } else {
       if (isLive && !known.stillLive) known.startedAtVorbelsMs = null;
@@ -388,7 +388,7 @@ export function createStreamedMeeting<State>(
       await orders.prepare(meeting.id);
       known.publishDetails = details;
       known.noDetailsBecause = null;
-      isPrepared(meeting);
+      takeUpPrepared(meeting);
     });
   }
 
@@ -458,7 +458,7 @@ export function createStreamedMeeting<State>(
     changed,
     runStep,
     takeOver(meeting) {
-      isPrepared(meeting);
+      takeUpPrepared(meeting);
       changed();
     },
     letGo() {

@@ -63,11 +63,11 @@ export function createStatusIntake(controller: Controller): StatusIntake {
       listenForSilence(ageMilliseconds);
       known.asked.waiter?.take(status);
 
-      if (status.phase === 'prepared') isPrepared(controller);
+      if (status.phase === 'prepared') whilePrepared(controller);
       if (status.phase === 'live' && before.phase !== 'live') wentLive(controller, isTheFirst);
-      else if (status.phase === 'live' && status.paused && !before.paused) isPaused(controller);
+      else if (status.phase === 'live' && status.paused && !before.paused) wentPaused(controller);
       const isResumed = status.phase === 'resuming' || status.phase === 'recordingOnly';
-      if (isResumed && before.phase !== status.phase) wasResumed(controller, before);
+      if (isResumed && before.phase !== status.phase) beganToResume(controller, before);
       if (status.phase !== 'resuming') forgetTheLoss(known.lost);
       if (before.phase === 'idle' && status.phase !== 'idle') beganToBeBusy(controller);
       if (status.phase === 'idle') {
@@ -83,7 +83,7 @@ export function createStatusIntake(controller: Controller): StatusIntake {
   };
 }
 
-function isPrepared(controller: Controller): void {
+function whilePrepared(controller: Controller): void {
   forgetWhenItStarted(controller.known.row);
   keepToTheFormatItHas(controller);
 }
@@ -99,12 +99,12 @@ function wentLive(controller: Controller, isTheFirstStatus: boolean): void {
 }
 
 /** A browser pauses by itself after it was in the background for long, and vorbels must be told. */
-function isPaused({ known }: Controller): void {
+function wentPaused({ known }: Controller): void {
   if (known.steps.now?.name === 'pausing') return;
   notePause(known.pause, { notSeen: true, pressedHere: false });
 }
 
-function wasResumed(controller: Controller, before: DeviceCaptureStatus): void {
+function beganToResume(controller: Controller, before: DeviceCaptureStatus): void {
   const { recording } = controller.known.status;
   // If the broadcast is lost again, it must be carried on again.
   if (before.phase === 'live') letItBeDoneAgain(controller.known.decisions);

@@ -118,7 +118,7 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
 
   function take(found: YouTubeConnection & MeetingOnYouTube): void {
     const { send, earlierShowing } = found;
-    const value = { ...found, earlierOverdue: isTheEarlierOverdue(found) };
+    const value = { ...found, earlierOverdue: noteWhetherOverdue(found) };
     change({ found: { read: 'loaded', value } });
     // The officer's choice stays as long as the video's privacy is the same.
     const privacy = send?.state === 'done' ? send.privacy : null;
@@ -137,7 +137,7 @@ export function createMeetingYouTube(parts: MeetingYouTubeParts): MeetingYouTube
     }
   }
 
-  function isTheEarlierOverdue({ earlierShowing, liveVideo }: MeetingOnYouTube): boolean {
+  function noteWhetherOverdue({ earlierShowing, liveVideo }: MeetingOnYouTube): boolean {
     const isStillLive = liveVideo !== null && !liveVideo.ended;
     const now = parts.monotonicNow();
     earlierSeenAt = earlierShowing === 0 || isStillLive ? null : (earlierSeenAt ?? now);

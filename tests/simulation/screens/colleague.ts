@@ -108,11 +108,11 @@ export function createColleague(parts: ColleagueParts): Colleague {
       openTheTab();
     },
     asked: (name, given) => ({
-      isDone() {
+      noteDone() {
         const isStarted = name === 'startMeeting' || name === 'resumeMeeting';
         if (isStarted && isStreamingOrPaused(bench.row)) parts.startedElsewhere(Number(given[0]));
       },
-      isAnswered() {},
+      noteAnswered() {},
     }),
     pressSomething() {
       const { state } = broadcast();

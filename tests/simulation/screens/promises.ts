@@ -9,7 +9,7 @@ import { COUNCIL, type BroadcastBench } from '../../../testing/benches/broadcast
 
 export type Promises = {
   /** Gives what to call once it is done, and once the page has the answer. */
-  asked(name: string, given: unknown[]): { isDone(): void; isAnswered(): void };
+  asked(name: string, given: unknown[]): { noteDone(): void; noteAnswered(): void };
   /** The controller's Stop was called. */
   stopPressed(press: () => void): Promise<void>;
   /** The officer said that the meeting was still going on. */
@@ -134,7 +134,7 @@ export function createPromises(
       const areBothStopping = busy === 'stopping' && otherSystem().state().busy === 'stopping';
       if (name === 'stopMeeting' && areBothStopping) started.stops -= 1;
       return {
-        isDone() {
+        noteDone() {
           if (name === 'startMeeting') {
             started = { meetingId: given[0], stops: 0 };
             // The other system's meeting begins beside the summary of the last one.
@@ -145,7 +145,7 @@ export function createPromises(
           const isOneControllers = now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
           if (started.stops > 1 && isOneControllers) broken('vorbels gets one stop for a meeting');
         },
-        isAnswered() {
+        noteAnswered() {
           if (name === 'stop' && recording !== null && busy !== 'cancelling') {
             stoppedHere.add(recording);
           }

@@ -18,7 +18,7 @@ export type SimulatedDevice = {
   status(): DeviceCaptureStatus;
   /** True once the capture has taken a Stop. Its phase stays as it was until it has ended. */
   isStopping(): boolean;
-  isLost(): void;
+  crashes(): void;
   sleeps(): void;
   /**
    * Records the room alone, as the officer can ask before the sign-in while vorbels does not
@@ -26,7 +26,7 @@ export type SimulatedDevice = {
    */
   recordsOnly(): void;
   /** Makes the capture silent, while it goes on working. */
-  isHeld(isSo: boolean): void;
+  fallsSilent(isSo: boolean): void;
   /** Makes it do nothing and say nothing, and then do all that it was asked meanwhile. */
   standsStill(isSo: boolean): void;
 };
@@ -211,7 +211,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       recordingIs(id, { over: true, joined: true });
       recordingsChanged();
     }),
-    startTheCaptureAgain: faring('startTheCaptureAgain', () => isLost()),
+    startTheCaptureAgain: faring('startTheCaptureAgain', () => crashes()),
     pause: faring('pause', () => {
       refuseUnless(isIn('live'), 'Not live now.');
       tell({ paused: true });
@@ -232,7 +232,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   }
   tick();
 
-  function isLost(): void {
+  function crashes(): void {
     log('the capture is lost');
     process += 1;
     standsStill(false);
@@ -260,7 +260,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   return {
     status: () => status,
     isStopping: () => isStopped,
-    isLost,
+    crashes,
     sleeps() {
       log('the computer slept');
       if (isIn('prepared')) end('refused');
@@ -281,7 +281,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       tell({ ...NOT_CAPTURING, phase: 'recordingOnly', council: COUNCIL, recording });
     },
     standsStill,
-    isHeld(isSo) {
+    fallsSilent(isSo) {
       isSilent = isSo;
       if (!isSo) tell({});
     },

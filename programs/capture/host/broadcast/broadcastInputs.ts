@@ -65,8 +65,8 @@ export function setWhatIsRead(
   inputs.nothingBecause = input === null ? nothingBecause : 'read';
 }
 
-/** Once a tick: whether the inputs are to be listed again now. */
-export function isAListingDue(inputs: Written): boolean {
+/** True when the inputs are to be listed again now. */
+export function countATickToTheNextListing(inputs: Written): boolean {
   inputs.ticksSinceAGoodListing += 1;
   inputs.ticksSinceTheLastListing += 1;
   if (inputs.ticksSinceTheLastListing < INPUTS_LISTED_EVERY_TICKS) return false;

@@ -113,8 +113,8 @@ export function askForTheStartAgainIn(heard: Written, ticks: number | null): voi
   heard.ticksUntilTheStartIsAskedAgain = ticks;
 }
 
-/** Once a tick: whether the start is to be asked for again now. */
-export function isTheStartToBeAskedAgain(heard: Written): boolean {
+/** True when the start is to be asked for again now. */
+export function countATickToTheNextAsking(heard: Written): boolean {
   if (heard.ticksUntilTheStartIsAskedAgain === null) return false;
   heard.ticksUntilTheStartIsAskedAgain -= 1;
   return heard.ticksUntilTheStartIsAskedAgain <= 0;

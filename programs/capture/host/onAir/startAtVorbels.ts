@@ -7,7 +7,7 @@ import { noteWhenVorbelsStartedTheBroadcast } from '../../../recordings/noteOper
 import {
   askForTheStartAgainIn,
   hearOfTheStart,
-  isTheStartToBeAskedAgain,
+  countATickToTheNextAsking,
 } from '../broadcast/heardFromVorbels.ts';
 import type { HostBroadcast } from '../broadcast/hostBroadcast.ts';
 import { writeTheNotes } from '../broadcast/recordingUnderWay.ts';
@@ -32,7 +32,7 @@ export function askVorbelsWhenTheBroadcastStarted(broadcast: HostBroadcast): voi
 
 /** The wait begins with an answer, so that questions never pile up behind a slow vorbels. */
 export function askAgainForTheStartWhenDue(broadcast: HostBroadcast): void {
-  if (isTheStartToBeAskedAgain(broadcast.heard)) askVorbelsWhenTheBroadcastStarted(broadcast);
+  if (countATickToTheNextAsking(broadcast.heard)) askVorbelsWhenTheBroadcastStarted(broadcast);
 }
 
 export function noteWhenTheBroadcastStarted(

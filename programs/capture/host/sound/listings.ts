@@ -4,7 +4,7 @@ import { inForce } from '../../warnings/warningRules.ts';
 import {
   changeTheWaitingStart,
   heldWhileListed,
-  isAListingDue,
+  countATickToTheNextListing,
   keepTheListing,
   type WaitingStart,
 } from '../broadcast/broadcastInputs.ts';
@@ -16,7 +16,7 @@ import { decideWhatIsRead } from './whatIsReadNow.ts';
 import { tellTheScreens } from '../status.ts';
 
 export function listTheInputsWhenDue(host: Host, { inputs }: HostBroadcast): void {
-  if (!inputs.tone && isAListingDue(inputs)) void listTheInputs(host);
+  if (!inputs.tone && countATickToTheNextListing(inputs)) void listTheInputs(host);
 }
 
 /** Each listing runs an ffmpeg, so whoever asks while one is under way is given that one. */

@@ -118,7 +118,7 @@ export function createReaderSupervisor(
     try {
       program = startReader(source);
     } catch (error) {
-      hasFailed(`the reader could not be started: ${messageOf(error)}`, []);
+      takeTheFailure(`the reader could not be started: ${messageOf(error)}`, []);
       return;
     }
     const begun: Reader = {
@@ -151,10 +151,10 @@ export function createReaderSupervisor(
   function takeExit(from: Reader, exit: ProgramExit): void {
     if (from !== reader) return;
     reader = null;
-    hasFailed(`the reader ended: ${describeExit(exit)}`, from.program.linesSaid());
+    takeTheFailure(`the reader ended: ${describeExit(exit)}`, from.program.linesSaid());
   }
 
-  function hasFailed(why: string, linesSaid: readonly string[]): void {
+  function takeTheFailure(why: string, linesSaid: readonly string[]): void {
     inputIsDown = true;
     events.inputWentDown();
     failuresInARow += 1;
@@ -215,7 +215,7 @@ export function createReaderSupervisor(
     troubles.begin('noSoundFromTheInput');
     reader = null;
     running.program.end();
-    hasFailed(
+    takeTheFailure(
       `the reader gave no samples for ${running.watch.quietTicks} ticks and was ended`,
       running.program.linesSaid(),
     );

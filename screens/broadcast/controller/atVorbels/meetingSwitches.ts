@@ -74,7 +74,7 @@ export async function changeTheTranscription(
     noteTranscription(switches, now);
     of.changed();
   };
-  const isNow = (answered: boolean | null) => {
+  const takeTheAnswer = (answered: boolean | null) => {
     // Another meeting may have been prepared in the meantime.
     if (switches.transcriptionOf && switches.transcriptionOf.meetingId !== meetingId) return;
     keepTheTranscription(switches, meetingId, answered);
@@ -83,10 +83,10 @@ export async function changeTheTranscription(
   };
   set({ changing: true, problem: null });
   try {
-    isNow(await vorbels.changeTranscription(meetingId, on));
+    takeTheAnswer(await vorbels.changeTranscription(meetingId, on));
   } catch (failure) {
     if (isSessionLost(failure)) of.checkSession();
-    else if (isNotAnswering(failure)) isNow(null);
+    else if (isNotAnswering(failure)) takeTheAnswer(null);
     else {
       const isNotKnown = isMeetingNotKnown(failure);
       set({ problem: isNotKnown ? MESSAGE_MEETING_NOT_KNOWN : MESSAGE_NOT_CHANGED });

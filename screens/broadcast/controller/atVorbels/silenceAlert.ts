@@ -23,12 +23,12 @@ function isLowOnAir(controller: Controller): boolean {
 function tellOfTheSilence(controller: Controller): void {
   const { known, parts } = controller;
   const { meetingId } = known.status;
-  if (!isAnAlertDue(known.silenceAlert, meetingId, parts.monotonicNow())) return;
+  if (!noteAnAlertIfDue(known.silenceAlert, meetingId, parts.monotonicNow())) return;
   ignoringFailure(parts.vorbels.sendSilenceAlert(meetingId));
 }
 
-/** Also notes a due alert as sent. */
-function isAnAlertDue(last: SilenceAlert, meetingId: number, now: number): boolean {
+/** True for an alert that is due, which is then noted as sent. */
+function noteAnAlertIfDue(last: SilenceAlert, meetingId: number, now: number): boolean {
   if (last.meetingId === meetingId && now - last.sentAt < TOLD_AGAIN_AFTER_MILLISECONDS) {
     return false;
   }

@@ -164,7 +164,7 @@ export function endThePause(controller: Controller): Promise<void> {
     });
     if (row === null) return;
     if (isLiveFor(row, meetingId)) await theCaptureEndsThePause(controller, step, false);
-    else isNoLongerLive(controller, row);
+    else sayThatItIsNotLive(controller, row);
   });
 }
 
@@ -208,7 +208,7 @@ async function tellItOnce(
   const row = await inStep(controller, step, readTheRow(controller));
   if (isResumePressed(controller)) return;
   if (!isLiveFor(row, meetingId)) {
-    isNoLongerLive(controller, row);
+    sayThatItIsNotLive(controller, row);
     return;
   }
   if (row.action !== 'paused') {
@@ -241,7 +241,7 @@ async function isBegunAgain(controller: Controller, row: ControlRow): Promise<bo
   return hasBegunSince(controller, row, parts.now() - known.status.pausedForSeconds * 1000);
 }
 
-function isNoLongerLive(controller: Controller, row: ControlRow): void {
+function sayThatItIsNotLive(controller: Controller, row: ControlRow): void {
   notePause(controller.known.pause, {
     resumeOffered: false,
     line: isStreamingOrPaused(row) ? MESSAGE_PAUSE_ANOTHER_MEETING : MESSAGE_PAUSE_NO_LONGER_LIVE,
