@@ -17,8 +17,8 @@ import { every } from '../../../../tools/timers.ts';
 const READ_WHILE_IDLE_EVERY_MILLISECONDS = 10_000;
 /** How long ago vorbels's last look at the stream can be. */
 const LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS = 5000;
-/** No answer is waited for longer. */
-const ORDERS_TAKE_AT_MOST_MILLISECONDS = 20_000;
+/** Long enough for a Stop that nothing holds up. */
+const LATE_AFTER_MILLISECONDS = 10_000;
 
 export async function readTheRow(controller: Controller): Promise<ControlRow> {
   const { known, parts } = controller;
@@ -72,9 +72,8 @@ export async function stopAtVorbelsIfLive(
   try {
     const row = await readTheRow(controller);
     if (!isLiveFor(row, meetingId)) return false;
-    // A Go live or a Resume that the Stop interrupted can have reached vorbels after the press.
-    const ordersAreOverAt = pressedAt + ORDERS_TAKE_AT_MOST_MILLISECONDS;
-    if (now() > ordersAreOverAt && (await hasBegunSince(controller, row, ordersAreOverAt))) {
+    const isLate = now() - pressedAt >= LATE_AFTER_MILLISECONDS;
+    if (isLate && (await hasBegunSince(controller, row, pressedAt))) {
       vorbelsHasTheStop(controller);
       return false;
     }

@@ -32,6 +32,8 @@ import { whileSo, type Watch } from '../../../kit/state/watches.ts';
 
 const STOP_PRESSED_FOR_MILLISECONDS = 3000;
 const TOLD_AGAIN_AFTER_MILLISECONDS = 10_000;
+/** No answer is waited for longer. */
+const AN_ORDER_TAKES_AT_MOST_MILLISECONDS = 20_000;
 
 const A_STOP_MAY_INTERRUPT: readonly BroadcastStep[] = [
   'carryingOn',
@@ -70,7 +72,9 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
     interruptTheStep(known.steps, step);
     notePause(known.pause, { toTell: false });
     theStopIsTaken(controller);
-    showTheStopLater(controller, stopped);
+    // A Go live or a Resume on its way to vorbels can begin the broadcast after the press.
+    const pressedAt = stopped.pressedAt + AN_ORDER_TAKES_AT_MOST_MILLISECONDS;
+    showTheStopLater(controller, { ...stopped, pressedAt });
   });
 }
 
