@@ -97,6 +97,7 @@ function anApplication(platform: DesktopPlatform = 'windows') {
       else if (pageMayGo()) app.hasWindow = false;
     },
     change: () => void (app.isWorkUnsaved = true),
+    trayOpen: () => shell.trayPressed('open'),
     trayStop: () => shell.trayPressed('stop'),
     stopTaken: () => shell.stopTaken(),
     stopFinished: () => shell.stopFinished(),
@@ -155,6 +156,7 @@ test.each([
   ['an update that nobody answers for', 'updateWaits quit', false],
   ['an update, and not now', 'updateWaits quit notNow', true],
   ['the application opened again under that question', 'updateWaits quit open notNow', false],
+  ['its tray icon opened for a send under it', 'updateWaits quit sending trayOpen notNow', false],
   ['the update installed after all', 'updateWaits quit open install', true],
   ['a broadcast that begins under it', 'updateWaits quit open live install no', false],
   ['a Mac that goes down', 'live goingDown quit', true],

@@ -288,6 +288,14 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     parts.quit();
   }
 
+  function openedAgain(): void {
+    if (quit === 'writingTheStops') {
+      giveUpQuitting();
+      log('opened again while a quit was on its way: not quitting');
+    }
+    parts.showWindow();
+  }
+
   function giveUpQuitting(): void {
     forgetTheWaitForThePage();
     quit = 'notAsked';
@@ -385,13 +393,7 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
       return 'wait';
     },
 
-    openedAgain() {
-      if (quit === 'writingTheStops') {
-        giveUpQuitting();
-        log('opened again while a quit was on its way: not quitting');
-      }
-      parts.showWindow();
-    },
+    openedAgain,
 
     unsavedWorkFound() {
       // A Mac that goes down waits for nobody.
@@ -436,12 +438,12 @@ export function createBroadcastShell(parts: BroadcastShellParts): BroadcastShell
     },
 
     trayPressed(action) {
-      if (action === 'open') parts.showWindow();
+      if (action === 'open') openedAgain();
       else if (action === 'quit') parts.quit();
       else if (isUnderWay(phase)) raiseStop();
     },
     trayClicked() {
-      if (platform === 'windows') parts.showWindow();
+      if (platform === 'windows') openedAgain();
     },
 
     stopTaken() {
