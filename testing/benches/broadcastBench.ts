@@ -218,7 +218,7 @@ export async function startBroadcastBench(
     },
     sendSilenceAlert: () => asked('POST alert'),
     checkTestBroadcast: () => Promise.reject(new Error('Nothing here sends a test.')),
-    readStreamHealth: async () => STREAM,
+    readStreamHealth: async () => ({ ...STREAM, checkedAt: new Date(NOW + now).toISOString() }),
   };
 
   const given: GivenByTheShell = {

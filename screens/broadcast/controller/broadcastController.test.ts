@@ -745,6 +745,23 @@ test("a browser's stop is told again until vorbels has it", async () => {
   });
 });
 
+test('a Stop just after a Resume ends the meeting, however long vorbels takes to answer', async () => {
+  const row = { ...LIVE, startedAtMs: NOW - 6000 };
+  const bench = await startBroadcastBench({ status: ON_AIR, row });
+  const { readControlRow, readStreamHealth } = bench.vorbels;
+  const answerLate = async <Answer>(answer: Promise<Answer>) => {
+    const isLate = Promise.withResolvers<void>();
+    bench.timers.after(12_000, isLate.resolve);
+    await isLate.promise;
+    return answer;
+  };
+  bench.vorbels.readControlRow = () => answerLate(readControlRow());
+  bench.vorbels.readStreamHealth = () => answerLate(readStreamHealth());
+  bench.controller.actions.stop();
+  await bench.pass(25_000);
+  expect(bench.said).toContain('POST stop 7');
+});
+
 test.each([
   ['is told to vorbels', 900, true],
   ['does not silence what another device has begun since', 300, false],

@@ -101,12 +101,12 @@ export async function hasBegunSince(
   time: number,
 ): Promise<boolean> {
   if (startedAtMs === null) return false;
+  // Taken before the question: a slow answer would let a start just before `time` count as later.
+  const ago = parts.now() - time;
   const stream = await parts.vorbels.readStreamHealth();
   const lookedAt = Date.parse(stream?.checkedAt ?? '');
-  const nowAtVorbels = Number.isNaN(lookedAt)
-    ? parts.now()
-    : lookedAt + LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS;
-  return startedAtMs > nowAtVorbels - (parts.now() - time);
+  const nowAtVorbels = lookedAt + LOOKS_AT_THE_STREAM_EVERY_MILLISECONDS;
+  return startedAtMs > (Number.isNaN(lookedAt) ? time : nowAtVorbels - ago);
 }
 
 /** If the answer to the stop is lost, the row tells whether the meeting was stopped. */
