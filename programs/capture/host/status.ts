@@ -109,11 +109,12 @@ function endedForTheScreens(reason: EndingReason): BroadcastEnded {
 function unconfirmedSinceOf(broadcast: HostBroadcast, coreStatus: BroadcastCoreStatus): number {
   if (broadcast.recording === null) return 0;
   const unconfirmed = unconfirmedEnd(broadcast.recording.notes);
-  const underWay = broadcast.recordingTheRoom ? unconfirmed.at(-1) : undefined;
   const lengths = lengthsOfTheParts(broadcast, coreStatus);
   const isLong = ({ file }: NotedPart) =>
     lengths.some(({ fileName, frames }) => fileName === file && frames >= FRAMES_IN_A_MINUTE);
-  return (unconfirmed.find(isLong) ?? underWay)?.beganAtClock ?? 0;
+  const isSinceTheLoss = ({ beganAtClock }: NotedPart) =>
+    broadcast.recordingTheRoom && beganAtClock >= broadcast.beganAgainAtClock;
+  return unconfirmed.find((part) => isLong(part) || isSinceTheLoss(part))?.beganAtClock ?? 0;
 }
 
 function lengthsOfTheParts(

@@ -77,9 +77,16 @@ test('after a short sleep, only what is recorded since the waking is in doubt', 
   bench.host.power('suspend', bench.clocks.wall, 1);
   await bench.record(1);
   bench.pass(SHORT);
-  bench.host.power('resume', bench.clocks.wall, 2);
+  const wokeAt = bench.clocks.wall;
+  bench.host.power('resume', wokeAt, 2);
   await bench.record(1);
-  expect(bench.host.status().unconfirmedSince).toBe(bench.clocks.wall);
+  expect(bench.host.status().unconfirmedSince).toBe(wokeAt);
+  // A program that is lost cuts the recording in two, and takes nothing out of doubt.
+  bench.programs.failTheEncoder();
+  bench.tick(5);
+  await bench.record(1);
+  expect(bench.said('recording to part-4.aac')).toBe(true);
+  expect(bench.host.status().unconfirmedSince).toBe(wokeAt);
 });
 
 test('after a long sleep, neither a nap nor what the encoder still held is recorded or asked about', async () => {
