@@ -214,6 +214,25 @@ test('what is typed in the next line while one is saved is kept, and given back 
   expect(await faultsOf(page)).toEqual([]);
 });
 
+test('whoever has scrolled on while a line is saved stays where they are', async () => {
+  const page = await open();
+  await openAMeeting(page, 'Past', 'Town centre forum', 'Transcript');
+  const answers = Promise.withResolvers<void>();
+  await page.route('**/segments/*', async (route) => {
+    await answers.promise;
+    await route.continue();
+  });
+  const line = lineAt(page, '0:05:00');
+  await line.fill('As it was said.');
+  await page.getByRole('button', { name: 'Save the line at 0:05:00' }).click();
+  await page.mouse.wheel(0, 2000);
+  const isInView = async () => ((await line.boundingBox())?.y ?? 0) > 0;
+  await expect.poll(isInView).toBe(false);
+  answers.resolve();
+  await page.getByText('Saved the line at 0:05:00.').waitFor(WITHIN);
+  expect(await isInView()).toBe(false);
+});
+
 test(
   'a summary that a colleague has put right is not published in its old text',
   { timeout: TEST_TAKES_AT_MOST_MILLISECONDS },

@@ -17,15 +17,18 @@ export function OutcomeSaid({
   isHidden = false,
 }: {
   outcome: Outcome;
-  /** True for one small line, where room is kept for it. */
+  /**
+   * True for one small line, where room is kept for it. It came into view with that room, so
+   * whoever has scrolled on since isn't brought back to it.
+   */
   asALine?: boolean;
   /** Drawn anew instead, it would take the focus from whoever is typing. */
   isHidden?: boolean;
 }): ReactElement {
   const said = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (!document.activeElement?.matches(TYPED_IN)) said.current?.focus();
-  }, [outcome]);
+    if (!document.activeElement?.matches(TYPED_IN)) said.current?.focus({ preventScroll: asALine });
+  }, [outcome, asALine]);
   const { text, isRefusal } = outcome;
   return (
     <div ref={said} tabIndex={-1} hidden={isHidden}>
