@@ -162,7 +162,7 @@ const toTheRecordings = async (page: Page) => {
 
 export const pictures: Pictures = {
   'on-air': {
-    ...showing(live(), 'On air', ON_AIR_WORDS.holdToMute, 'Stop the broadcast'),
+    ...showing(live(), 'On air', ON_AIR_WORDS.holdToMute, 'Pause', 'Stop the broadcast'),
     isForLowWindows: true,
   },
   'on-air-stop': showing(
@@ -245,7 +245,13 @@ export const pictures: Pictures = {
     if (await tab.isVisible()) await tab.click();
     await page.getByRole('button', { name: 'Start this item: 2' }).click();
   }),
-  paused: showing(live(PAUSED), JUDGEMENT_IN_WORDS.paused, 'Paused for 5:12', 'Stop the broadcast'),
+  paused: showing(
+    live(PAUSED),
+    JUDGEMENT_IN_WORDS.paused,
+    'Paused for 5:12',
+    'Resume',
+    'Stop the broadcast',
+  ),
   'paused-not-resumed': showing(
     {
       ...live(PAUSED, (page) => press(page, 'Resume')),
