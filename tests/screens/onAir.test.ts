@@ -250,7 +250,7 @@ async function leadThroughAMeeting(
   await page.setViewportSize({ width, height });
   await page.locator('.agenda__start').nth(1).waitFor({ state: 'attached' });
   // The officer has scrolled to what is pressed next.
-  await page.evaluate(`scrollBy(0, 230);
+  await page.evaluate(`scrollBy(0, 150);
     document.querySelector('[role=region][aria-label=Agenda]')?.scrollBy(0, 90)`);
   const seen: [string, Places][] = [];
 
