@@ -18,8 +18,8 @@ export function OutcomeSaid({
 }: {
   outcome: Outcome;
   /**
-   * True for one small line, where room is kept for it. It came into view with that room, so
-   * whoever has scrolled on since isn't brought back to it.
+   * True for one small line, where room is kept for it. That room was in view when the change was
+   * asked for, so whoever has scrolled on since isn't brought back.
    */
   asALine?: boolean;
   /** Drawn anew instead, it would take the focus from whoever is typing. */
