@@ -25,6 +25,7 @@ test('a meeting is made though the answer is lost, changed, published, tagged wh
   await page.keyboard.type('Welcome');
   await page.keyboard.press('Enter');
   await page.keyboard.type('The new quay');
+  await page.keyboard.press('Enter');
   vorbels.script('POST /event/create', { delivery: { cutAfterBodyBytes: 5 } });
   await press('Make the meeting');
   await shows('Harbour forum');

@@ -25,6 +25,7 @@ import {
   type MeetingDraft,
   type Problems,
   whatIsWrong,
+  withoutAnEmptyLastItem,
 } from './meetingDraft.ts';
 import { saveTheMeeting } from './saveMeeting.ts';
 import './meetingForm.css';
@@ -45,7 +46,8 @@ export type MeetingFormProps = {
 export function MeetingForm(given: MeetingFormProps): ReactElement {
   const [formFor, setFormFor] = useState(given.formFor);
   const props = { ...given, formFor };
-  const [draft, setDraft] = useState(() => draftFor(formFor));
+  const [typed, setDraft] = useState(() => draftFor(formFor));
+  const draft = withoutAnEmptyLastItem(typed);
   const [problemsFound, setProblemsFound] = useState<Problems>({});
   const form = useRef<HTMLFormElement>(null);
   const formId = useId();
@@ -73,7 +75,7 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
   const problems = stillThere(problemsFound, whatIsWrong(draft, formFor));
   const field = (name: keyof MeetingDetails) => ({
     value: draft[name],
-    onChange: (value: string) => setDraft({ ...draft, [name]: value }),
+    onChange: (value: string) => setDraft({ ...typed, [name]: value }),
     errorMessage: problems[name] ?? null,
     isReadOnly: isSaving,
     validationBehavior: 'aria' as const,
@@ -98,7 +100,7 @@ export function MeetingForm(given: MeetingFormProps): ReactElement {
           />
         </div>
         <AgendaRows
-          rows={draft.rows}
+          rows={typed.rows}
           problems={problems}
           isSaving={isSaving}
           onChange={changeRows}

@@ -65,6 +65,13 @@ export function tidied(draft: MeetingDraft): MeetingDraft {
   return { ...draft, ...asTyped(detailsIn(draft)) };
 }
 
+/** Enter in the last item makes a new one, which whoever has typed the whole agenda leaves empty. */
+export function withoutAnEmptyLastItem(draft: MeetingDraft): MeetingDraft {
+  const last = draft.rows.at(-1);
+  const isLeftEmpty = last?.keptId === null && last.title.trim() === '';
+  return isLeftEmpty ? { ...draft, rows: draft.rows.slice(0, -1) } : draft;
+}
+
 /** True when the agenda must be sent, for which vorbels makes all its items again. */
 export function isAgendaChanged(draft: MeetingDraft, formFor: FormFor): boolean {
   return formFor.is === 'edit' && !isTheSameAgenda(draft.rows, draftFor(formFor).rows);
