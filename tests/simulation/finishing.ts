@@ -192,7 +192,8 @@ async function leadALife(seed: number, folder: string): Promise<void> {
       pressed = { at: now, on: program.line };
       await ask('broadcastPressed', {});
     }
-    await pass(5 * SECOND);
+    // Within five seconds, a broadcast of the meeting elsewhere would count as this one.
+    await pass(10 * SECOND);
     const isAgain = meetings > 0 && random.chance(0.3);
     if (!isAgain) meetings += 1;
     const made = writeARecording(runFolder, now, {
