@@ -187,6 +187,7 @@ export const pictures: Pictures = {
       await press(page, 'Edit details');
       await press(page, 'Move item 5 up');
       await press(page, 'Add an item');
+      await press(page, 'Add an item');
       await press(page, 'Save');
     },
     { inView: ['Give item 7 a name, or remove it.', 'Save'] },
