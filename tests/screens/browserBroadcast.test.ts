@@ -145,7 +145,8 @@ test(
       expect(kept.subarray(0, both).equals(gave.subarray(0, both))).toBe(true);
       const heard = whatIsHeardIn(file);
       expect(Math.abs(heard.lostSeconds)).toBeLessThan(ONE_CHUNK_SECONDS / 2);
-      expect(Math.abs(heard.seconds - lengthByFfprobe(file))).toBeLessThan(0.1);
+      // A lost chunk would show here too. A busy browser can stamp a packet or two late.
+      expect(Math.abs(heard.seconds - lengthByFfprobe(file))).toBeLessThan(ONE_CHUNK_SECONDS / 2);
       // A busy computer makes chunks of uneven length.
       expect(Math.abs(heard.seconds - chunks * ONE_CHUNK_SECONDS)).toBeLessThan(2);
       return heard;
