@@ -10,10 +10,10 @@
  *                                                                            goingThrough
  *
  * A quit asked for while the page still tells vorbels of an earlier Stop waits in afterTheStop too,
- * and goes on at once when it is asked for again. The last thing that a quit waits for is the answer
- * about an update. A broadcast that begins, or that the officer chooses not to stop, takes the quit
- * back to notAsked, and so does whoever opens the application again. Anything may happen while an
- * answer or a timer is waited for, so each looks at the state afresh.
+ * and goes on at once when it is asked for again. The last thing that writingTheStops waits for is the
+ * answer about an update. Whoever opens the application again in that state takes the quit back to
+ * notAsked, as does a broadcast that begins, or that the officer chooses not to stop. Anything may
+ * happen while an answer or a timer is waited for, so each looks at the state afresh.
  */
 import type { CapturePhase, CaptureStatus } from '../../../protocol/captureProtocol.ts';
 import type { DesktopPlatform } from '../../../protocol/bridge.ts';
