@@ -64,7 +64,6 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let goesOn = Promise.withResolvers<void>();
   goesOn.resolve();
   let isStandingStill = false;
-  let stoodStillUntil = -1;
   /** For a minute after Go live was pressed, it looks for itself whether the meeting has started. */
   let looksForTheStartUntil = 0;
 
@@ -143,6 +142,12 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     tell({ phase: 'live', recording, onAir: 'onAir' });
   }
 
+  const takeTheStop: DeviceCapture['stop'] = faring('stop', () => {
+    if (status.phase === 'idle') return;
+    isStopped = true;
+    end('stopped');
+  });
+
   const operations: Partial<DeviceCapture> = {
     prepare: faring('prepare', ({ council, meetingId, meetingTitle }) => {
       refuseUnless(isIn('idle'), 'Already broadcasting.');
@@ -160,12 +165,10 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       refuseUnless(!goesWrong(0.05), 'Not yet accepted.');
       beLive();
     }),
-    stop: faring('stop', () => {
-      if (status.phase === 'idle') return;
-      isStopped = true;
-      wasSilentAtTheStop = isSilent || now() === stoodStillUntil;
-      end('stopped');
-    }),
+    stop(...given) {
+      wasSilentAtTheStop = isSilent || isStandingStill;
+      return takeTheStop(...given);
+    },
     recordings: faring('recordings', () => {
       refuseUnless(isReady, '');
       return bench.recordings.filter(({ id }) => id !== status.recording);
@@ -252,7 +255,6 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       goesOn = Promise.withResolvers();
       return;
     }
-    stoodStillUntil = now();
     goesOn.resolve();
     tell({});
   }
