@@ -2,9 +2,11 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { COUNCIL, FORUM } from '../../practice/council/example.ts';
-import { councilIn } from '../../practice/council/store.ts';
+import { councilIn, type Meeting } from '../../practice/council/store.ts';
 import { openAMeeting } from '../../testing/screens/openAMeeting.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
+
+const ONE_DAY_MILLISECONDS = 86_400_000;
 
 let screens: Screens;
 beforeAll(async () => void (screens = await startScreens()));
@@ -224,11 +226,27 @@ test.each([
   await rows.first().hover();
   await page.mouse.wheel(0, 10_000);
   await expect.poll(() => rows.count()).toBeGreaterThan(20);
-  const row = rows.nth(20).getByRole('button');
+  const name = await rows.nth(20).getByRole('button').getAttribute('aria-label');
+  const row = page.getByRole('button', { name: name ?? '', exact: true });
   await row.scrollIntoViewIfNeeded();
   const place = await row.boundingBox();
   await row.click();
+  const answers = Promise.withResolvers<void>();
+  await page.route('**/info/event/all/*', async (route) => {
+    await answers.promise;
+    await route.continue();
+  });
   await press('Back');
+  await expect.poll(() => row.boundingBox()).toEqual(place);
+
+  // The list is read again, and a colleague's new meeting comes in above.
+  const { meetings } = councilIn(screens.council.store, COUNCIL);
+  const forum = meetings.get(FORUM) as Meeting;
+  onTestFinished(() => void meetings.delete(2));
+  meetings.set(2, { ...forum, date: new Date(Date.now() - ONE_DAY_MILLISECONDS).toISOString() });
+  const listed = await rows.count();
+  answers.resolve();
+  await expect.poll(() => rows.count()).toBe(listed + 1);
   await expect.poll(() => row.boundingBox()).toEqual(place);
   expect(await row.evaluate((button) => button.matches(':focus'))).toBe(true);
 });

@@ -33,11 +33,7 @@ export function MeetingRows({ meetings, emptyText, onOpen }: MeetingRowsProps): 
     parts.push(meetings.slice(at, at + MEETINGS_IN_A_PART));
   }
   return parts.map((part, at) => (
-    <OnceInView
-      key={at === 0 ? 'first' : part[0]?.id}
-      isFirst={at === 0}
-      height={`${part.length * ROW_HEIGHT_REM}rem`}
-    >
+    <OnceInView key={at} isFirst={at === 0} height={`${part.length * ROW_HEIGHT_REM}rem`}>
       {() => (
         <ul className="rows">
           {part.map((meeting) => (
