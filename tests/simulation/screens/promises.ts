@@ -54,6 +54,7 @@ export function createPromises(
   let answered: string | null = null;
   let busySince = 0;
   let startedElsewhereAt = -AN_ANSWER_TAKES_AT_MOST;
+  let stopAskedAt = 0;
   let seen: StoppedSummaryFacts | null = null;
 
   /** For each person, since when their page could show what is on air and doesn't. */
@@ -95,7 +96,9 @@ export function createPromises(
     const isNew = (name: 'stopTaken' | 'playerFinished' | 'recordingSaved') =>
       facts[name] === 'confirmed' && before?.[name] !== 'confirmed';
     if (now() - startedElsewhereAt > AN_ANSWER_TAKES_AT_MOST) {
-      if (isNew('stopTaken') && isLiveFor(bench.row, facts.meetingId)) {
+      // A Stop that reaches vorbels late leaves alone what somebody else began or resumed after it.
+      const isLeftAlone = startedElsewhereAt > stopAskedAt;
+      if (isNew('stopTaken') && isLiveFor(bench.row, facts.meetingId) && !isLeftAlone) {
         broken('a stop is confirmed once the meeting is off air');
       }
       if (isNew('playerFinished') && isStreamingOrPaused(bench.row)) {
@@ -129,7 +132,10 @@ export function createPromises(
       if (name === 'resume' && stoppedHere.has(given[0])) {
         broken('what was stopped here is never carried on');
       }
-      if (name === 'stop') stopsAsked += 1;
+      if (name === 'stop') {
+        stopsAsked += 1;
+        stopAskedAt = now();
+      }
       // The officer may stop this device's broadcast of a meeting and the other system's at once.
       const areBothStopping = busy === 'stopping' && otherSystem().state().busy === 'stopping';
       if (name === 'stopMeeting' && areBothStopping) started.stops -= 1;
