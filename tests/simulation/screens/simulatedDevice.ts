@@ -58,7 +58,8 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let isEnding = false;
   let isStopped = false;
   let isSilent = false;
-  let wasSilentAtTheStop = false;
+  /** True if the page could not know, as it asked for the Stop, what is stopped by it. */
+  let isStoppedUnseen = false;
   /** Counts the capture processes: what an earlier one was about to do is never done. */
   let process = 0;
   let goesOn = Promise.withResolvers<void>();
@@ -111,10 +112,10 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     isEnding = true;
     soon(random.oneOf([0, 1, 5]), () => {
       letGoOfTheRecording();
-      // A Stop that came while the capture was silent, or recorded from before the sign-in, may
-      // have been meant for another broadcast.
+      // A Stop that was pressed while the capture was idle or silent, or recorded from before the
+      // sign-in, may have been meant for another broadcast.
       const isAnOfficers =
-        ended === 'stopped' && !wasSilentAtTheStop && status.phase !== 'recordingOnly';
+        ended === 'stopped' && !isStoppedUnseen && status.phase !== 'recordingOnly';
       const say = () => tell({ ...status, phase: 'idle', ended, onAir: null, paused: false });
       if (isAnOfficers) surroundings.saysThatItStopped(say);
       else say();
@@ -166,7 +167,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       beLive();
     }),
     stop(...given) {
-      wasSilentAtTheStop = isSilent || isStandingStill;
+      isStoppedUnseen = isSilent || isStandingStill || status.phase === 'idle';
       return takeTheStop(...given);
     },
     recordings: faring('recordings', () => {
