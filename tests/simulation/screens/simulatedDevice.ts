@@ -58,8 +58,8 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
   let isEnding = false;
   let isStopped = false;
   let isSilent = false;
-  /** True if the page could not know, as it asked for the Stop, what is stopped by it. */
-  let isStoppedUnseen = false;
+  /** Counts the broadcasts, as a Stop can arrive once the next one has begun. */
+  let begun = 0;
   /** Counts the capture processes: what an earlier one was about to do is never done. */
   let process = 0;
   let goesOn = Promise.withResolvers<void>();
@@ -78,6 +78,7 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
 
   function tell(change: Partial<DeviceCaptureStatus>): void {
     const isAChange = change.phase !== undefined && change.phase !== status.phase;
+    if (isAChange && status.phase === 'idle') begun += 1;
     status = { ...status, ...change };
     if (isAChange) log(`the capture is ${status.phase}${status.ended ? ` (${status.ended})` : ''}`);
     if (!isSilent && !isStandingStill) void bench.status(status);
@@ -107,17 +108,14 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     recordingsChanged();
   }
 
-  function end(ended: 'stopped' | 'refused' | 'notCarriedOn'): void {
+  function end(ended: 'stopped' | 'refused' | 'notCarriedOn', isMeant = false): void {
     if (isEnding) return;
     isEnding = true;
     soon(random.oneOf([0, 1, 5]), () => {
       letGoOfTheRecording();
-      // A Stop that was pressed while the capture was idle or silent, or recorded from before the
-      // sign-in, may have been meant for another broadcast.
-      const isAnOfficers =
-        ended === 'stopped' && !isStoppedUnseen && status.phase !== 'recordingOnly';
       const say = () => tell({ ...status, phase: 'idle', ended, onAir: null, paused: false });
-      if (isAnOfficers) surroundings.saysThatItStopped(say);
+      // A room that was recorded from before the sign-in may have been taken for another broadcast.
+      if (isMeant && status.phase !== 'recordingOnly') surroundings.saysThatItStopped(say);
       else say();
       tell(NOT_CAPTURING);
     });
@@ -143,12 +141,6 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
     tell({ phase: 'live', recording, onAir: 'onAir' });
   }
 
-  const takeTheStop: DeviceCapture['stop'] = faring('stop', () => {
-    if (status.phase === 'idle') return;
-    isStopped = true;
-    end('stopped');
-  });
-
   const operations: Partial<DeviceCapture> = {
     prepare: faring('prepare', ({ council, meetingId, meetingTitle }) => {
       refuseUnless(isIn('idle'), 'Already broadcasting.');
@@ -167,7 +159,13 @@ export function createSimulatedDevice(surroundings: DeviceSurroundings): Simulat
       beLive();
     }),
     stop(...given) {
-      isStoppedUnseen = isSilent || isStandingStill || status.phase === 'idle';
+      const isSeen = !isSilent && !isStandingStill;
+      const pressedFor = begun;
+      const takeTheStop: DeviceCapture['stop'] = faring('stop', () => {
+        if (status.phase === 'idle') return;
+        isStopped = true;
+        end('stopped', isSeen && pressedFor === begun);
+      });
       return takeTheStop(...given);
     },
     recordings: faring('recordings', () => {
