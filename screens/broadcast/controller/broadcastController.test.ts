@@ -210,6 +210,27 @@ test('a Stop still counts when the capture obeys it late', async () => {
   });
 });
 
+test('a Stop that the capture obeys during a Resume ends what the Resume has begun', async () => {
+  const status = { ...ON_AIR, paused: true };
+  const bench = await startBroadcastBench({ status, row: { ...LIVE, action: 'paused' } });
+  const { controller, capture, vorbels, said } = bench;
+  const { resumeMeeting } = vorbels;
+  const answer = Promise.withResolvers<void>();
+  vorbels.resumeMeeting = async (...given) => {
+    await answer.promise;
+    return resumeMeeting(...given);
+  };
+  capture.stop = () => Promise.reject(new Error('No answer.'));
+  controller.actions.stop();
+  await bench.settled();
+  controller.actions.endThePause();
+  await bench.status({ ...NOT_CAPTURING, ended: 'stopped' });
+  await bench.pass(12_000);
+  answer.resolve();
+  await bench.settled();
+  expect(said).toContain('POST stop 7');
+});
+
 test('after a Stop, a capture that takes long to close its files is no longer shown on air', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
   const { controller, capture } = bench;

@@ -90,6 +90,7 @@ export function createPromises(
     }
   }
 
+  const isOneControllers = () => now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
   const isSaidToBeUnasked = () => bench.controller.state().problem === MESSAGE_STOPPED_UNASKED;
 
   function checkTheFacts(facts: StoppedSummaryFacts, before: StoppedSummaryFacts | null): void {
@@ -97,7 +98,7 @@ export function createPromises(
       facts[name] === 'confirmed' && before?.[name] !== 'confirmed';
     if (now() - startedElsewhereAt > AN_ANSWER_TAKES_AT_MOST) {
       // A Stop that reaches vorbels late leaves alone what somebody else began or resumed after it.
-      const isLeftAlone = startedElsewhereAt > stopAskedAt;
+      const isLeftAlone = startedElsewhereAt > stopAskedAt || !isOneControllers();
       if (isNew('stopTaken') && isLiveFor(bench.row, facts.meetingId) && !isLeftAlone) {
         broken('a stop is confirmed once the meeting is off air');
       }
@@ -148,8 +149,8 @@ export function createPromises(
           }
           if (name !== 'stopMeeting' || given[0] !== started.meetingId) return;
           started.stops += 1;
-          const isOneControllers = now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
-          if (started.stops > 1 && isOneControllers) broken('vorbels gets one stop for a meeting');
+          if (started.stops > 1 && isOneControllers())
+            broken('vorbels gets one stop for a meeting');
         },
         noteAnswered() {
           if (name === 'stop' && recording !== null && busy !== 'cancelling') {

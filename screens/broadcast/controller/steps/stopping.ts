@@ -72,9 +72,7 @@ export async function stop(controller: Controller, leaveOutTheUnconfirmed: boole
     interruptTheStep(known.steps, step);
     notePause(known.pause, { toTell: false });
     theStopIsTaken(controller);
-    // A Go live or a Resume on its way to vorbels can begin the broadcast after the press.
-    const pressedAt = stopped.pressedAt + AN_ORDER_TAKES_AT_MOST_MILLISECONDS;
-    showTheStopLater(controller, { ...stopped, pressedAt });
+    showTheStopLater(controller, stopped);
   });
 }
 
@@ -132,8 +130,12 @@ export function watchesForAStop(controller: Controller): Watch[] {
 
 /** This waits until no step runs, as a Stop can interrupt one, or be obeyed late during another. */
 export function showTheStopLater(controller: Controller, stopped: StopToShow): void {
-  const begin = () => runStep(controller, 'stopping', () => showTheStop(controller, stopped));
-  letThePressWait(controller.known.steps, { name: 'stopping', begin });
+  const { steps } = controller.known;
+  // That step's Go live or Resume, on its way to vorbels, can begin the broadcast after the Stop.
+  const orderTakes = steps.now === null ? 0 : AN_ORDER_TAKES_AT_MOST_MILLISECONDS;
+  const pressedAt = stopped.pressedAt + orderTakes;
+  const show = () => showTheStop(controller, { ...stopped, pressedAt });
+  letThePressWait(steps, { name: 'stopping', begin: () => runStep(controller, 'stopping', show) });
 }
 
 function tellOfTheStopAgain(controller: Controller): Promise<void> {
