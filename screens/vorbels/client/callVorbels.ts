@@ -11,6 +11,7 @@ import {
 import type { VorbelsSession } from './vorbelsSession.ts';
 import { requestAddress } from './address.ts';
 import { type JsonAnswer, type JsonRequest, requestJson } from './jsonRequest.ts';
+import { withRefusalsInWords } from './refusals.ts';
 
 export type VorbelsRequest = JsonRequest & {
   /** The session whose token is sent. */
@@ -46,25 +47,15 @@ export async function callVorbels(request: VorbelsRequest): Promise<VorbelsAnswe
  * Sends an order about the session's council. The routes for orders refuse an ended session and an
  * unknown meeting with status 200, which this turns into failures like all others.
  */
-export async function postToVorbels(
+export function postToVorbels(
   session: VorbelsSession,
   path: string,
   order: Readonly<Record<string, unknown>>,
 ): Promise<VorbelsAnswer> {
   const body = { account: session.council, ...order };
-  try {
-    return await callVorbels({ method: 'POST', path, session, body });
-  } catch (error) {
-    if (!(error instanceof VorbelsError) || error.status !== 200) throw error;
-    const { answer } = error;
-    if (answer?.['message'] === 'Account Not Found') {
-      throw new VorbelsError(401, 'Signed out', answer);
-    }
-    if (answer?.['message'] === 'Event Not Found') {
-      throw new VorbelsError(200, MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT, answer);
-    }
-    throw error;
-  }
+  return withRefusalsInWords(callVorbels({ method: 'POST', path, session, body }), {
+    'Event Not Found': MEETING_NOT_KNOWN_CHOOSE_AGAIN_TEXT,
+  });
 }
 
 async function send(request: VorbelsRequest): Promise<JsonAnswer> {
