@@ -90,7 +90,6 @@ export function createPromises(
     }
   }
 
-  const isOneControllers = () => now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
   const isSaidToBeUnasked = () => bench.controller.state().problem === MESSAGE_STOPPED_UNASKED;
 
   function checkTheFacts(facts: StoppedSummaryFacts, before: StoppedSummaryFacts | null): void {
@@ -98,7 +97,7 @@ export function createPromises(
       facts[name] === 'confirmed' && before?.[name] !== 'confirmed';
     if (now() - startedElsewhereAt > AN_ANSWER_TAKES_AT_MOST) {
       // A Stop that reaches vorbels late leaves alone what somebody else began or resumed after it.
-      const isLeftAlone = startedElsewhereAt > stopAskedAt || !isOneControllers();
+      const isLeftAlone = startedElsewhereAt > stopAskedAt;
       if (isNew('stopTaken') && isLiveFor(bench.row, facts.meetingId) && !isLeftAlone) {
         broken('a stop is confirmed once the meeting is off air');
       }
@@ -140,8 +139,12 @@ export function createPromises(
       // The officer may stop this device's broadcast of a meeting and the other system's at once.
       const areBothStopping = busy === 'stopping' && otherSystem().state().busy === 'stopping';
       if (name === 'stopMeeting' && areBothStopping) started.stops -= 1;
+      const askedAt = now();
       return {
         noteDone() {
+          // This controller doesn't know what the last one had under way: it counts as another's.
+          const isStarted = name === 'startMeeting' || name === 'resumeMeeting';
+          if (isStarted && signedInAgainAt >= askedAt) startedElsewhereAt = now();
           if (name === 'startMeeting') {
             started = { meetingId: given[0], stops: 0 };
             // The other system's meeting begins beside the summary of the last one.
@@ -149,8 +152,8 @@ export function createPromises(
           }
           if (name !== 'stopMeeting' || given[0] !== started.meetingId) return;
           started.stops += 1;
-          if (started.stops > 1 && isOneControllers())
-            broken('vorbels gets one stop for a meeting');
+          const isOneControllers = now() - signedInAgainAt > A_STEP_TAKES_AT_MOST;
+          if (started.stops > 1 && isOneControllers) broken('vorbels gets one stop for a meeting');
         },
         noteAnswered() {
           if (name === 'stop' && recording !== null && busy !== 'cancelling') {

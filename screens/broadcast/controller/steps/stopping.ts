@@ -131,7 +131,7 @@ export function watchesForAStop(controller: Controller): Watch[] {
 /** This waits until no step runs, as a Stop can interrupt one, or be obeyed late during another. */
 export function showTheStopLater(controller: Controller, stopped: StopToShow): void {
   const { steps } = controller.known;
-  // That step's Go live or Resume, on its way to vorbels, can begin the broadcast after the Stop.
+  // A Go live or a Resume on its way to vorbels can begin the broadcast after the Stop.
   const orderTakes = steps.now === null ? 0 : AN_ORDER_TAKES_AT_MOST_MILLISECONDS;
   const pressedAt = stopped.pressedAt + orderTakes;
   const show = () => showTheStop(controller, { ...stopped, pressedAt });
