@@ -106,6 +106,7 @@ export async function createJobBench() {
         seenOverAtClock: bench.seenOverAtClock,
         log,
         sendingChanged() {},
+        lastBytesWait() {},
         importsInProgress: () => new Set(),
         sendTheLogOwed: async () => false,
         ...changed,

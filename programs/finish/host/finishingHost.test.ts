@@ -4,7 +4,10 @@ import { expect, test } from 'vitest';
 import type { MessageFromTheFinishing } from '../../../protocol/finishMessages.ts';
 import type { HeldByTheCapture } from '../../../protocol/finishProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
-import { createJobBench, HOUR } from '../../../testing/benches/jobBench.ts';
+import { createJobBench, HOUR, STARTED } from '../../../testing/benches/jobBench.ts';
+import { noteThatThePartWentToWowza } from '../../recordings/noteOperations.ts';
+import { NOTES_FILE_NAME, notesToJson } from '../../recordings/recordingNotes.ts';
+import { writeFinishingAddresses } from '../../shared/servers/finishingAddresses.ts';
 import { itIsHeld, itIsSent } from '../notes/sendingSteps.ts';
 import { lastPressedAtClock } from './broadcastPressed.ts';
 import { createFinishingHost } from './finishingHost.ts';
@@ -20,6 +23,7 @@ import {
 
 const IDLE: HeldByTheCapture = { said: true, recording: null, pid: null, broadcasting: false };
 const BY = { person: 5, name: 'Ada' };
+const WHO_IS_SIGNED_IN = 'GET /auth/session';
 
 /** A host that is not set up, so that its runs do nothing, and recordings to ask it about. */
 async function aHost() {
@@ -264,4 +268,44 @@ test('a press holds the line for two minutes from the last one, even when it can
   expect(await runNow()).toBe(true);
   timers.pass(1);
   expect(await runNow()).toBe(false);
+});
+
+test.each([
+  ["Wowza's comes after 130 s", { comesAt: 130, failsFor: [], owedFor: 180, isSent: true }],
+  ['vorbels fails once', { comesAt: 130, failsFor: [90, 91], owedFor: 180, isSent: true }],
+  ["Wowza's never comes", { comesAt: null, failsFor: [], owedFor: 600, isSent: true }],
+  // After the ten minutes it is tried twice more, like any send that fails.
+  ['vorbels fails for good', { comesAt: null, failsFor: [90], owedFor: 690, isSent: false }],
+])("a run is owed while last bytes wait for Wowza's recording: %s", async (_case, evening) => {
+  const { bench, host, timers, told } = await aHost();
+  const { runFolder, vorbels, uploads, council } = bench;
+  const recording = bench.aRecording({ evidence: null });
+  noteThatThePartWentToWowza(recording.notes, 'part-1.aac');
+  writeFileSync(join(recording.folder, NOTES_FILE_NAME), notesToJson(recording.notes));
+  const addresses = { vorbelsAddress: vorbels.address, uploadAddress: uploads.address };
+  await writeFinishingAddresses(runFolder, addresses);
+  host.heldChanged(IDLE);
+  host.tokenChanged(bench.token);
+  host.setUp(vorbels.address, true);
+  await host.runsDone();
+
+  const [failsFrom, failsUntil] = evening.failsFor;
+  const isGivenUp = () => told().some((said) => said.kind === 'runToComeBackFor' && !said.owed);
+  let seconds = 0;
+  while (!isGivenUp() && seconds < 3600) {
+    seconds += 1;
+    if (seconds === evening.comesAt) {
+      council.recordings.set(7, { path: 'northby_7.mp4', recordedAtMs: STARTED });
+    }
+    if (seconds === failsFrom) vorbels.script(WHO_IS_SIGNED_IN, { answer: { status: 503 } });
+    if (seconds === failsUntil) vorbels.script(WHO_IS_SIGNED_IN, null);
+    bench.now += 1000;
+    timers.pass(1000);
+    await host.runsDone();
+  }
+  const isSent = (await bench.notesOf(recording)).sentAtClock > 0;
+  expect({ owedFor: seconds, isSent }).toEqual({
+    owedFor: evening.owedFor,
+    isSent: evening.isSent,
+  });
 });

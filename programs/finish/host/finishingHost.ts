@@ -98,7 +98,7 @@ export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
     changed: recordingsChanged,
   });
   const joins = createBackgroundJoins({ joinParts, remembered, wantingDiskSpace, clock, tell });
-  const runs = createRuns({ makeARun, lineIsTheMeetings, log, tell, timers });
+  const runs = createRuns({ makeARun, lineIsTheMeetings, clock, log, tell, timers });
 
   async function makeARun(): Promise<FinishingRun | null> {
     if (server === null) return null;
@@ -125,6 +125,7 @@ export function createFinishingHost(parts: FinishingHostParts): FinishingHost {
       seenOverAtClock,
       log,
       sendingChanged: (onlyTheBytesSent) => tell({ kind: 'recordingsChanged', onlyTheBytesSent }),
+      lastBytesWait: runs.lastBytesWait,
       importsInProgress: () => imports.ids,
       sendTheLogOwed: (...asked) => logs.sendWhatIsOwed(...asked),
     });

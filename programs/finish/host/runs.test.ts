@@ -25,6 +25,7 @@ function aBench() {
       stopNow: () => void done.push('stopped'),
     }),
     lineIsTheMeetings: () => false,
+    clock: timers.now,
     log: (line) => void lines.push(line),
     tell: (message) => void told.push(message),
     timers,

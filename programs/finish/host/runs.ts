@@ -20,6 +20,11 @@ export type Runs = {
   readonly askForAStop: (because: RunAskedBecause) => void;
   /** Told when a recording begins to be sent, and when that ends. */
   readonly sendIs: (inHand: boolean) => void;
+  /**
+   * Keeps a run owed until one has begun after this time, or nothing is due any more. The wait for
+   * Wowza's recording so outlasts a run that vorbels does not answer, and ends though it never does.
+   */
+  readonly lastBytesWait: (untilClock: number) => void;
   /** Sends nothing more in the run at work, which otherwise goes on. `why` is for the log. */
   readonly cutTheSend: (why: string) => void;
   /** Stops the run at work, and begins no more until the quit is given up. */
@@ -34,6 +39,8 @@ export type RunsParts = {
   readonly makeARun: () => Promise<FinishingRun | null>;
   /** The capture broadcasts, or is about to. */
   readonly lineIsTheMeetings: () => boolean;
+  /** The calendar clock. */
+  readonly clock: () => number;
   readonly log: (line: string) => void;
   readonly tell: (message: MessageFromTheFinishing) => void;
   readonly timers: Timers;
@@ -60,7 +67,7 @@ const CUT_FOR_A_STOP =
   'vorbels may need the stop of a meeting that is over: it carries on from where ve-zevoda got to';
 
 export function createRuns(parts: RunsParts): Runs {
-  const { makeARun, lineIsTheMeetings, log, tell, timers } = parts;
+  const { makeARun, lineIsTheMeetings, clock, log, tell, timers } = parts;
   let queue = newQueue();
   let hasBegun = false;
   let isQuitting = false;
@@ -69,6 +76,7 @@ export function createRuns(parts: RunsParts): Runs {
   let sendIsInHand = false;
   let bytesAreGoing = false;
   let runIsOwed = false;
+  let lastBytesWaitUntilClock = 0;
 
   function newQueue() {
     return createFinishQueue({ run: runOnce, log, timers, afterARun });
@@ -79,6 +87,7 @@ export function createRuns(parts: RunsParts): Runs {
     if (run === null) return 'nothingMoreToDo';
     const now: RunAtWork = { run, sendIsCut: false, isCutForNow: false };
     atWork = now;
+    const beganAtClock = clock();
     // The quit may have come while the run was made.
     if (isQuitting) run.stopNow();
     try {
@@ -88,7 +97,8 @@ export function createRuns(parts: RunsParts): Runs {
       followTheBytes();
       lastRunLeft = {
         nothingDue: run.leftNothingDueToComeBackTo(),
-        comesBackWhateverTheWait: now.isCutForNow || lineIsTheMeetings(),
+        comesBackWhateverTheWait:
+          now.isCutForNow || lineIsTheMeetings() || beganAtClock < lastBytesWaitUntilClock,
       };
     }
   }
@@ -144,6 +154,9 @@ export function createRuns(parts: RunsParts): Runs {
     sendIs(inHand) {
       sendIsInHand = inHand;
       followTheBytes();
+    },
+    lastBytesWait(untilClock) {
+      lastBytesWaitUntilClock = Math.max(lastBytesWaitUntilClock, untilClock);
     },
     cutTheSend(why) {
       atWork?.run.cutTheSend();

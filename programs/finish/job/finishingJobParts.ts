@@ -42,6 +42,8 @@ export type FinishingJobParts = {
   readonly seenOverAtClock: Map<string, number>;
   readonly log: (line: string) => void;
   readonly sendingChanged: (onlyTheBytesSent: boolean) => void;
+  /** Told that a recording's last bytes wait for Wowza's recording, and until when at most. */
+  readonly lastBytesWait: (untilClock: number) => void;
   /** The recordings that an import is being copied into. */
   readonly importsInProgress: () => ReadonlySet<string>;
   /** Sends the log that support is to get. True when a run has to come back for it. */

@@ -11,7 +11,7 @@ import { everyRecordingIn, recordingsFolder } from '../../recordings/recordingsF
 import { isLiveFor } from '../../../protocol/controlRow.ts';
 import { isStillOf, readSendingNotes } from '../notes/sendingNotes.ts';
 import type { RecordingInHand } from '../recordings/recordingAsItStands.ts';
-import { isHalfADayBefore } from '../rules/dueRule.ts';
+import { isHalfADayBefore, RECORDING_WAITED_FOR_MILLISECONDS } from '../rules/dueRule.ts';
 import {
   maySendNow,
   SEND_WAITS_FOR,
@@ -65,6 +65,9 @@ export async function lookBeforeASend(
     return held(run, recording, verdict.heldBecause);
   }
   const { waitsFor } = verdict;
+  if (waitsFor === 'wowzasRecording') {
+    parts.lastBytesWait(facts.its.vorbelsHadTheStopAtClock + RECORDING_WAITED_FOR_MILLISECONDS);
+  }
   sayOnce(run, recording, `waits for ${waitsFor}`, SEND_WAITS_FOR[waitsFor]);
   return waits(run, recording, 'ondraval');
 }

@@ -58,7 +58,7 @@ const VORBELS_HAS_THE_STOP_WITHIN_MILLISECONDS = 60_000;
 /** Wowza's recording can take most of a minute after the stop to appear at vorbels. */
 const RECORDING_ASKED_FOR_AFTER_MILLISECONDS = 60_000;
 const RECORDING_BEGINS_WITHIN_MILLISECONDS = 5000;
-const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
+export const RECORDING_WAITED_FOR_MILLISECONDS = 600_000;
 const HALF_A_DAY_MILLISECONDS = 12 * 60 * 60 * 1000;
 /**
  * The live time and the frames are counted by different clocks, which drift seconds apart over a long
