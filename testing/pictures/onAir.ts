@@ -8,6 +8,7 @@ import { BROWSER_RELAY_WORDS, JUDGEMENT_IN_WORDS } from '../../screens/broadcast
 import { ON_AIR_WORDS } from '../../screens/broadcast/words/onAir.ts';
 import { MESSAGE_STILL_PAUSED } from '../../screens/broadcast/words/pausing.ts';
 import { MESSAGE_COULD_NOT_STOP } from '../../screens/broadcast/words/stopping.ts';
+import { MESSAGE_PUBLIC_OFF_STREAM_NOT_STOPPED } from '../../screens/broadcast/words/switches.ts';
 import { warningInWords } from '../../screens/broadcast/words/warnings.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
 import { listedRecording } from '../listedRecording.ts';
@@ -215,6 +216,26 @@ export const pictures: Pictures = {
       },
     },
     JUDGEMENT_IN_WORDS.notPublic,
+    'Stop the broadcast',
+  ),
+  'on-air-stream-not-stopped': showing(
+    {
+      ...live(),
+      async goThere(page, { store, vorbels }) {
+        const council = councilIn(store, COUNCIL);
+        const answer = () => {
+          council.public = false;
+          return { body: { success: 1, pushPublish: false } };
+        };
+        vorbels.script('POST /ctrl/changepublicbroadcast', { answer });
+        council.public = true;
+        await page.reload();
+        await page.getByRole('switch', { name: 'Public broadcast', checked: true }).press('Space');
+        await page.getByText(MESSAGE_PUBLIC_OFF_STREAM_NOT_STOPPED).waitFor();
+      },
+    },
+    'On air',
+    MESSAGE_PUBLIC_OFF_STREAM_NOT_STOPPED,
     'Stop the broadcast',
   ),
   'on-air-silenced': showing(

@@ -10,6 +10,7 @@ import {
   type BroadcastBench,
 } from '../../../testing/benches/broadcastBench.ts';
 import { VorbelsError } from '../../vorbels/client/vorbelsError.ts';
+import { heardOnAir } from '../onAir/lamps.ts';
 import { oweTheStop } from './owedStop.ts';
 
 const LIVE = { action: 'streaming', meetingId: 7 };
@@ -905,6 +906,37 @@ test('after a lost answer, the switch is read until its state is known, also on 
   vorbels.readControlRow = readControlRow;
   await bench.pass(5000);
   expect(controller.state().publicBroadcast).toMatchObject({ on: true, answerLost: false });
+});
+
+test('the lamp says that nobody can listen only while vorbels bears that out', async () => {
+  const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
+  const { vorbels, controller } = bench;
+  const { changePublicBroadcast } = vorbels;
+  const lamp = () => heardOnAir('onAir', controller.state().publicBroadcast);
+  const switches = async (on: boolean, answer: typeof changePublicBroadcast) => {
+    vorbels.changePublicBroadcast = answer;
+    controller.actions.setPublicBroadcast(on);
+    await bench.settled();
+  };
+  const aColleagueSwitches = (on: boolean) => void (bench.row = { ...bench.row, public: on });
+
+  await switches(false, changePublicBroadcast);
+  expect(lamp()).toBe('notPublic');
+  aColleagueSwitches(true);
+  await bench.pass(10_000);
+  expect(lamp()).toBe('onAir');
+
+  await switches(false, (on) => changePublicBroadcast(on).then(() => false));
+  await bench.pass(10_000);
+  expect(lamp()).toBe('onAir');
+  // To try again the officer has to switch it on first. The stream runs on if that fails.
+  await switches(true, noAnswer);
+  expect(controller.state().publicBroadcast.on).toBe(false);
+  expect(lamp()).toBe('onAir');
+
+  aColleagueSwitches(true);
+  await bench.pass(10_000);
+  expect(controller.state().publicBroadcast).toMatchObject({ on: true, streamNotStopped: false });
 });
 
 test("a late answer about one meeting's transcription does not change the next one's", async () => {

@@ -75,6 +75,7 @@ import {
   setTranscription,
   showTheSwitchesOf,
   watchForLostAnswers,
+  watchWhilePublicIsOff,
 } from './atVorbels/switches.ts';
 import { createWatches, type Watch } from '../../kit/state/watches.ts';
 
@@ -371,6 +372,7 @@ function watchesOf(controller: Controller): Watch[] {
     // The next watches begin no step, so their place doesn't matter.
     watchForSilence(controller),
     watchForLostAnswers(controller),
+    watchWhilePublicIsOff(controller),
     watchForANewDay(controller, controller.parts.timers),
     watchForOtherDevices(controller),
     watchForTheFirstStart(controller),

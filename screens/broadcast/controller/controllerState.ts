@@ -58,7 +58,7 @@ export type BroadcastControllerState = {
   networkCheck: NetworkCheck | null;
   testingTheNetwork: boolean;
   networkCheckProblem: string | null;
-  publicBroadcast: MeetingSwitch;
+  publicBroadcast: PublicBroadcast;
   transcription: MeetingSwitch;
   pauseLine: string | null;
   resumeOffered: boolean;
@@ -83,6 +83,14 @@ export type MeetingSwitch = {
   asking: boolean;
   problem: string | null;
   answerLost: boolean;
+};
+
+export type PublicBroadcast = MeetingSwitch & {
+  /**
+   * vorbels switched it off, but said that the stream to listeners did not stop. Unlike `problem`,
+   * this outlasts a later change that fails.
+   */
+  streamNotStopped: boolean;
 };
 
 export type NetworkCheck = {

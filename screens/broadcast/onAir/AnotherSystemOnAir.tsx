@@ -4,7 +4,7 @@ import { LiveAgendaPanel } from '../agenda/LiveAgendaPanel.tsx';
 import { useLiveAgenda } from '../agenda/useLiveAgenda.ts';
 import type { AnotherSystemBroadcastState } from '../anotherSystem/anotherSystemBroadcast.ts';
 import { Console } from '../console/Console.tsx';
-import type { MeetingSwitch } from '../controller/controllerState.ts';
+import type { PublicBroadcast } from '../controller/controllerState.ts';
 import { LivePicture } from '../listeners/LivePicture.tsx';
 import { useListeners } from '../listeners/useListeners.ts';
 import { AGENDA_WORDS } from '../words/agenda.ts';
@@ -14,11 +14,12 @@ import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { meetingName } from '../../words/names.ts';
 import { IncomingStreamPanel } from './IncomingStreamPanel.tsx';
 import { anotherSystemLamp, heardOnAir } from './lamps.ts';
+import { StreamNotStopped } from './StreamNotStopped.tsx';
 import './controls.css';
 
 export type AnotherSystemOnAirProps = {
   broadcast: AnotherSystemBroadcastState;
-  publicBroadcast: MeetingSwitch;
+  publicBroadcast: PublicBroadcast;
   stop: ReactNode;
   isStopQuestionOpen: boolean;
   onCheckSession: () => void;
@@ -43,6 +44,7 @@ export function AnotherSystemOnAir(props: AnotherSystemOnAirProps): ReactElement
       keepsItsHeight
       told={
         <>
+          <StreamNotStopped of={props.publicBroadcast} />
           {broadcast.listenersCannotHear && (
             <Notice gravity="warning" role="alert">
               {ON_AIR_WORDS.listenersCannotHear}

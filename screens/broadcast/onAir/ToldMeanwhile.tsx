@@ -5,6 +5,7 @@ import { Button, FormMessage, Notice } from '../../kit/index.ts';
 import type { BroadcastControllerState } from '../controller/controllerState.ts';
 import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { aReloadHelps } from './lamps.ts';
+import { StreamNotStopped } from './StreamNotStopped.tsx';
 
 export type ToldMeanwhileProps = {
   state: BroadcastControllerState;
@@ -22,6 +23,7 @@ export function ToldMeanwhile({ state, failures }: ToldMeanwhileProps): ReactEle
           {ON_AIR_WORDS.reload}
         </Button>
       )}
+      <StreamNotStopped of={state.publicBroadcast} />
       {state.listenersCannotHear && (
         <Notice gravity="warning" role="alert">
           {ON_AIR_WORDS.listenersCannotHear}

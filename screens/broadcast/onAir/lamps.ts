@@ -1,7 +1,7 @@
 /** What the lamp says while a meeting is on air. It never says more than is known. */
 import type { OnAirJudgement } from '../../../protocol/captureProtocol.ts';
 import type { Lamp } from '../console/Lamp.tsx';
-import type { BroadcastControllerState, MeetingSwitch } from '../controller/controllerState.ts';
+import type { BroadcastControllerState, PublicBroadcast } from '../controller/controllerState.ts';
 import { ANOTHER_SYSTEM_JUDGEMENT_IN_WORDS } from '../words/anotherSystem.ts';
 import {
   BROWSER_RELAY_WORDS,
@@ -14,8 +14,8 @@ import { ON_AIR_WORDS } from '../words/onAir.ts';
 import { BROADCAST_STEPS_IN_WORDS } from '../words/steps.ts';
 
 type Broadcast = Pick<BroadcastControllerState, 'capture' | 'captureNotAnswering'>;
-type PublicBroadcast = Pick<MeetingSwitch, 'on'>;
-type BroadcastToThePublic = Broadcast & { publicBroadcast: PublicBroadcast };
+type PublicAsKnown = Pick<PublicBroadcast, 'on' | 'streamNotStopped'>;
+type BroadcastToThePublic = Broadcast & { publicBroadcast: PublicAsKnown };
 
 /** A shorter loss is over before anybody could do something about it. */
 const LOST_AFTER_MILLISECONDS = 5000;
@@ -45,9 +45,9 @@ export function standingOf(broadcast: Broadcast, now: number): Standing {
  */
 export function heardOnAir<Judgement extends OnAirJudgement | null>(
   onAir: Judgement,
-  { on }: PublicBroadcast,
+  { on, streamNotStopped }: PublicAsKnown,
 ): Judgement | 'notPublic' {
-  return onAir === 'onAir' && on === false ? 'notPublic' : onAir;
+  return onAir === 'onAir' && on === false && !streamNotStopped ? 'notPublic' : onAir;
 }
 
 export function onAirLamp(

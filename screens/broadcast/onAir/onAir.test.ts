@@ -15,7 +15,7 @@ function broadcast(capture: Partial<DeviceCaptureStatus>, captureNotAnswering = 
   return {
     capture: { ...live, ...capture },
     captureNotAnswering,
-    publicBroadcast: { on: true },
+    publicBroadcast: { on: true, streamNotStopped: false },
   };
 }
 
@@ -36,7 +36,10 @@ test.each([
 });
 
 test('while public broadcast is off, the lamp does not say that the meeting is on air', () => {
-  const forNobody = { ...broadcast({ onAir: 'onAir' }), publicBroadcast: { on: false } };
+  const forNobody = {
+    ...broadcast({ onAir: 'onAir' }),
+    publicBroadcast: { on: false, streamNotStopped: false },
+  };
   expect(liveLamp(forNobody, false)).toMatchObject({
     says: 'Nobody can listen',
     tally: 'not-heard',

@@ -8,6 +8,7 @@ import { PinnedFoot } from '../../broadcast/console/PinnedFoot.tsx';
 import { useListeners } from '../../broadcast/listeners/useListeners.ts';
 import { IncomingStreamPanel } from '../../broadcast/onAir/IncomingStreamPanel.tsx';
 import { heardOnAir, lampOf } from '../../broadcast/onAir/lamps.ts';
+import { StreamNotStopped } from '../../broadcast/onAir/StreamNotStopped.tsx';
 import { LABEL_LISTENERS, listenersHearingLine } from '../../broadcast/words/capture.ts';
 import { ON_AIR_WORDS } from '../../broadcast/words/onAir.ts';
 import { LABEL_PAUSE, LABEL_RESUME } from '../../broadcast/words/pausing.ts';
@@ -41,6 +42,7 @@ export function TeamsOnAirPage(props: TeamsPageProps): ReactElement {
   const isNarrow = useNarrowScreen();
   const whatArrives = (
     <>
+      <StreamNotStopped of={state.publicBroadcast} />
       {state.resumeNotice && <Notice role="status">{state.resumeNotice}</Notice>}
       {state.listenersCannotHear && (
         <Notice gravity="warning" role="alert">

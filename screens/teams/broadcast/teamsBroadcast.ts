@@ -13,7 +13,11 @@ import {
   type StreamedMeetingState,
 } from '../../broadcast/anotherSystem/streamedMeeting.ts';
 import type { BroadcastCalls } from '../../broadcast/controller/controllerParts.ts';
-import type { MeetingsRead, MeetingSwitch } from '../../broadcast/controller/controllerState.ts';
+import type {
+  MeetingsRead,
+  MeetingSwitch,
+  PublicBroadcast,
+} from '../../broadcast/controller/controllerState.ts';
 import { noMeetingsYet, type MeetingsListed } from '../../broadcast/controller/known/meetings.ts';
 import {
   noSwitchesYet,
@@ -95,7 +99,7 @@ export type TeamsBroadcastState = Omit<StreamedMeetingState, 'phase'> & {
   /** Null while vorbels has not said. */
   transcriptionOffered: boolean | null;
   transcription: MeetingSwitch;
-  publicBroadcast: MeetingSwitch;
+  publicBroadcast: PublicBroadcast;
 };
 
 export type TeamsBroadcastActions = StreamedMeetingActions & {

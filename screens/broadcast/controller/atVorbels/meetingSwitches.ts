@@ -11,7 +11,7 @@ import {
 } from '../../words/switches.ts';
 import type { BroadcastCalls } from '../controllerParts.ts';
 import { ignoringFailure } from '../controller.ts';
-import type { MeetingSwitch } from '../controllerState.ts';
+import type { MeetingSwitch, PublicBroadcast } from '../controllerState.ts';
 import {
   askForTheTranscription,
   keepTheTranscription,
@@ -40,7 +40,7 @@ export type SwitchesParts = {
 
 export async function changeThePublicBroadcast(of: SwitchesParts, on: boolean): Promise<void> {
   const { switches, vorbels } = of;
-  const set = (now: Partial<MeetingSwitch>) => {
+  const set = (now: Partial<PublicBroadcast>) => {
     notePublicBroadcast(switches, now);
     of.changed();
   };
@@ -51,7 +51,12 @@ export async function changeThePublicBroadcast(of: SwitchesParts, on: boolean): 
       ? MESSAGE_PUBLIC_ON_STREAM_NOT_STARTED
       : MESSAGE_PUBLIC_OFF_STREAM_NOT_STOPPED;
     leaveOutRowReadsUpTo(switches, of.rowReads());
-    set({ on, answerLost: false, problem: pushed === false ? notFollowed : null });
+    set({
+      on,
+      answerLost: false,
+      problem: pushed === false ? notFollowed : null,
+      streamNotStopped: !on && pushed === false,
+    });
     ignoringFailure(of.readTheRow());
   } catch (failure) {
     if (isSessionLost(failure)) of.checkSession();
@@ -98,7 +103,7 @@ export async function changeTheTranscription(
 /** Forgets the last meeting's switches when another one is prepared or handed over. */
 export function beginTheSwitchesOf(of: SwitchesParts, meetingId: number): void {
   const { switches } = of;
-  notePublicBroadcast(switches, { problem: null });
+  notePublicBroadcast(switches, { problem: null, streamNotStopped: false });
   noteTranscription(switches, { problem: null, answerLost: false });
   keepTheTranscription(switches, meetingId, null);
   void readTheTranscriptionOf(of, meetingId, true);

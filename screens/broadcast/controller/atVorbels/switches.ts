@@ -87,6 +87,19 @@ export function watchForLostAnswers(controller: Controller): Watch {
   };
 }
 
+/** Somebody else may switch public broadcast on again while the lamp says that nobody can listen. */
+export function watchWhilePublicIsOff(controller: Controller): Watch {
+  const { known, parts } = controller;
+  return {
+    key: () =>
+      whileSo(
+        known.switches.publicBroadcast.on === false && isOursAnd(controller, known.status, 'live'),
+      ),
+    begin: () =>
+      every(parts.timers, ASKED_AGAIN_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
+  };
+}
+
 function readWhatWasLost(controller: Controller): void {
   const { known } = controller;
   const meetingId = meetingOfTheSwitches(controller);

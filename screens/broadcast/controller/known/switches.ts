@@ -2,10 +2,10 @@
  * The meeting's two switches as vorbels has them. Reads are numbered, so that an older one never
  * undoes a change.
  */
-import type { MeetingSwitch } from '../controllerState.ts';
+import type { MeetingSwitch, PublicBroadcast } from '../controllerState.ts';
 
 type Written = {
-  publicBroadcast: MeetingSwitch;
+  publicBroadcast: PublicBroadcast;
   /** The last read of the control row from which public broadcast was taken. */
   publicTaken: number;
   transcription: MeetingSwitch;
@@ -26,7 +26,7 @@ const NOT_READ: MeetingSwitch = {
 
 export function noSwitchesYet(): SwitchesRead {
   return {
-    publicBroadcast: NOT_READ,
+    publicBroadcast: { ...NOT_READ, streamNotStopped: false },
     publicTaken: 0,
     transcription: NOT_READ,
     transcriptionOf: null,
@@ -35,7 +35,7 @@ export function noSwitchesYet(): SwitchesRead {
   };
 }
 
-export function notePublicBroadcast(switches: Written, now: Partial<MeetingSwitch>): void {
+export function notePublicBroadcast(switches: Written, now: Partial<PublicBroadcast>): void {
   switches.publicBroadcast = { ...switches.publicBroadcast, ...now };
 }
 
@@ -53,6 +53,7 @@ export function takeInThePublicBroadcast(
   if (read <= switches.publicTaken) return;
   switches.publicTaken = read;
   notePublicBroadcast(switches, { on, answerLost: on === null });
+  if (on) notePublicBroadcast(switches, { streamNotStopped: false });
 }
 
 export function noteTranscription(switches: Written, now: Partial<MeetingSwitch>): void {
