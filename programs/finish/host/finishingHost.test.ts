@@ -274,7 +274,7 @@ test.each([
   ["Wowza's comes after 130 s", { comesAt: 130, failsFor: [], owedFor: 180, isSent: true }],
   ['vorbels fails once', { comesAt: 130, failsFor: [90, 91], owedFor: 180, isSent: true }],
   ["Wowza's never comes", { comesAt: null, failsFor: [], owedFor: 600, isSent: true }],
-  // After the ten minutes it is tried twice more, like any send that fails.
+  // The run that comes by itself after ten minutes begins the come-backs anew, so two more follow.
   ['vorbels fails for good', { comesAt: null, failsFor: [90], owedFor: 690, isSent: false }],
 ])("a run is owed while last bytes wait for Wowza's recording: %s", async (_case, evening) => {
   const { bench, host, timers, told } = await aHost();
