@@ -910,12 +910,18 @@ test('after a lost answer, the switch is read until its state is known, also on 
 
 test('the lamp says that nobody can listen only while vorbels bears that out', async () => {
   const bench = await startBroadcastBench({ status: ON_AIR, row: LIVE });
-  const { vorbels, controller } = bench;
+  const { vorbels } = bench;
   const { changePublicBroadcast } = vorbels;
-  const lamp = () => heardOnAir('onAir', controller.state().publicBroadcast);
+  const shown = () => bench.controller.state().publicBroadcast;
+  const lamp = () => heardOnAir('onAir', shown());
   const switches = async (on: boolean, answer: typeof changePublicBroadcast) => {
     vorbels.changePublicBroadcast = answer;
-    controller.actions.setPublicBroadcast(on);
+    bench.controller.actions.setPublicBroadcast(on);
+    await bench.settled();
+  };
+  const opensAgain = async () => {
+    await bench.signInAgain();
+    bench.controller.actions.refresh();
     await bench.settled();
   };
   const aColleagueSwitches = (on: boolean) => void (bench.row = { ...bench.row, public: on });
@@ -931,12 +937,16 @@ test('the lamp says that nobody can listen only while vorbels bears that out', a
   expect(lamp()).toBe('onAir');
   // To try again the officer has to switch it on first. The stream runs on if that fails.
   await switches(true, noAnswer);
-  expect(controller.state().publicBroadcast.on).toBe(false);
-  expect(lamp()).toBe('onAir');
+  expect([shown().on, lamp()]).toEqual([false, 'onAir']);
+  await opensAgain();
+  expect([shown().on, lamp()]).toEqual([false, 'onAir']);
 
   aColleagueSwitches(true);
   await bench.pass(10_000);
-  expect(controller.state().publicBroadcast).toMatchObject({ on: true, streamNotStopped: false });
+  expect(shown()).toMatchObject({ on: true, streamNotStopped: false });
+  aColleagueSwitches(false);
+  await opensAgain();
+  expect(lamp()).toBe('notPublic');
 });
 
 test("a late answer about one meeting's transcription does not change the next one's", async () => {

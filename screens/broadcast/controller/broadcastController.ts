@@ -74,6 +74,7 @@ import {
   setPublicBroadcast,
   setTranscription,
   showTheSwitchesOf,
+  watchForAStreamNotStopped,
   watchForLostAnswers,
   watchWhilePublicIsOff,
 } from './atVorbels/switches.ts';
@@ -373,6 +374,7 @@ function watchesOf(controller: Controller): Watch[] {
     watchForSilence(controller),
     watchForLostAnswers(controller),
     watchWhilePublicIsOff(controller),
+    watchForAStreamNotStopped(controller),
     watchForANewDay(controller, controller.parts.timers),
     watchForOtherDevices(controller),
     watchForTheFirstStart(controller),

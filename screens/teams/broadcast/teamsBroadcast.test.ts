@@ -392,6 +392,18 @@ test('a resume that began a new broadcast says so', async () => {
   });
 });
 
+test('a stream that did not stop is still known when the tab is opened again, for that meeting only', async () => {
+  const first = await openTheTab(PREPARED);
+  first.vorbels.row = { ...PREPARED, public: false };
+  first.actions.setPublicBroadcast(false);
+  await first.pass();
+  const { state, vorbels, pass } = await openTheTab({ ...LIVE, public: false }, first.storage);
+  expect(state().publicBroadcast).toMatchObject({ on: false, streamNotStopped: true });
+  vorbels.row = { ...LIVE, meetingId: 8, public: false };
+  await pass(5000);
+  expect(state()).toMatchObject({ meetingId: 8, publicBroadcast: { streamNotStopped: false } });
+});
+
 test('the switches say what became of a change, and an unconfirmed stop keeps the meeting live', async () => {
   const { actions, state, vorbels, said, pass } = await openTheTab(PREPARED);
   vorbels.changeTranscription = () => Promise.reject(NO_ANSWER);

@@ -21,6 +21,7 @@ import type {
 import { noMeetingsYet, type MeetingsListed } from '../../broadcast/controller/known/meetings.ts';
 import {
   noSwitchesYet,
+  notePublicBroadcast,
   type SwitchesRead,
   takeInThePublicBroadcast,
 } from '../../broadcast/controller/known/switches.ts';
@@ -168,6 +169,25 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
         // A warning about Teams' sound ends when a pause begins or ends, wherever that was done.
         key: () => (meeting.known.inHand.phase === 'live' ? String(meeting.known.paused) : null),
         begin: () => soundIs(meeting.known.paused ? { notBack: false } : { notSilenced: false }),
+      },
+      {
+        // The control row doesn't say that a stream did not stop. That is taken from what was kept
+        // for the meeting, before the next watch keeps it anew.
+        key: () => String(meeting.known.inHand.meetingId),
+        begin() {
+          const kept = choices.of(council, meeting.known.inHand.meetingId);
+          const isOn = known.switches.publicBroadcast.on === true;
+          const streamNotStopped = !isOn && kept.streamNotStopped === true;
+          notePublicBroadcast(known.switches, { streamNotStopped });
+        },
+      },
+      {
+        key: () =>
+          `${meeting.known.inHand.meetingId} ${known.switches.publicBroadcast.streamNotStopped}`,
+        begin() {
+          const { streamNotStopped } = known.switches.publicBroadcast;
+          choices.remember(council, meeting.known.inHand.meetingId, { streamNotStopped });
+        },
       },
       {
         // The page of a stopped meeting asks the officer to turn off the streaming in Teams. It

@@ -18,6 +18,8 @@ export type MeetingChoices = {
   notFromTeams?: boolean;
   /** True when the meeting was resumed, but the sound from Teams did not come back. */
   notBack?: boolean;
+  /** True when public broadcast was switched off, but the stream to listeners did not stop. */
+  streamNotStopped?: boolean;
 };
 
 export type TeamsChoices = {
@@ -74,7 +76,7 @@ function readKept(text: string): Kept | null {
   const { meetingId, choices } = kept;
   const council = textIn(kept, 'council');
   if (council === null || typeof meetingId !== 'number' || !isARecord(choices)) return null;
-  const { video, youTubePrivacy, notSilenced, notFromTeams, notBack } = choices;
+  const { video, youTubePrivacy, notSilenced, notFromTeams, notBack, streamNotStopped } = choices;
   return {
     council,
     meetingId,
@@ -84,6 +86,7 @@ function readKept(text: string): Kept | null {
       ...(notSilenced === true && { notSilenced }),
       ...(notFromTeams === true && { notFromTeams }),
       ...(notBack === true && { notBack }),
+      ...(streamNotStopped === true && { streamNotStopped }),
     },
   };
 }

@@ -1,6 +1,7 @@
 /** The switches of the meeting that this device prepares. They can be changed while a step runs. */
 import type { CapturePhase } from '../../../../protocol/captureProtocol.ts';
 import { isOursAnd, type Controller } from '../controller.ts';
+import { notePublicBroadcast } from '../known/switches.ts';
 import {
   changeThePublicBroadcast,
   changeTheTranscription,
@@ -97,6 +98,24 @@ export function watchWhilePublicIsOff(controller: Controller): Watch {
       ),
     begin: () =>
       every(parts.timers, ASKED_AGAIN_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
+  };
+}
+
+/**
+ * The control row doesn't say that a stream did not stop, so that is kept here for a page that is
+ * loaded again, or the next sign-in. What the last one kept is taken up at once.
+ */
+export function watchForAStreamNotStopped({ known, parts }: Controller): Watch {
+  const { switches } = known;
+  const { tab } = parts.memory;
+  const keptAs = `ondraval-stream-not-stopped-${parts.council}`;
+  notePublicBroadcast(switches, { streamNotStopped: tab.read(keptAs) !== null });
+  return {
+    key: () => String(switches.publicBroadcast.streamNotStopped),
+    begin() {
+      if (switches.publicBroadcast.streamNotStopped) tab.keep(keptAs, 'so');
+      else tab.forget(keptAs);
+    },
   };
 }
 
