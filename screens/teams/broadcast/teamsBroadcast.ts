@@ -186,7 +186,11 @@ export function createTeamsBroadcast(parts: TeamsBroadcastParts): TeamsBroadcast
           `${meeting.known.inHand.meetingId} ${known.switches.publicBroadcast.streamNotStopped}`,
         begin() {
           const { streamNotStopped } = known.switches.publicBroadcast;
-          choices.remember(council, meeting.known.inHand.meetingId, { streamNotStopped });
+          const { meetingId } = meeting.known.inHand;
+          const isKept = choices.of(council, meetingId).streamNotStopped === true;
+          // Only one meeting's choices are kept, so a needless write could cost another's.
+          if (isKept !== streamNotStopped)
+            choices.remember(council, meetingId, { streamNotStopped });
         },
       },
       {

@@ -92,10 +92,11 @@ export function watchForLostAnswers(controller: Controller): Watch {
 export function watchWhilePublicIsOff(controller: Controller): Watch {
   const { known, parts } = controller;
   return {
-    key: () =>
-      whileSo(
-        known.switches.publicBroadcast.on === false && isOursAnd(controller, known.status, 'live'),
-      ),
+    key() {
+      const { on, streamNotStopped } = known.switches.publicBroadcast;
+      const isOff = on === false || streamNotStopped;
+      return whileSo(isOff && isOursAnd(controller, known.status, 'live'));
+    },
     begin: () =>
       every(parts.timers, ASKED_AGAIN_EVERY_MILLISECONDS, () => readTheRowQuietly(controller)),
   };
