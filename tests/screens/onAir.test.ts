@@ -1,6 +1,8 @@
 /** What only a browser can tell of the screen on air: where the focus goes, and when a hold ends. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { COUNCIL } from '../../practice/council/example.ts';
+import { councilIn } from '../../practice/council/store.ts';
 import type { CaptureStatus } from '../../protocol/captureProtocol.ts';
 import { LIVE, onAir, RECORDINGS } from '../../testing/pictures/onAir.ts';
 import { type Screens, startScreens } from '../../testing/screens/screens.ts';
@@ -236,6 +238,9 @@ const SIZES = [
 ] as const;
 
 test('through a whole meeting, nothing comes to lie where something else was pressed', async () => {
+  // On a busy computer this lasts until the listeners are read again, and another number of them
+  // would be taken for another control.
+  councilIn(screens.council.store, COUNCIL).listeners = Array.from({ length: 60 }, () => 84);
   await Promise.all(
     SIZES.map(([width, height, title]) => leadThroughAMeeting(width, height, title)),
   );
