@@ -11,7 +11,9 @@ const SOUND_ONLY = 'Town centre forum';
 
 /** Real files and a real player take their time. */
 const WITHIN = { timeout: 30_000 };
-const TEST_TAKES_AT_MOST_MILLISECONDS = 180_000;
+/** The practice archive encodes a version's picture again: 2 s alone, and 45 beside other work. */
+const WHILE_A_VERSION_IS_MADE = { timeout: 90_000 };
+const TEST_TAKES_AT_MOST_MILLISECONDS = 300_000;
 
 async function openTheEditor(
   title: string,
@@ -53,7 +55,7 @@ function onThe(page: Page) {
         await page.clock.runFor(2000);
         return page.getByText(text).count();
       };
-      await expect.poll(count, WITHIN).toBe(1);
+      await expect.poll(count, WHILE_A_VERSION_IS_MADE).toBe(1);
     },
     goTo: (seconds: number) =>
       player.evaluate((element: Media, to) => void (element.currentTime = to), seconds),
