@@ -87,6 +87,9 @@ export const pictures: Pictures = {
     async (page) => {
       await page.getByRole('button', { name: 'Change the start of item 3' }).click();
       await page.getByLabel('Start of item 3').fill('half past');
+      // A press that had to scroll by itself could leave the field behind the tabs.
+      await page.evaluate("document.activeElement.form.scrollIntoView({ block: 'center' })");
+      await whenSettled(page);
       await press(page, 'Save start');
     },
     { inView: ['Give the start as hours, minutes and seconds, such as 0:12:30.', 'Save start'] },
