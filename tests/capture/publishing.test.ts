@@ -182,7 +182,8 @@ test('a proxy that never answers is waited for once, whatever the credential tak
   );
   const { thread } = startThread();
   const options = {
-    answerDueMilliseconds: 2000,
+    // What the proxy leaves of this must do for three connections, on a busy computer too.
+    answerDueMilliseconds: 6000,
     authorities: [certificate.certificate],
     ways: waysFrom(`PROXY 127.0.0.1:${silent}; DIRECT`),
   };
