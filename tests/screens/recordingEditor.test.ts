@@ -11,8 +11,8 @@ const SOUND_ONLY = 'Town centre forum';
 
 /** Real files and a real player take their time. */
 const WITHIN = { timeout: 30_000 };
-/** The practice archive encodes a version's picture again: 2 s alone, and 45 beside other work. */
-const WHILE_A_VERSION_IS_MADE = { timeout: 90_000 };
+/** ffmpeg really makes each version and finds the pauses, which can take 45 s beside other work. */
+const WHILE_THE_ARCHIVE_WORKS = { timeout: 90_000 };
 const TEST_TAKES_AT_MOST_MILLISECONDS = 300_000;
 
 async function openTheEditor(
@@ -55,7 +55,7 @@ function onThe(page: Page) {
         await page.clock.runFor(2000);
         return page.getByText(text).count();
       };
-      await expect.poll(count, WHILE_A_VERSION_IS_MADE).toBe(1);
+      await expect.poll(count, WHILE_THE_ARCHIVE_WORKS).toBe(1);
     },
     goTo: (seconds: number) =>
       player.evaluate((element: Media, to) => void (element.currentTime = to), seconds),
@@ -190,7 +190,7 @@ test(
     const { press, isSaid, goTo, position } = onThe(page);
     await isSaid('Ends 1:37:10');
     const pause = page.getByRole('checkbox', { name: 'Cut the pause from 0:45:11 to 0:47:26' });
-    await pause.check(WITHIN);
+    await pause.check(WHILE_THE_ARCHIVE_WORKS);
     // Enter must not save a new version, as then nothing could be previewed.
     await pause.press('Enter');
     await press('Preview');
