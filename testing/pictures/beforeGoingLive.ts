@@ -6,7 +6,7 @@ import { type CaptureStatus, NO_INPUT } from '../../protocol/captureProtocol.ts'
 import { MESSAGE_COUNTDOWN_CONNECTION_LOST } from '../../screens/broadcast/words/countdown.ts';
 import { SOUND_WORDS } from '../../screens/broadcast/words/sound.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
-import { type Picture, type Pictures, press } from './picture.ts';
+import { type Picture, type Pictures, openACountdown, press } from './picture.ts';
 
 const AN_OFFICER = { signedInAs: 1, desktop: {} } as const;
 
@@ -121,7 +121,7 @@ export const pictures: Pictures = {
     });
     await page.getByRole('button', { name: 'Test again' }).scrollIntoViewIfNeeded();
   }),
-  'getting-ready-countdown': gettingReady({}, (page) => press(page, 'Go live'), [
+  'getting-ready-countdown': gettingReady({}, (page) => openACountdown(page, 'Go live'), [
     'Cancel',
     'Go live now',
   ]),

@@ -13,7 +13,7 @@ import { warningInWords } from '../../screens/broadcast/words/warnings.ts';
 import type { Recording } from '../../protocol/finishProtocol.ts';
 import { listedRecording } from '../listedRecording.ts';
 import { tellTheStandIn } from '../screens/standInDesktop.ts';
-import { type Picture, type Pictures, press } from './picture.ts';
+import { type Picture, type Pictures, openACountdown, press } from './picture.ts';
 
 const MINUTE = 60_000;
 const NOW = Date.now();
@@ -167,7 +167,7 @@ export const pictures: Pictures = {
     isForLowWindows: true,
   },
   'on-air-stop': showing(
-    live({}, (page) => press(page, 'Stop the broadcast')),
+    live({}, (page) => openACountdown(page, 'Stop the broadcast')),
     'Carry on broadcasting',
     'Stop now',
   ),

@@ -63,6 +63,15 @@ export function press(page: Page, name: string): Promise<void> {
   return page.getByRole('button', { name, exact: true }).click();
 }
 
+/** Holds the countdown at its first second: on a busy computer it would end before it is looked at. */
+export async function openACountdown(page: Page, name: string): Promise<void> {
+  await page.evaluate(`{
+    const after = setTimeout;
+    window.setTimeout = (work, time, ...given) => after(work, time === 1000 ? 600_000 : time, ...given);
+  }`);
+  await press(page, name);
+}
+
 /** A lane takes one picture after another, all of the same page. */
 export function createLaneFor({ page }: Picture): Promise<Lane> {
   return createLane({ ...(page && { page: join(OWN_PAGES, page) }), forDevelopment: true });

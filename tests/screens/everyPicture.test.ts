@@ -66,7 +66,6 @@ async function tryThePicture(picture: Picture, lane: Lane): Promise<void> {
     };
     const page = await openIn(WINDOW);
     const { inView = [] } = picture;
-    // First, as a countdown goes on meanwhile: on a busy computer axe takes longer than it counts.
     const faults = await outOfView(page, inView);
     faults.push(...(await screens.faultsOf(page)));
     if (!(await page.evaluate(STAYS))) faults.push('The page itself scrolls');
