@@ -1,7 +1,8 @@
 /** The input that the officer chose, kept by its name for the next broadcast. */
-import { readFile, rename, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, messageOf } from '../../shared/errors.ts';
+import { replaceWhenFree } from '../../shared/files/whenFree.ts';
 import { isARecord } from '../../../tools/records.ts';
 
 export const INPUT_CHOICE_FILE_NAME = 'input.json';
@@ -54,7 +55,7 @@ export async function keepTheChoice(
   const beingWritten = `${path}.being-written`;
   try {
     await writeFile(beingWritten, JSON.stringify({ name }));
-    await rename(beingWritten, path);
+    await replaceWhenFree(beingWritten, path);
   } catch (error) {
     log(`the input "${name}" could not be kept in input.json: ${messageOf(error)}`);
     return false;

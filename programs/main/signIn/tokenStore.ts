@@ -2,9 +2,10 @@
  * Keeps the sign-in to vorbels on this computer, in a file that only this person can read and that
  * the system has encrypted.
  */
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { codeOf } from '../../shared/errors.ts';
+import { replaceWhenFree } from '../../shared/files/whenFree.ts';
 import { createTurns } from '../../shared/turns.ts';
 import type { StringEncryption } from '../runtime/desktopRuntime.ts';
 
@@ -49,7 +50,7 @@ export function createTokenStore(encryption: StringEncryption, file: string): To
     // A file left by a crash would keep its own access rights.
     await rm(incoming, { force: true });
     await writeFile(incoming, encrypted, { mode: OWNER_ONLY });
-    await rename(incoming, file);
+    await replaceWhenFree(incoming, file);
   }
 
   async function forget(): Promise<void> {

@@ -1,5 +1,6 @@
 /** Writes a file so that a kill or a power cut leaves the old one or the new one, never a part. */
-import { open, rename } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
+import { replaceWhenFree } from './whenFree.ts';
 
 export const BEING_WRITTEN = '.writing';
 
@@ -18,5 +19,5 @@ export async function writeWhole(
   } finally {
     await file.close();
   }
-  await rename(beingWritten, path);
+  await replaceWhenFree(beingWritten, path);
 }

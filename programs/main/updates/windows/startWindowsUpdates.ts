@@ -2,6 +2,7 @@
 import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
+import { whenFree } from '../../../shared/files/whenFree.ts';
 import { realTimers } from '../../../../tools/timers.ts';
 import type { QuestionBox } from '../../runtime/desktopRuntime.ts';
 import { digestAtOnce, digestOf } from '../digest.ts';
@@ -69,7 +70,7 @@ export async function startWindowsUpdates(
     async keep(file, { version, build }) {
       const kept = join(readyFolder, `Ondraval-${version}-${build}-${Date.now()}.exe`);
       await mkdir(readyFolder, { recursive: true });
-      await rename(file, kept);
+      await whenFree(() => rename(file, kept));
       return kept;
     },
     digestAtOnce,
