@@ -60,6 +60,26 @@ test('a log that the other process has just rotated is not rotated again', () =>
   expect(readFileSync(previous).length).toBe(LARGEST_LOG_BYTES + 1);
 });
 
+test('while the previous log cannot be replaced every line goes on into the long one', () => {
+  let isHeld = true;
+  const { log, told, path, previous } = logIn(temporaryFolder(), {
+    ...realFileSystem,
+    rename(from, to) {
+      if (isHeld) throw Object.assign(new Error('EPERM'), { code: 'EPERM' });
+      realFileSystem.rename(from, to);
+    },
+  });
+  writeFileSync(path, 'x'.repeat(LARGEST_LOG_BYTES + 1));
+  log.line('one');
+  log.line('two');
+  isHeld = false;
+  log.line('three');
+  const grown = readFileSync(previous, 'utf8').slice(LARGEST_LOG_BYTES + 1);
+  expect(grown).toBe(`${NOW} one\n${NOW} two\n`);
+  expect(readFileSync(path, 'utf8')).toBe(`${NOW} three\n`);
+  expect(told).toHaveLength(3);
+});
+
 test('a disk that refuses is told once, and no line is joined to one cut short', async () => {
   let room = Infinity;
   const { log, told, path } = logIn(temporaryFolder(), {

@@ -104,22 +104,24 @@ export function createCaptureLog(
    * Renames the log, unless the other process has just done so: renaming the new file too would
    * overwrite the capture.previous.log that it made. If the file is gone by now, that is no
    * trouble.
+   *
+   * False when the log could not be renamed. Windows replaces no file that is open, and the other
+   * process still has the previous log open until it writes its next line.
    */
-  function rotate(path: string, measured: FileNow): void {
-    if (!isTheSameFile(measured, fileAt(path))) return;
+  function rotate(path: string, measured: FileNow): boolean {
+    if (!isTheSameFile(measured, fileAt(path))) return true;
     try {
       fileSystem.rename(path, join(dirname(path), PREVIOUS_LOG_FILE_NAME));
+      return true;
     } catch (error) {
-      if (codeOf(error) !== 'ENOENT') throw error;
+      return codeOf(error) === 'ENOENT';
     }
   }
 
   function descriptorToWriteTo(path: string): number {
     let file = fileAt(path);
-    if (file !== null && file.size > LARGEST_LOG_BYTES) {
-      rotate(path, file);
-      file = null;
-    }
+    // A log that can't be rotated yet grows on, so that no line is lost.
+    if (file !== null && file.size > LARGEST_LOG_BYTES && rotate(path, file)) file = null;
     if (descriptor !== null && !isTheSameFile(fileSystem.fileOf(descriptor), file)) letGo();
     descriptor ??= fileSystem.openForAppending(path);
     return descriptor;
