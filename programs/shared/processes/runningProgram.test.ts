@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
+import { closeSync, openSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { createHandTimers } from '../../../testing/handTimers.ts';
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts';
 import { exitWithin, LINES_SAID_KEPT, startProgram, type ProgramExit } from './runningProgram.ts';
 
 const script = (text: string, takesInput = false, errorLine: (line: string) => void = () => {}) =>
@@ -41,10 +44,23 @@ test('a killed program that is still being written to ends, and this process doe
   clearInterval(writing);
 });
 
-test('a program that is not there is an exit, and ending it signals nobody', async () => {
-  const program = startProgram('/nowhere/ffmpeg', [], true, () => {});
-  program.end();
-  expect(await program.exited).toMatchObject({ code: null, signal: null });
-  expect((await program.exited).couldNotStart).toContain('ENOENT');
-  expect(program.processId).toBe(null);
-});
+test.each(['is not there', 'is open for writing'])(
+  'a program that %s is an exit, and ending it signals nobody',
+  async (what) => {
+    const path = join(temporaryFolder(), 'ffmpeg');
+    if (what === 'is open for writing') {
+      const held = openSync(path, 'w', 0o755);
+      onTestFinished(() => closeSync(held));
+    }
+    const program = startProgram(path, [], true, () => {});
+    // Whoever writes to it is told by the exit, and by nothing that would end this process.
+    program.standardInput?.end('samples');
+    program.end();
+    expect(await program.exited).toEqual({
+      code: null,
+      signal: null,
+      couldNotStart: expect.stringMatching(/^spawn /),
+    });
+    expect(program.processId).toBe(null);
+  },
+);

@@ -1,7 +1,8 @@
 /** Starts a child program (ffmpeg), hears everything it says, waits for its end, and ends it. */
-import { spawn } from 'node:child_process';
-import type { Readable, Writable } from 'node:stream';
+import { spawn, type ChildProcess } from 'node:child_process';
+import { Readable, Writable } from 'node:stream';
 import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
+import { messageOf } from '../errors.ts';
 
 export type ProgramExit = {
   readonly code: number | null;
@@ -44,10 +45,17 @@ export function startProgram(
   takesInput: boolean,
   errorLine: (line: string) => void,
 ): RunningProgram {
-  const child = spawn(programPath, programArguments, {
-    windowsHide: true,
-    stdio: [takesInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
-  });
+  let child: ChildProcess;
+  try {
+    child = spawn(programPath, programArguments, {
+      windowsHide: true,
+      stdio: [takesInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+    });
+  } catch (error) {
+    // Only a few reasons come as the child's error. Others, such as a virus scanner that holds the
+    // program, are thrown.
+    return neverStarted(takesInput, messageOf(error));
+  }
   // These listeners are set before anything can throw: an error of the child that nobody hears
   // would end this process.
   const exited = new Promise<ProgramExit>((resolve) => {
@@ -82,6 +90,18 @@ export function startProgram(
       if (child.pid !== undefined) child.kill('SIGKILL');
     },
     exited,
+  };
+}
+
+/** Takes and gives nothing, like a child that could not be started. */
+function neverStarted(takesInput: boolean, couldNotStart: string): RunningProgram {
+  return {
+    linesSaid: () => [],
+    processId: null,
+    standardInput: takesInput ? new Writable().destroy() : null,
+    standardOutput: Readable.from([]),
+    end() {},
+    exited: Promise.resolve({ code: null, signal: null, couldNotStart }),
   };
 }
 
