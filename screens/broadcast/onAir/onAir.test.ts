@@ -9,6 +9,7 @@ import { connectionIsLost, liveLamp, type Standing } from './lamps.ts';
 import { notHeardForLine, playerTellsOfThePause, thisDeviceLine } from './onAirLines.ts';
 
 const NOW = 100_000;
+const ITS_OWN = { id: 1, kind: 'builtIn', name: '' } as const;
 
 function broadcast(capture: Partial<DeviceCaptureStatus>, captureNotAnswering = false) {
   const live = { ...NOT_CAPTURING, phase: 'live', link: 'connected' } as const;
@@ -59,6 +60,19 @@ test.each<[Partial<DeviceCaptureStatus>, Standing, boolean, string]>([
   [{}, 'live', false, 'Recording · Plugged in'],
   [{ warnings: ['notRecording'] }, 'lost', false, 'Not recording · Plugged in'],
   [{ warnings: ['inputUnplugged'] }, 'lost', false, 'Not recording · Plugged in'],
+  // A tablet goes on with its own microphone; a browser still names the one that is gone.
+  [
+    { warnings: ['inputUnplugged'], inputs: [ITS_OWN], inputInUse: 1 },
+    'lost',
+    false,
+    'Recording · Plugged in',
+  ],
+  [
+    { warnings: ['inputUnplugged'], inputs: [ITS_OWN], inputInUse: 2 },
+    'lost',
+    false,
+    'Not recording · Plugged in',
+  ],
   [{}, 'paused', false, 'Plugged in'],
   [{}, 'live', true, 'Not known'],
 ])('this device, with %o, %s, not answering: %s, is said to be: %s', (capture, ...rest) => {

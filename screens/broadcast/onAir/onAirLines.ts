@@ -53,8 +53,15 @@ export function thisDeviceLine(
 }
 
 /** Whether the room is recorded: not with a full disk, for example, or an unplugged microphone. */
-export function isRecording({ warnings }: BroadcastControllerState['capture']): boolean {
-  return !warnings.some((warning) => warning === 'notRecording' || isAnAlarm(warning));
+export function isRecording(capture: BroadcastControllerState['capture']): boolean {
+  const { warnings, inputs, inputInUse } = capture;
+  // A tablet whose chosen microphone is unplugged takes another by itself.
+  const hasAMicrophone = inputs.some(({ id }) => id === inputInUse);
+  return !warnings.some((warning) =>
+    warning === 'inputUnplugged'
+      ? !hasAMicrophone
+      : warning === 'notRecording' || isAnAlarm(warning),
+  );
 }
 
 /** An alarm is a warning that is shown in the head, beside the lamp. */
