@@ -4,6 +4,11 @@
  */
 import {
   CAPTURE_PHASES,
+  NETWORK_CHECK_BECAUSE,
+  NETWORK_CHECK_OUTCOMES,
+  NETWORK_CHECK_STEPS,
+  NETWORK_CHECK_WAYS,
+  type NetworkCheckResult,
   NOT_CAPTURING,
   ON_AIR_JUDGEMENTS,
   TEST_ENDED,
@@ -89,6 +94,19 @@ export function readTabletImport(given: unknown): Imported {
 export function readTabletLogToSupport(given: unknown): LogToSupport {
   const { owedSince, sentAt } = recordOrEmpty(given);
   return { owedSince: finiteOrZero(owedSince), sentAt: finiteOrZero(sentAt) };
+}
+
+/** Null for a step or an outcome that only a newer app knows. */
+export function readTabletNetworkCheckResult(given: unknown): NetworkCheckResult | null {
+  const { what, outcome, milliseconds, way, because } = recordOrEmpty(given);
+  if (!isOneOf(NETWORK_CHECK_STEPS, what) || !isOneOf(NETWORK_CHECK_OUTCOMES, outcome)) return null;
+  return {
+    what,
+    outcome,
+    milliseconds: finiteOrZero(milliseconds),
+    ...(isOneOf(NETWORK_CHECK_WAYS, way) && { way }),
+    ...(isOneOf(NETWORK_CHECK_BECAUSE, because) && { because }),
+  };
 }
 
 function readTabletInput(given: unknown): DeviceCaptureStatus['inputs'][number] {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { NetworkCheckRequest } from '../../../protocol/captureProtocol.ts';
 import { createHandTimers } from '../../../testing/handTimers.ts';
 import type { CapturePlugin } from '../../device/capturePlugin.ts';
 import { createTabletCapture } from './tabletCapture.ts';
@@ -58,6 +59,19 @@ test('unknown words and missing fields in an answer of the app are read as safe 
     recording: null,
     refused: null,
   });
+});
+
+test('what a newer app says of the network test is left out', async () => {
+  const failed = { what: 'upload', outcome: 'failed', milliseconds: 20 };
+  const results = [
+    { ...failed, way: 'satellite', because: null },
+    { ...failed, way: 'proxy', because: 'proxySignIn' },
+    { ...failed, what: 'relay' },
+    { ...failed, outcome: 'slow' },
+  ];
+  const plugin = { networkTest: async () => ({ results }) } as unknown as CapturePlugin;
+  const asked = {} as NetworkCheckRequest;
+  expect(await createTabletCapture(plugin).checkTheNetwork(asked)).toEqual([failed, results[1]]);
 });
 
 test('a recordings answer without its list fails, rather than say that there are none', async () => {

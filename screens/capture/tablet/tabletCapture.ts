@@ -7,7 +7,6 @@ import {
   whatLeavesThePage,
   type CallName,
 } from '../../../protocol/calls.ts';
-import type { NetworkCheckResult } from '../../../protocol/captureProtocol.ts';
 import { isARecord } from '../../../tools/records.ts';
 import { realTimers, settledWithin, type Timers } from '../../../tools/timers.ts';
 import type { CapturePlugin, CapturePluginCall } from '../../device/capturePlugin.ts';
@@ -16,6 +15,7 @@ import {
   readTabletImport,
   readTabletLevel,
   readTabletLogToSupport,
+  readTabletNetworkCheckResult,
   readTabletRecording,
   readTabletStatus,
 } from './tabletAnswers.ts';
@@ -83,7 +83,8 @@ export function createTabletCapture(
     onRecordingsChanged: (listener) => listen('recordings', () => listener()),
     async checkTheNetwork(what) {
       const asked = inOneRecord('checkTheNetwork', [what]);
-      return listOf('results', await ask('networkTest', asked)) as NetworkCheckResult[];
+      const results = listOf('results', await ask('networkTest', asked));
+      return results.map(readTabletNetworkCheckResult).filter((result) => result !== null);
     },
     sendATest: () => done('sendATest', { seconds: TEST_SECONDS }),
     // This has no time limit, as the officer may take long to choose a file.
