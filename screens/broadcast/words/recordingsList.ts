@@ -65,7 +65,8 @@ export function thisCouncilsQuestion(council: string, signedInCouncil: string): 
 
 export function takeOffQuestion(recording: Recording, meeting: string, now: number): string {
   const { lastSoundAt, lastRecordedAt, beganAt } = recording;
-  const isRemovedAtOnce = now - (lastSoundAt || lastRecordedAt || beganAt) >= KEPT_FOR_MILLISECONDS;
+  const recordedAt = lastSoundAt || lastRecordedAt || beganAt;
+  const isRemovedAtOnce = recordedAt > 0 && now - recordedAt >= KEPT_FOR_MILLISECONDS;
   const until = isRemovedAtOnce
     ? 'It was recorded more than 30 days ago, so this device removes it at once'
     : 'This device keeps it for 30 days after it was recorded, then removes it';

@@ -74,6 +74,10 @@ test('an old recording is not said to stay for thirty days once it is off the li
   const asked = (now: number) => takeOffQuestion(recording, 'Planning', now);
   expect(asked(Date.UTC(2026, 2, 31) - 1)).toContain('keeps it for 30 days');
   expect(asked(Date.UTC(2026, 2, 31))).toContain('removes it at once, and it cannot be got back.');
+  const atAnUnknownTime = { ...recording, lastRecordedAt: 0, beganAt: 0 };
+  expect(takeOffQuestion(atAnUnknownTime, 'Planning', recordedAt)).toContain(
+    'keeps it for 30 days',
+  );
 });
 
 const WAITING = {
