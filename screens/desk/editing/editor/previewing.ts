@@ -71,7 +71,7 @@ export function forgetThePreview({ memory, playing, set }: Editor): void {
   memory.preview.end();
   memory.preview = null;
   playing.player()?.pause();
-  set({ preview: null, sentenceIsPlaying: false });
+  set({ preview: null, sentenceIsPlaying: false, sentenceNote: null });
 }
 
 const MESSAGE_SENTENCE_NOT_PLAYED =

@@ -369,6 +369,7 @@ test('a sentence that cannot play is left out, and one that is stopped says noth
   expect([player.currentTime.toFixed(3), player.paused]).toEqual(['1320.000', false]);
 
   editor.actions.stopThePreview();
+  expect(state().sentenceNote).toBe(null);
   headRead(editor);
   await reachThePause();
   editor.actions.stopThePreview();
