@@ -2,7 +2,7 @@
  * What vorbels says of a session: who is signed in, at which council, and whether an update or new
  * terms come first.
  */
-import { isARecord, isOneOf, textIn } from '../../../tools/records.ts';
+import { isARecord, isOneOf, numberWritten, textIn } from '../../../tools/records.ts';
 import type { VorbelsAnswer } from '../client/callVorbels.ts';
 import { SOMETHING_UNEXPECTED_TEXT, VorbelsError } from '../client/vorbelsError.ts';
 
@@ -51,7 +51,7 @@ export function readSessionDetails(answer: VorbelsAnswer): SessionDetails {
     ];
     const signedInWith = textIn(session, 'signedInWith');
     if (name !== null && email !== null && uid !== null && signedInWith !== null) {
-      const id = Number(person['id']);
+      const id = numberWritten(person['id']) ?? NaN;
       const role = textIn(person, 'role') ?? '';
       return {
         person: { id, name, email, role },
