@@ -48,6 +48,8 @@ async function aCopyWithANewerBuild() {
     ...copy,
     async quit() {
       await updates.askWhetherToInstall();
+      // A send is cut by the quit.
+      updates.busyChanged(false);
       updates.quitting();
     },
     copy,
@@ -110,6 +112,7 @@ test('one changed byte is told with both digests, and nothing is kept or run', a
 
 test.each([
   ['a broadcast is under way', 'as a broadcast or a send was under way'],
+  ['it was agreed to at a quit that was given up', 'as a broadcast or a send was under way'],
   ['Windows closes down', 'as Windows is closing down'],
   ['the officer says not now', 'as the answer was not now'],
   ['the installer was changed since', "was refused at the quit: the installer's SHA-256 is"],
@@ -119,7 +122,8 @@ test.each([
   look();
   await until('the installer to be kept', () => updates.state() === 'ready');
   if (what !== 'the officer says not now') copy.answer = 'Install now';
-  if (what === 'a broadcast is under way') updates.busyChanged(true);
+  if (what.includes('given up')) await updates.askWhetherToInstall();
+  if (why.includes('was under way')) updates.busyChanged(true);
   if (what === 'Windows closes down') updates.sessionEnding();
   if (what === 'the installer was changed since') {
     const [installer = ''] = ready();

@@ -54,6 +54,8 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
   let kept: { readonly installer: string; readonly release: UpdateRelease } | null = null;
   let asked: Promise<boolean> | null = null;
   let isAgreed = false;
+  /** The quit cuts a send, which is no longer under way once the application ends. */
+  let wasBusyWhenItQuit = false;
 
   const updates = createUpdates({
     ...parts,
@@ -81,7 +83,7 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
   /** Gives what came of it, in words that follow the build's number in the log. */
   function install(installer: string, release: UpdateRelease): string {
     if (isSessionEnding()) return notNow('Windows is closing down');
-    if (asked === null) return notNow('a broadcast or a send was under way');
+    if (wasBusyWhenItQuit || asked === null) return notNow('a broadcast or a send was under way');
     if (!isAgreed) return notNow('the answer was not now');
     // The installer has lain on the disk since it passed its checks, so it is checked again.
     const refusal = digestRefusal('installer', parts.digestAtOnce(installer), release);
@@ -103,6 +105,7 @@ export function createWindowsUpdates(parts: WindowsUpdatesParts): WindowsUpdates
       sessionEndingAt = parts.now();
     },
     async askWhetherToInstall() {
+      wasBusyWhenItQuit = isBusy;
       if (!kept || isBusy || isSessionEnding()) return false;
       asked ??= parts.askToInstall().catch((error: unknown) => {
         parts.log(`${NAME}: the officer could not be asked: ${messageOf(error)}`);
