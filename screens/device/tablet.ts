@@ -26,8 +26,15 @@ export type OndravalTablet = {
   onBrowserClosed(listener: () => void): () => void;
   /** Tells the address that opened the app, if one did. */
   onOpenedByAddress(listener: (address: string) => void): () => void;
-  /** Posts from the app itself, as Microsoft doesn't answer a page in a web view. */
-  postForm(address: string, form: string): Promise<{ status: number; body: string }>;
+  /**
+   * Posts from the app itself, as Microsoft doesn't answer a page in a web view. Fails when it takes
+   * longer than the time to connect, or to hear more of the answer.
+   */
+  postForm(
+    address: string,
+    form: string,
+    withinMilliseconds: number,
+  ): Promise<{ status: number; body: string }>;
 };
 
 /** Texts by name. Each operation fails when the device refuses it. */

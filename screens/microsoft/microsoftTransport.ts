@@ -16,6 +16,9 @@ export type MicrosoftTransport = {
   post(address: string, form: string): Promise<MicrosoftTokenAnswer>;
 };
 
+/** How long a page or a tablet waits for Microsoft's answer to a post. */
+export const POST_TIMEOUT_MILLISECONDS = 20_000;
+
 /**
  * Waits for one answer at a time, until it comes, another is asked for, or nobody wants it any
  * more.

@@ -4,7 +4,11 @@
  */
 import { SETTINGS } from '../../protocol/settings.ts';
 import type { OndravalTablet } from '../device/tablet.ts';
-import { createAnswerWait, type MicrosoftTransport } from './microsoftTransport.ts';
+import {
+  createAnswerWait,
+  type MicrosoftTransport,
+  POST_TIMEOUT_MILLISECONDS,
+} from './microsoftTransport.ts';
 
 const REDIRECT_ADDRESS = `${SETTINGS.tabletAppId}://auth`;
 
@@ -28,7 +32,7 @@ export function tabletTransport(tablet: OndravalTablet): MicrosoftTransport {
       return answered;
     },
     cancel: async () => answerWait.giveUp(),
-    post: tablet.postForm,
+    post: (address, form) => tablet.postForm(address, form, POST_TIMEOUT_MILLISECONDS),
   };
 }
 

@@ -3,9 +3,11 @@
  * answer.
  */
 import type { MicrosoftOutcome } from '../../protocol/bridge.ts';
-import { createAnswerWait, type MicrosoftTransport } from './microsoftTransport.ts';
-
-const POST_TIMEOUT_MILLISECONDS = 20_000;
+import {
+  createAnswerWait,
+  type MicrosoftTransport,
+  POST_TIMEOUT_MILLISECONDS,
+} from './microsoftTransport.ts';
 
 const answerWait = createAnswerWait();
 
