@@ -57,6 +57,16 @@ test('a listing is logged whole once, and again when an input comes or goes', as
   ]);
 });
 
+test('the time that a newer Mac puts before a listing makes it no other', async () => {
+  const { lister, said } = begin('darwin');
+  const ffmpeg = standInFfmpeg(`
+    echo "2025-07-21 15:14:27.$$ ffmpeg[$$:1234567] WARNING: Add a key to your Info.plist" >&2
+    echo '[AVFoundation @ 0x1] AVFoundation audio devices:' >&2`);
+  await lister.list(ffmpeg);
+  await lister.list(ffmpeg);
+  expect(said.at(-1)).toBe('ffmpeg listed 0 inputs in 0 ms, as in the listing last logged');
+});
+
 test('a listing that hangs is killed, and the one before it stays in force', async () => {
   const { lister, said, timers } = begin('darwin');
   const good = standInFfmpeg('echo "[AVFoundation @ 0x1] AVFoundation audio devices:" >&2');

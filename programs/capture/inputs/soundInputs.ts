@@ -78,9 +78,14 @@ export function readSoundInputs(platform: SystemWithInputs, listing: string): In
   return { inputs, listing };
 }
 
-/** Each ffmpeg writes new addresses before its lines, though nothing else has changed. */
+/**
+ * Each ffmpeg writes new addresses before its lines, though nothing else has changed. Newer Macs put
+ * the time and the process before a line of their own.
+ */
 export function withoutFfmpegsAddresses(text: string): string {
-  return text.replaceAll(/ @ (?:0x[0-9a-f]+|[0-9a-f]{8,16})\]/gi, ' @ ]');
+  return text
+    .replaceAll(/ @ (?:0x[0-9a-f]+|[0-9a-f]{8,16})\]/gi, ' @ ]')
+    .replaceAll(/^\d{4}-\d\d-\d\d \S+ ffmpeg\[\w+:\w+\]/gm, 'ffmpeg[]');
 }
 
 // A name may hold any character, so the expressions below let a dot stand for line separators too:
