@@ -27,8 +27,8 @@ export type OndravalTablet = {
   /** Tells the address that opened the app, if one did. */
   onOpenedByAddress(listener: (address: string) => void): () => void;
   /**
-   * Posts from the app itself, as Microsoft doesn't answer a page in a web view. Fails when it takes
-   * longer than the time to connect, or to hear more of the answer.
+   * Posts from the app itself, as Microsoft doesn't answer a page in a web view. Fails when
+   * connecting, or waiting for more of the answer, takes longer than `withinMilliseconds`.
    */
   postForm(
     address: string,
