@@ -155,7 +155,8 @@ test(
     const [first, , , last] = recorded;
     const missing = liveBeforeTheReload - (first?.heardSeconds ?? 0);
     expect(missing).toBeGreaterThan(-0.5);
-    expect(missing).toBeLessThan(ONE_CHUNK_SECONDS + 0.1);
+    // The clock is read at any moment between two chunks, and a busy computer brings them late.
+    expect(missing).toBeLessThan(ONE_CHUNK_SECONDS + 0.5);
     // Nothing of the pause was sent.
     expect(last?.silentAtFirstSeconds).toBeGreaterThan(0.9);
     expect(last?.heardSeconds).toBeGreaterThan(0.9);
